@@ -1,0 +1,50 @@
+export const MAX_ROW = 1_048_576;
+export const MAX_COLUMN = 16_384;
+
+const CELL = /^\$?([A-Z]{1,3})\$?([1-9]\d{0,6})$/;
+const LETTERS = 26;
+const CODE_BEFORE_A = 64;
+
+/** Both numbers count from 1; column 1 is A. */
+export interface CellAddress {
+  column: number;
+  row: number;
+}
+
+/** The two corners as written: `from` need not lie above and left of `to`. */
+export interface CellRange {
+  from: CellAddress;
+  to: CellAddress;
+}
+
+export function columnName(column: number): string {
+  let name = '';
+  for (let rest = column; rest > 0; rest = Math.floor((rest - 1) / LETTERS)) {
+    name = String.fromCharCode(CODE_BEFORE_A + 1 + ((rest - 1) % LETTERS)) + name;
+  }
+  return name;
+}
+
+export function parseCell(address: string): CellAddress | null {
+  const match = CELL.exec(address.trim().toUpperCase());
+  if (!match) return null;
+  let column = 0;
+  for (const letter of match[1]!) column = column * LETTERS + letter.charCodeAt(0) - CODE_BEFORE_A;
+  const row = Number(match[2]);
+  return column <= MAX_COLUMN && row <= MAX_ROW ? { column, row } : null;
+}
+
+export function cellName(address: CellAddress): string {
+  return columnName(address.column) + address.row;
+}
+
+export function parseRange(reference: string): CellRange | null {
+  const [start = '', end = start] = reference.split(':');
+  const from = parseCell(start);
+  const to = parseCell(end);
+  return from && to ? { from, to } : null;
+}
+
+export function rangeContains({ from, to }: CellRange, { column, row }: CellAddress): boolean {
+  return column >= from.column && column <= to.column && row >= from.row && row <= to.row;
+}

@@ -1,0 +1,18 @@
+/** Folds a text for search without accents. Stored search columns hold this form, so it can never change. */
+export function normalizeSearchText(value: string): string {
+  return value
+    .normalize('NFD')
+    .replace(/\p{Diacritic}/gu, '')
+    .replace(/[đĐ]/g, 'd')
+    .toLowerCase()
+    .replace(/\s+/g, ' ')
+    .trim();
+}
+
+/** Whether every word of the query occurs somewhere in the texts, in any order and also inside longer words. */
+export function matchesSearch(query: string, texts: readonly (string | null | undefined)[]): boolean {
+  const text = normalizeSearchText(texts.filter(Boolean).join(' '));
+  return normalizeSearchText(query)
+    .split(' ')
+    .every((word) => text.includes(word));
+}

@@ -1,0 +1,69 @@
+const TIME_DIGITS = 15;
+const COUNTER_DIGITS = 4;
+const MAX_COUNTER = 16 ** COUNTER_DIGITS - 1;
+const MAX_DRIFT_MS = 86_400_000;
+
+const NODE = /^[0-9a-z]{1,16}$/;
+const STAMP = /^(\d{15})-([0-9a-f]{4})-([0-9a-z]{1,16})$/;
+
+/** "<time>-<counter>-<node>" with fixed widths, so that stamps compare as plain texts. */
+export type ClockStamp = string;
+
+export interface StampParts {
+  time: number;
+  counter: number;
+  node: string;
+}
+
+export function formatStamp(time: number, counter: number, node: string): ClockStamp {
+  return `${String(time).padStart(TIME_DIGITS, '0')}-${counter.toString(16).padStart(COUNTER_DIGITS, '0')}-${node}`;
+}
+
+export function parseStamp(stamp: string | null | undefined): StampParts | null {
+  const match = STAMP.exec(stamp ?? '');
+  return match && { time: Number(match[1]), counter: Number.parseInt(match[2]!, 16), node: match[3]! };
+}
+
+export interface HybridClockOptions {
+  node: string;
+  now?: () => number;
+  /** The clock goes on after this stamp. */
+  last?: ClockStamp | null;
+}
+
+/** Stamps that follow the computer's clock but never go back, nor behind a stamp seen from another device. */
+export class HybridClock {
+  readonly node: string;
+  readonly now: () => number;
+  #time = 0;
+  #counter = 0;
+
+  constructor({ node, now = Date.now, last }: HybridClockOptions) {
+    if (!NODE.test(node)) throw new Error('A node of letters and digits');
+    this.node = node;
+    this.now = now;
+    const start = parseStamp(last);
+    if (start) this.#moveTo(start);
+  }
+
+  stamp(): ClockStamp {
+    const time = Math.max(this.now(), this.#time);
+    this.#counter = time === this.#time ? this.#counter + 1 : 0;
+    this.#time = time;
+    if (this.#counter > MAX_COUNTER) this.#moveTo({ time: time + 1, counter: 0 });
+    return formatStamp(this.#time, this.#counter, this.node);
+  }
+
+  observe(stamp: ClockStamp): void {
+    const seen = parseStamp(stamp);
+    // A wrong clock on another device must not pull this one along.
+    if (!seen || seen.time > this.now() + MAX_DRIFT_MS) return;
+    if (seen.time > this.#time || (seen.time === this.#time && seen.counter > this.#counter))
+      this.#moveTo(seen);
+  }
+
+  #moveTo({ time, counter }: Pick<StampParts, 'time' | 'counter'>): void {
+    this.#time = time;
+    this.#counter = counter;
+  }
+}
