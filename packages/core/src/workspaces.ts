@@ -9,16 +9,3 @@ export const CREATABLE_WORKSPACE_KINDS = Object.freeze([
   CUSTOM_KIND,
 ] as const);
 export type WorkspaceKind = typeof PERSONAL_KIND | (typeof CREATABLE_WORKSPACE_KINDS)[number];
-
-/** The colours of workspaces, statuses, labels and the profile. */
-export const COLORS = Object.freeze([
-  'slate',
-  'blue',
-  'teal',
-  'green',
-  'amber',
-  'orange',
-  'rose',
-  'violet',
-] as const);
-export type Color = (typeof COLORS)[number];
