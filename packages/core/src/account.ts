@@ -1,0 +1,40 @@
+import * as z from 'zod';
+import { COLORS } from './colors';
+import { readStoredRecord } from './stored-record';
+import { trimmedText } from './text-schema';
+
+const profileSchema = z.strictObject({
+  displayName: trimmedText(0, 80),
+  email: trimmedText(0, 254),
+  phone: trimmedText(0, 30),
+  organization: trimmedText(0, 120),
+  department: trimmedText(0, 120),
+  jobTitle: trimmedText(0, 120),
+  color: z.enum(COLORS),
+});
+export const profilePatchSchema = profileSchema.partial();
+
+/** The person who uses the program: the name, title and organisation that documents and reports are filled with. */
+export type Profile = z.infer<typeof profileSchema>;
+export type ProfilePatch = z.infer<typeof profilePatchSchema>;
+
+export const DEFAULT_PROFILE: Readonly<Profile> = Object.freeze({
+  displayName: '',
+  email: '',
+  phone: '',
+  organization: '',
+  department: '',
+  jobTitle: '',
+  color: 'teal',
+});
+
+export function readProfile(stored: unknown): Profile {
+  return readStoredRecord(profileSchema.shape, DEFAULT_PROFILE, stored);
+}
+
+/** The capital first letters of the first and the last word. */
+export function initialsOf(name: string): string {
+  const words = name.trim().split(/\s+/);
+  const chosen = words.length > 1 ? [words.at(0), words.at(-1)] : words;
+  return chosen.map((word) => [...(word ?? '')][0]?.toUpperCase() ?? '').join('');
+}
