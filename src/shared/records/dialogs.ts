@@ -1,0 +1,10 @@
+export interface Canceled {
+  canceled: true;
+}
+
+/** The answer of a call that begins with a dialog: the user closed it, or the call went on. */
+export type DialogResult<Answer> = Canceled | (Answer & { canceled?: never });
+
+export interface SaveResult {
+  canceled: boolean;
+}
