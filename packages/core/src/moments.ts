@@ -45,6 +45,11 @@ export const DEFAULT_TIME: Readonly<TimeSetting> = Object.freeze({
   separator: 'space',
 });
 
+/** A setting of its own for each new field: nothing that changes it reaches another. */
+export function defaultTime(): TimeSetting {
+  return { ...DEFAULT_TIME, parts: [...DEFAULT_TIME.parts] };
+}
+
 export const timeSchema: z.ZodType<TimeSetting> = z.strictObject({
   parts: z.array(z.enum(TIME_PARTS)).max(TIME_PARTS.length),
   dateStyle: z.enum(DATE_STYLES),

@@ -1,0 +1,61 @@
+import { isMoment } from './moments';
+import { type SheetSettings, sheetSetting } from './sheet-settings';
+import type { TemplateField } from './template-fields';
+import { patternProblem } from './template-patterns';
+import { parseNumber } from './typed-numbers';
+
+export type FieldProblem = 'cell' | 'label' | 'time' | 'options' | 'pattern' | 'value' | 'duplicate';
+
+type ValueRules = Pick<TemplateField, 'type' | 'options' | 'isFixed' | 'allowsOther' | 'time'>;
+
+/** Whether a value suits the kind of a field. An empty value suits every field. */
+export function isAcceptable(field: ValueRules, value: string): boolean {
+  if (value === '') return true;
+  switch (field.type) {
+    case 'number':
+    case 'money':
+      return parseNumber(value) !== null;
+    case 'dateTime':
+      return isMoment(value, field.time);
+    case 'choice':
+      return field.isFixed || field.allowsOther || field.options.includes(value);
+    default:
+      return true;
+  }
+}
+
+/** Several marks may stand in one cell or paragraph, as long as they are different marks. */
+function sharesPlace(field: TemplateField, other: TemplateField): boolean {
+  return (
+    field.placement === 'placeholder' && other.placement === 'placeholder' && field.token !== other.token
+  );
+}
+
+/** The first reason why a field cannot be used yet, or null. `fields` are all fields of the template. */
+export function fieldProblem(field: TemplateField, fields: readonly TemplateField[]): FieldProblem | null {
+  const { cell, label, type, time, isFixed, allowsOther, options, source, fixedValue } = field;
+  if (cell === '') return 'cell';
+  if (label === '') return 'label';
+  if (type === 'dateTime' && time.parts.length === 0) return 'time';
+  if (type === 'choice' && !isFixed && !allowsOther && options.length === 0) return 'options';
+  if (!isFixed && source === 'pattern' && patternProblem(field, fields)) return 'pattern';
+  if (isFixed && !isAcceptable(field, fixedValue)) return 'value';
+  const isTaken = fields.some(
+    (other) =>
+      other.id !== field.id &&
+      other.cell === cell &&
+      other.sheet === field.sheet &&
+      !sharesPlace(field, other),
+  );
+  return isTaken ? 'duplicate' : null;
+}
+
+/** The sheets that documents can be made from: used ones whose fields are all complete. */
+export function readySheets(fields: readonly TemplateField[], settings: Readonly<SheetSettings>): string[] {
+  const unfinished = new Set(
+    fields.filter((field) => fieldProblem(field, fields) !== null).map(({ sheet }) => sheet),
+  );
+  return [...new Set(fields.map(({ sheet }) => sheet))].filter(
+    (sheet) => !unfinished.has(sheet) && sheetSetting(settings, sheet).isUsed,
+  );
+}

@@ -1,0 +1,26 @@
+import * as z from 'zod';
+import { MAX_LABEL_LENGTH, sheetNameSchema } from './template-fields';
+import { trimmedText } from './text-schema';
+
+export const MAX_SHEETS = 100;
+
+export const sheetSettingSchema = z.strictObject({
+  /** Documents can be made from the sheet. */
+  isUsed: z.boolean().default(true),
+  /** What its documents are called; empty for the name of the template. */
+  title: trimmedText(0, MAX_LABEL_LENGTH).default(''),
+  /** The document type they are filed under; null for that of the template. */
+  typeId: z.guid().nullable().default(null),
+});
+export type SheetSetting = z.infer<typeof sheetSettingSchema>;
+
+/** The settings of the sheets of one template, by sheet name. */
+export const sheetSettingsSchema = z
+  .record(sheetNameSchema, sheetSettingSchema)
+  .refine((settings) => Object.keys(settings).length <= MAX_SHEETS, 'Too many sheets');
+export type SheetSettings = z.infer<typeof sheetSettingsSchema>;
+
+export function sheetSetting(settings: Readonly<SheetSettings>, sheet: string): SheetSetting {
+  const own = Object.hasOwn(settings, sheet) ? settings[sheet] : undefined;
+  return own ?? { isUsed: true, title: '', typeId: null };
+}
