@@ -1,0 +1,43 @@
+export const activity = {
+  title: 'Hoạt động gần đây',
+  empty: 'Chưa có hoạt động nào.',
+  noMatch: 'Không có hoạt động phù hợp',
+  details: 'Xem chi tiết',
+  exportLog: 'Xuất nhật ký',
+  exportExcel: 'Lưu ra Excel',
+  exportPrint: 'Xem, in, lưu PDF',
+  exported: 'Đã lưu nhật ký',
+  logHeading: 'NHẬT KÝ LÀM VIỆC',
+  logSheet: 'Nhật ký hoạt động',
+  logFile: (scope: string) => `Nhật ký làm việc - ${scope}`,
+  logColumns: {
+    time: 'Giờ',
+    subject: 'Loại',
+    title: 'Công việc, giấy tờ',
+    action: 'Thao tác',
+    workspace: 'Không gian',
+  },
+  logTruncated: (count: number) =>
+    `Chỉ có ${count} hoạt động mới nhất. Hãy chọn thời gian ngắn hơn để xem đủ.`,
+  allTime: 'Mọi thời gian',
+  back: 'Về bảng tổng quan',
+  documentCreated: 'Tạo giấy tờ',
+  latest: (count: number) => `Đang hiện ${count} hoạt động mới nhất.`,
+  count: (count: number, hasMore: boolean) =>
+    hasMore ? `${count} hoạt động mới nhất` : `${count} hoạt động`,
+  narrow: (count: number) =>
+    `Đã hiện ${count} hoạt động. Hãy chọn kỳ hoặc bộ lọc hẹp hơn để xem phần còn lại.`,
+  search: 'Tìm theo công việc, giấy tờ',
+  subject: 'Đối tượng',
+  anySubject: 'Tất cả',
+  subjects: { task: 'Công việc', document: 'Giấy tờ' },
+  anyGroup: 'Mọi thao tác',
+  groups: {
+    created: 'Tạo mới',
+    status: 'Đổi trạng thái',
+    files: 'Thêm, xóa tệp',
+    removed: 'Xóa, khôi phục',
+    edited: 'Chỉnh sửa khác',
+  },
+  anyWorkspace: 'Mọi không gian',
+};

@@ -1,0 +1,47 @@
+export const backup = {
+  workspaceNote: (workspaceName: string) =>
+    `Bản sao lưu này chỉ chứa không gian ${workspaceName}. QOR sẽ thêm nó thành một không gian mới; dữ liệu hiện có không thay đổi.`,
+  workspaceNeedsVault:
+    'Bản sao lưu này chỉ chứa một không gian. Hãy bắt đầu QOR trước, rồi khôi phục trong Cài đặt, Sao lưu.',
+  addWorkspace: 'Thêm không gian này',
+  workspaceAdded: (workspaceName: string) => `Đã thêm không gian ${workspaceName}`,
+  now: 'Sao lưu ngay',
+  exportTo: 'Xuất bản sao lưu di động',
+  restore: 'Khôi phục',
+  openFolder: 'Mở thư mục sao lưu',
+  auto: 'Tự động sao lưu',
+  interval: 'Chu kỳ',
+  keep: 'Số bản tự động giữ lại',
+  maxSize: 'Tổng dung lượng tối đa',
+  unlimited: 'Không giới hạn',
+  limitNote:
+    'Vượt số bản hoặc dung lượng thì bản tự động cũ nhất được xóa, luôn giữ ít nhất 2 bản mới nhất. Bản bạn tự tạo không bao giờ bị xóa tự động.',
+  hours: (hours: number) => (hours < 24 ? `${hours} giờ` : `${hours / 24} ngày`),
+  list: 'Các bản sao lưu trên máy này',
+  empty: 'Chưa có bản sao lưu nào.',
+  automatic: 'Tự động',
+  manual: 'Thủ công',
+  sameDisk:
+    'Các bản này nằm cùng ổ đĩa với dữ liệu. Hãy xuất thêm bản sao lưu ra USB hoặc ổ đĩa khác để phòng hỏng ổ.',
+  passphrase: 'Mật khẩu cho bản sao lưu (không bắt buộc, từ 8 ký tự)',
+  passphraseHint: 'Khóa khôi phục luôn mở được bản sao lưu. Đặt thêm mật khẩu nếu muốn mở bằng cách khác.',
+  created: 'Đã tạo bản sao lưu',
+  missing: (count: number) => `${count} tệp đính kèm bị thiếu nên không có trong bản sao lưu.`,
+  progress: (percent: number) => `Đang sao lưu… ${percent}%`,
+  chooseFile: 'Chọn tệp sao lưu',
+  unlockWith: 'Mở bằng',
+  recoveryKey: 'Khóa khôi phục',
+  usePassphrase: 'Mật khẩu bản sao lưu',
+  verify: 'Kiểm tra bản sao lưu',
+  verifying: 'Đang giải mã và kiểm tra…',
+  verified: 'Bản sao lưu hợp lệ',
+  createdAt: 'Thời điểm sao lưu',
+  summary: (counts: { workspaces: number; tasks: number; documents: number; attachments: number }) =>
+    `${counts.workspaces} không gian, ${counts.tasks} công việc, ${counts.documents} giấy tờ, ${counts.attachments} tệp`,
+  damaged: (count: number) =>
+    `${count} tệp đính kèm bị hỏng hoặc thiếu trong bản sao lưu này. Phần còn lại vẫn khôi phục được.`,
+  replaceWarning:
+    'Dữ liệu hiện tại sẽ được thay bằng bản sao lưu. QOR giữ dữ liệu cũ trong thư mục vault.previous-… để phòng khi cần. Mật khẩu mở khóa sẽ được gỡ, hãy đặt lại sau khi khôi phục.',
+  apply: 'Khôi phục dữ liệu này',
+  restored: 'Đã khôi phục dữ liệu',
+};

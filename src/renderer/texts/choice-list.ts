@@ -1,0 +1,23 @@
+export const choiceList = {
+  title: 'Danh sách chọn cho mẫu',
+  hint: 'Tạo một lần rồi chọn trong mọi mẫu tờ trình của không gian này, ví dụ Phòng ban, Người duyệt 1. Không tạo cũng được, khi đó cứ gõ tay.',
+  name: 'Tên danh sách',
+  add: 'Tên danh sách mới',
+  create: 'Tạo danh sách',
+  suggestions: ['Phòng ban', 'Người duyệt 1', 'Người duyệt 2', 'Người đề xuất', 'Chức vụ'],
+  count: (count: number) => `${count} giá trị`,
+  open: (listName: string) => `Mở danh sách: ${listName}`,
+  edit: (listName: string) => `Danh sách: ${listName}`,
+  itemsOf: (listName: string) => `Giá trị của ${listName}`,
+  addItem: 'Thêm giá trị rồi nhấn Enter',
+  addItemTo: (listName: string) => `Thêm giá trị cho ${listName}`,
+  pasteHint: 'Dán một cột từ Excel để thêm nhiều giá trị cùng lúc.',
+  full: (max: number) => `Mỗi danh sách có tối đa ${max} giá trị.`,
+  moveUp: (value: string) => `Đưa lên: ${value}`,
+  moveDown: (value: string) => `Đưa xuống: ${value}`,
+  removeItem: (value: string) => `Bỏ khỏi danh sách: ${value}`,
+  remove: (listName: string) => `Xóa danh sách: ${listName}`,
+  removeConfirm:
+    'Xóa danh sách này? Các mẫu đang dùng vẫn giữ những giá trị hiện có, tờ trình đã tạo không đổi.',
+  done: 'Xong',
+};

@@ -1,0 +1,23 @@
+export const classification = {
+  title: 'Phân loại',
+  hint: 'Mỗi không gian có cách phân loại riêng, ví dụ công ty theo Khách hàng và Phòng ban, cá nhân theo Lĩnh vực. Mỗi công việc chọn một giá trị cho từng phân loại.',
+  none: 'Không gian này chưa có phân loại nào.',
+  manage: 'Quản lý phân loại',
+  name: 'Tên phân loại',
+  add: 'Tên phân loại mới',
+  remove: 'Xóa phân loại',
+  removeConfirm: 'Xóa phân loại này cùng các giá trị của nó? Công việc vẫn còn, chỉ bỏ giá trị đã chọn.',
+  optionCount: (count: number) => `${count} giá trị`,
+  addOption: (classification: string) => `Thêm giá trị cho ${classification}`,
+  addOptionShort: 'Thêm giá trị',
+  newOption: 'Nhập tên rồi nhấn Enter',
+  createOption: '+ Tạo giá trị mới…',
+  suggested: 'Gợi ý:',
+  suggestions: {
+    personal: ['Lĩnh vực', 'Mục tiêu'],
+    company: ['Khách hàng', 'Phòng ban', 'Loại hồ sơ'],
+    freelance: ['Khách hàng', 'Loại dịch vụ'],
+    project: ['Hạng mục', 'Giai đoạn'],
+    custom: ['Nhóm việc'],
+  },
+};

@@ -1,0 +1,15 @@
+export const history = {
+  created: 'Tạo công việc',
+  title: 'Đổi tên',
+  status: 'Trạng thái',
+  priority: 'Ưu tiên',
+  start: 'Ngày bắt đầu',
+  due: 'Hạn',
+  category: 'Danh mục',
+  classification: 'Phân loại',
+  notes: 'Sửa ghi chú',
+  deleted: 'Xóa',
+  restored: 'Khôi phục',
+  attachment_added: 'Đính kèm',
+  attachment_removed: 'Xóa đính kèm',
+};

@@ -1,0 +1,15 @@
+export const nav = {
+  overview: 'Tổng quan',
+  focus: 'Tập trung',
+  documents: 'Kho giấy tờ',
+  reports: 'Báo cáo',
+  settings: 'Cài đặt',
+  account: 'Tài khoản',
+  userMenu: 'Tài khoản và cài đặt',
+  workspaces: 'Không gian làm việc',
+  newWorkspace: 'Không gian mới',
+  search: 'Tìm kiếm',
+  newTask: 'Công việc mới',
+  lock: 'Khóa QOR',
+  archived: 'Đã lưu trữ',
+};

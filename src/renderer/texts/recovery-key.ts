@@ -1,0 +1,8 @@
+export const recoveryKey = {
+  title: 'Lưu khóa khôi phục của bạn',
+  body: 'Khóa này giúp mở lại dữ liệu khi bạn cài lại Windows, đổi máy hoặc quên mật khẩu. QOR không giữ bản sao: nếu mất cả thiết bị lẫn khóa này, không ai có thể khôi phục dữ liệu.',
+  hint: 'Hãy in ra hoặc lưu trong trình quản lý mật khẩu, không lưu cùng thiết bị này.',
+  confirm: 'Tôi đã lưu khóa khôi phục ở nơi an toàn',
+  done: 'Hoàn tất',
+  saving: 'Đang lưu khóa vào Windows…',
+};

@@ -1,0 +1,32 @@
+export const reportExport = {
+  open: 'Xuất báo cáo',
+  intro: 'Xuất toàn bộ công việc trong kỳ, hoặc chi tiết từng bước của một hay nhiều công việc.',
+  title: 'Xuất báo cáo',
+  what: 'Xuất nội dung nào',
+  all: 'Toàn bộ công việc',
+  allHint: (period: string, scope: string, count: number) => `${period} · ${scope} · ${count} công việc`,
+  one: 'Chi tiết công việc đã chọn',
+  oneHint: 'Một hoặc nhiều công việc: từng bước, ngày, trạng thái, mức chậm tiến độ',
+  chosen: (count: number) => `Đã chọn ${count} công việc`,
+  full: (max: number) => `Mỗi lần xuất tối đa ${max} công việc.`,
+  chooseAll: 'Chọn tất cả',
+  chooseNone: 'Bỏ chọn',
+  oneOf: (taskTitle: string) => `Xuất chi tiết: ${taskTitle}`,
+  searchTask: 'Tìm theo tên hoặc mã công việc',
+  tasks: 'Công việc để xuất',
+  noTask: 'Không có công việc phù hợp. Hãy tìm bằng tên khác.',
+  chooseTask: 'Hãy chọn ít nhất một công việc.',
+  template: 'Xuất theo mẫu',
+  ownFile: 'Tệp Excel của bạn',
+  periodReport: ['Mẫu của QOR', 'Tổng hợp, biểu đồ và nội dung từng công việc'] as const,
+  taskReports: {
+    progress: [
+      'QOR – Báo cáo tiến độ',
+      'Đánh giá mức chậm, biểu đồ, từng việc con. Một việc: thêm diễn biến, giấy tờ. Nhiều việc: thêm trang tổng hợp',
+    ] as const,
+    steps: [
+      'QOR – Bảng theo dõi từng bước',
+      'Một bảng có nút lọc: mã, phân loại, bước, ngày, trạng thái, số ngày mở, ghi chú',
+    ] as const,
+  },
+};

@@ -1,0 +1,137 @@
+import { reportExport } from './report-export';
+import { reportFile } from './report-file';
+
+export const report = {
+  title: 'Báo cáo',
+  intro: 'Nội dung công việc, ghi chú, thời gian làm và tiến độ, tổng hợp từ dữ liệu trên máy này.',
+  allWorkspaces: 'Mọi không gian',
+  heading: {
+    day: 'BÁO CÁO CÔNG VIỆC NGÀY',
+    week: 'BÁO CÁO CÔNG VIỆC TUẦN',
+    month: 'BÁO CÁO CÔNG VIỆC THÁNG',
+    year: 'BÁO CÁO CÔNG VIỆC NĂM',
+    custom: 'BÁO CÁO CÔNG VIỆC',
+  },
+  fileName: (period: string, scope: string) => `Báo cáo công việc - ${period} - ${scope}`,
+  subtitle: (from: string, to: string) => (from === to ? `Ngày ${from}` : `Từ ngày ${from} đến ngày ${to}`),
+  saveExcel: 'Lưu ra Excel',
+  saved: 'Đã lưu báo cáo',
+  print: 'Xem, in, lưu PDF',
+  step: (number: number) => `Bước ${String(number).padStart(2, '0')}`,
+  export: reportExport,
+  file: reportFile,
+  range: {
+    from: 'Từ ngày',
+    to: 'Đến ngày',
+    title: 'Khoảng thời gian tự chọn',
+    presets: {
+      last7: '7 ngày qua',
+      last30: '30 ngày qua',
+      last90: '90 ngày qua',
+      quarter: 'Quý này',
+      lastQuarter: 'Quý trước',
+    },
+    wrongOrder: 'Ngày kết thúc phải từ ngày bắt đầu trở đi.',
+    tooLong: 'Khoảng thời gian dài nhất là 3 năm.',
+  },
+  noLog: 'Không có hoạt động nào được ghi trong thời gian này.',
+  logCount: (count: number, hasMore: boolean) =>
+    hasMore ? `${count} hoạt động mới nhất, cuộn xuống để xem thêm` : `${count} hoạt động, mới nhất ở trên`,
+  logNarrow: (count: number) =>
+    `Chỉ xem ${count} hoạt động mới nhất ở đây. Hãy chọn thời gian ngắn hơn, hoặc tìm ở trang Nhật ký hoạt động.`,
+  moreSteps: (count: number) => `Xem thêm ${count} việc con`,
+  fewerSteps: 'Thu gọn',
+  noDocuments: 'Không có giấy tờ nào trong thời gian này.',
+  noWorkspaces: 'Không gian nào cũng chưa có công việc trong thời gian này.',
+  hours: (hours: number) => `${hours} giờ`,
+  minutes: (minutes: number) => `${minutes} phút`,
+  overdue: 'quá hạn',
+  noTask: 'Không gắn công việc',
+  noWork: 'Không có công việc nào trong thời gian này.',
+  workCount: (count: number) => `${count} công việc`,
+  truncated: (count: number) => `Chỉ hiện ${count} mục đầu. Hãy chọn thời gian ngắn hơn để xem đủ.`,
+  total: 'Cả kỳ',
+  weekOf: (date: string) => `Tuần từ ${date}`,
+  sections: {
+    states: 'Tình trạng công việc',
+    summary: 'Tóm tắt',
+    workspaces: 'Theo không gian',
+    lines: 'Diễn biến trong kỳ',
+  },
+  figures: {
+    done: 'Hoàn thành',
+    rate: 'Tỷ lệ hoàn thành',
+    overdue: 'Quá hạn',
+    focus: 'Thời gian tập trung',
+    documents: 'Giấy tờ lập mới',
+  },
+  measures: { completed: 'Hoàn thành', created: 'Tạo mới', documents: 'Giấy tờ', focus: 'Phút tập trung' },
+  lineTabs: { tasks: 'Công việc', focus: 'Tập trung' },
+  lineHint: 'Đưa chuột vào biểu đồ, hoặc dùng phím mũi tên, để xem từng mốc.',
+  summary: {
+    tasks: (done: number, counted: number, rate: string) =>
+      `Hoàn thành ${done}/${counted} công việc trong kỳ, đạt ${rate}.`,
+    noTasks: 'Không có công việc nào trong kỳ.',
+    late: (finishedLate: number, overdue: number) => {
+      const parts: string[] = [];
+      if (finishedLate > 0) parts.push(`${finishedLate} việc xong trễ hạn`);
+      if (overdue > 0) parts.push(`${overdue} việc đang quá hạn`);
+      return `${parts.join(', ')}.`;
+    },
+    allOnTime: 'Không có việc nào trễ hạn.',
+    focus: (duration: string, sessions: number) => `Tập trung ${duration} trong ${sessions} phiên.`,
+    documents: (created: number, submitted: number, completed: number) =>
+      `Giấy tờ: lập ${created}, trình ${submitted}, xong ${completed}.`,
+    compare: (difference: number, isMore: boolean) =>
+      `Hoàn thành ${isMore ? 'nhiều' : 'ít'} hơn kỳ trước ${difference} việc.`,
+  },
+  times: {
+    start: (date: string) => `Bắt đầu ${date}`,
+    due: (date: string) => `Hạn ${date}`,
+    done: (date: string) => `Xong ${date}`,
+  },
+  events: {
+    focus: 'Làm việc tập trung',
+    done: 'Hoàn thành',
+    created: 'Tạo công việc',
+    documentCreated: 'Lập giấy tờ',
+    documentStatus: 'Giấy tờ đổi trạng thái',
+  },
+  columns: {
+    number: 'STT',
+    task: 'Công việc',
+    status: 'Trạng thái',
+    start: 'Bắt đầu',
+    due: 'Hạn',
+    done: 'Hoàn thành lúc',
+    times: 'Thời gian',
+    progress: 'Tiến độ',
+    worked: 'Thời gian làm',
+    notes: 'Ghi chú',
+    workspace: 'Không gian',
+    counted: 'Công việc',
+    finished: 'Hoàn thành',
+    overdue: 'Quá hạn',
+    rate: 'Tiến độ',
+    focus: 'Tập trung',
+    hour: 'Giờ',
+    event: 'Hoạt động',
+    content: 'Nội dung',
+    duration: 'Thời lượng',
+  },
+  charts: { states: 'Tình trạng công việc', lines: 'Diễn biến trong kỳ' },
+  meta: {
+    name: 'Người báo cáo',
+    jobTitle: 'Chức danh',
+    department: 'Phòng ban',
+    organization: 'Đơn vị',
+    scope: 'Phạm vi',
+    createdAt: 'Lập lúc',
+  },
+  sheets: {
+    summary: 'Tổng hợp',
+    work: 'Nội dung công việc',
+    log: 'Nhật ký làm việc',
+    documents: 'Giấy tờ trong kỳ',
+  },
+};

@@ -1,0 +1,27 @@
+export const templateBatch = {
+  title: 'Tạo hàng loạt',
+  heading: (templateName: string) => `Tạo hàng loạt từ mẫu ${templateName}`,
+  intro:
+    'Mỗi dòng là một tờ trình. Gõ trực tiếp, dán từ Excel, hoặc lấy dữ liệu từ tệp Excel có tên cột giống bảng này.',
+  columns: { title: 'Tên tờ trình', number: 'Số / ký hiệu' },
+  automaticTitle: 'Tự đặt tên',
+  load: 'Lấy dữ liệu từ Excel',
+  saveSample: 'Lưu bảng trống ra Excel',
+  sample: 'Dữ liệu',
+  sampleSaved: 'Đã lưu bảng trống',
+  noColumns: 'Không tìm thấy dữ liệu: dòng tên cột phải giống tên các ô nhập của mẫu.',
+  loaded: (count: number) => `Đã lấy ${count} dòng.`,
+  missing: (columns: string) => `Không có cột: ${columns}.`,
+  noLists: 'Danh sách lặp theo dòng chỉ ghi được khi tạo từng tờ trình.',
+  row: (row: number) => `dòng ${row}`,
+  addRow: 'Thêm dòng',
+  removeRow: (row: number) => `Xóa dòng ${row}`,
+  result: 'Kết quả',
+  states: { done: 'Đã tạo', failed: 'Không tạo được', running: 'Đang tạo…' },
+  wrongRows: (count: number) => `${count} dòng còn thiếu hoặc nhập chưa đúng.`,
+  start: (count: number) => (count > 0 ? `Tạo ${count} tờ trình` : 'Tạo tờ trình'),
+  stop: 'Dừng lại',
+  progress: (index: number, total: number) => `Đang tạo ${index + 1}/${total}…`,
+  finished: (made: number, failed: number) =>
+    failed > 0 ? `Đã tạo ${made} tờ trình, ${failed} không tạo được.` : `Đã tạo ${made} tờ trình.`,
+};
