@@ -1,0 +1,106 @@
+import { serialToDate } from './date-serials';
+import { bare, literal, masked, splitSections } from './format-code';
+import { dateWriter } from './format-date';
+import { digitsWriter } from './format-digits';
+import { steady } from './precision';
+
+/** The codes of the number formats that a workbook names by id alone; dates are written day first. */
+export const BUILT_IN_FORMATS: ReadonlyMap<number, string> = new Map([
+  [0, 'General'],
+  [1, '0'],
+  [2, '0.00'],
+  [3, '#,##0'],
+  [4, '#,##0.00'],
+  [9, '0%'],
+  [10, '0.00%'],
+  [14, 'dd/mm/yyyy'],
+  [15, 'd-mmm-yy'],
+  [16, 'd-mmm'],
+  [17, 'mmm-yy'],
+  [18, 'h:mm AM/PM'],
+  [20, 'h:mm'],
+  [21, 'h:mm:ss'],
+  [22, 'dd/mm/yyyy h:mm'],
+  [37, '#,##0'],
+  [38, '#,##0'],
+  [39, '#,##0.00'],
+  [40, '#,##0.00'],
+  [49, '@'],
+]);
+
+const GENERAL_DIGITS = 11;
+const MAX_WHOLE = 1e15;
+const MAX_REMEMBERED = 1000;
+const DIGIT_PATTERN = /[#0?][#0?,]*(?:\.[#0?]*)?(?:e[+-]?[0#]+)?|\.[#0?]+/i;
+const GENERAL_WORD = /general/i;
+const DATE_LETTER = /[dmyh]/i;
+
+/** Writes the size of a number; `sign` is "-" where the section itself does not say that it is negative. */
+type SectionWriter = (size: number, sign: string, uses1904: boolean) => string;
+
+interface Section {
+  isDate: boolean;
+  write: SectionWriter;
+}
+
+const readSections = new Map<string, Section[]>();
+
+/** Up to 15 digits of a whole number are all shown, for it may be an account number. */
+export function general(value: number): string {
+  const isWhole = Number.isInteger(value) && Math.abs(value) < MAX_WHOLE;
+  return String(isWhole ? value : Number(value.toPrecision(GENERAL_DIGITS)));
+}
+
+export function isDateCode(code: string): boolean {
+  return code !== 'General' && DATE_LETTER.test(bare(code));
+}
+
+function numberWriter(section: string): SectionWriter {
+  const visible = masked(section);
+  const digits = DIGIT_PATTERN.exec(visible);
+  const place = digits ?? GENERAL_WORD.exec(visible);
+  if (!place) {
+    const text = literal(section);
+    return (_size, sign) => sign + text;
+  }
+  const before = literal(section.slice(0, place.index));
+  const after = literal(section.slice(place.index + place[0].length));
+  if (!digits) return (size, sign) => sign + before + general(size) + after;
+
+  const writeDigits = digitsWriter(digits[0]);
+  const percents = visible.split('%').length - 1;
+  return (size, sign) => {
+    const text = writeDigits(percents ? steady(size * 100 ** percents) : size);
+    return (/[1-9]/.test(text) ? sign : '') + before + text + after;
+  };
+}
+
+function readSection(section: string): Section {
+  if (!isDateCode(section)) return { isDate: false, write: numberWriter(section) };
+  const writeDate = dateWriter(section);
+  return { isDate: true, write: (size, _sign, uses1904) => writeDate(size, uses1904) };
+}
+
+function sectionsOf(code: string): Section[] {
+  let sections = readSections.get(code);
+  if (!sections) {
+    sections = splitSections(code).slice(0, 3).map(readSection);
+    if (readSections.size >= MAX_REMEMBERED) readSections.clear();
+    readSections.set(code, sections);
+  }
+  return sections;
+}
+
+/** The text that people see of a number in a cell with this number format code. */
+export function formatNumber(value: number, code: string, { uses1904 = false } = {}): string {
+  if (!Number.isFinite(value)) return String(value);
+  if (code === 'General' || code === '@' || code === '') return general(value);
+
+  const sections = sectionsOf(code);
+  const [positive, negative = positive, zero = positive] = sections;
+  const section = (value < 0 ? negative : value === 0 ? zero : positive)!;
+  if (section.isDate && (value < 0 || Number.isNaN(serialToDate(value, uses1904).getTime()))) {
+    return general(value);
+  }
+  return section.write(Math.abs(value), value < 0 && sections.length === 1 ? '-' : '', uses1904);
+}
