@@ -1,0 +1,71 @@
+import { columnName, MAX_ROW, parseCell } from '@qor/core/cells';
+import { FormulaError } from './formula-error';
+
+const PLAIN_SHEET = /^[\p{L}_][\p{L}\p{N}_.]*$/u;
+const COLUMN = /^\$?([A-Z]+)$/;
+const ROW = /^\$?(\d+)$/;
+const FIXED_ROW = /\$\d/;
+
+/** One end of a reference. The row is null in "A:C", the column in "2:5"; "$" fixes either. */
+export interface Corner {
+  row: number | null;
+  column: number | null;
+  isRowFixed: boolean;
+  isColumnFixed: boolean;
+}
+
+/** A reference as written: the corners are not put in order, and `to` is null for a single cell. */
+export interface CellReference {
+  sheet: string | null;
+  from: Corner;
+  to: Corner | null;
+}
+
+export function needsQuotes(name: string): boolean {
+  return !PLAIN_SHEET.test(name) || parseCell(name) !== null;
+}
+
+export function quoteSheet(name: string): string {
+  return needsQuotes(name) ? `'${name.replaceAll("'", "''")}'` : name;
+}
+
+function readSheet(text: string): string {
+  const name = text.startsWith("'") ? text.slice(1, -1).replaceAll("''", "'") : text;
+  if (name.includes('[')) throw new FormulaError('other workbook');
+  return name;
+}
+
+function readCorner(text: string): Corner {
+  const isColumnFixed = text.startsWith('$');
+  const cell = parseCell(text);
+  if (cell) return { ...cell, isRowFixed: FIXED_ROW.test(text), isColumnFixed };
+
+  const letters = COLUMN.exec(text)?.[1];
+  const column = letters && parseCell(`${letters}1`)?.column;
+  if (column) return { row: null, column, isRowFixed: false, isColumnFixed };
+
+  const row = Number(ROW.exec(text)?.[1]);
+  if (row <= MAX_ROW) return { row, column: null, isRowFixed: isColumnFixed, isColumnFixed: false };
+  throw new FormulaError('reference');
+}
+
+export function parseReference(text: string): CellReference {
+  const bang = text.lastIndexOf('!');
+  const sheet = bang < 0 ? null : readSheet(text.slice(0, bang));
+  const [from = '', to] = text
+    .slice(bang + 1)
+    .toUpperCase()
+    .split(':');
+  return { sheet, from: readCorner(from), to: to === undefined ? null : readCorner(to) };
+}
+
+export function cornerText({ row, column, isRowFixed, isColumnFixed }: Corner): string {
+  const columnText = column === null ? '' : (isColumnFixed ? '$' : '') + columnName(column);
+  const rowText = row === null ? '' : (isRowFixed ? '$' : '') + row;
+  return columnText + rowText;
+}
+
+export function referenceText({ sheet, from, to }: CellReference): string {
+  const prefix = sheet === null ? '' : `${quoteSheet(sheet)}!`;
+  return prefix + cornerText(from) + (to ? `:${cornerText(to)}` : '');
+}
