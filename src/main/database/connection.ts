@@ -1,0 +1,136 @@
+import { closeSync, existsSync, fsyncSync, openSync, rmSync } from 'node:fs';
+import BetterSqlite3 from 'better-sqlite3-multiple-ciphers';
+import { HybridClock } from '../sync/hlc';
+
+const BUSY_TIMEOUT_MS = 5_000;
+
+export type SqlValue = string | number | bigint | Uint8Array | null;
+/** Values in the order of the question marks, or one object for the named parameters. */
+export type SqlParameters = SqlValue[] | [Readonly<Record<string, SqlValue>>];
+
+export interface Statement<Row> {
+  run(...parameters: SqlParameters): { changes: number };
+  get(...parameters: SqlParameters): Row | undefined;
+  all(...parameters: SqlParameters): Row[];
+  iterate(...parameters: SqlParameters): IterableIterator<Row>;
+  /** From now on a row is the value of its first column. */
+  pluck(): Statement<Row>;
+}
+
+export interface Transaction<Parameters extends unknown[], Result> {
+  (...parameters: Parameters): Result;
+  /** Takes the write lock at the start, not at the first write. */
+  immediate(...parameters: Parameters): Result;
+}
+
+/** One open connection. Everything on it is synchronous. */
+export interface Database {
+  readonly inTransaction: boolean;
+  prepare<Row = unknown>(sql: string): Statement<Row>;
+  /** Runs several statements without parameters. */
+  exec(sql: string): unknown;
+  /** The rows that a pragma answers, or with `simple` the first value of the first row. */
+  pragma(source: string, options?: { simple?: boolean }): unknown;
+  /** Wraps work so that all of it is written or nothing; inside another transaction it becomes a savepoint. */
+  transaction<Parameters extends unknown[], Result>(
+    work: (...parameters: Parameters) => Result,
+  ): Transaction<Parameters, Result>;
+  function(name: string, work: (...values: unknown[]) => unknown): unknown;
+  close(): unknown;
+}
+
+interface Capture {
+  clock?: HybridClock;
+  isOff: boolean;
+}
+
+const captures = new WeakMap<Database, Capture>();
+
+function captureOf(db: Database): Capture {
+  const capture = captures.get(db) ?? { isOff: false };
+  captures.set(db, capture);
+  return capture;
+}
+
+/** The functions that the triggers of the change log call. */
+export function registerSyncFunctions(db: Database): void {
+  const capture = captureOf(db);
+  db.function('qor_sync_stamp', () => {
+    capture.clock ??= new HybridClock({ node: '0' });
+    return capture.clock.stamp();
+  });
+  db.function('qor_sync_capturing', () => (capture.isOff ? 0 : 1));
+}
+
+export function setSyncClock(db: Database, clock: HybridClock): void {
+  captureOf(db).clock = clock;
+}
+
+/** Writes without recording changes: for rows of other devices, and for copies that nobody syncs. */
+export function withoutCapture<Result>(db: Database, write: () => Result): Result {
+  const capture = captureOf(db);
+  capture.isOff = true;
+  try {
+    return write();
+  } finally {
+    capture.isOff = false;
+  }
+}
+
+const rawKey = (key: Uint8Array) => `"x'${Buffer.from(key).toString('hex')}'"`;
+
+/** Opens an encrypted database file under its 32-byte key. A wrong key fails with SQLITE_NOTADB. */
+export function openDatabase(filePath: string, key: Uint8Array, { fileMustExist = false } = {}): Database {
+  const db: Database = new BetterSqlite3(filePath, { fileMustExist, timeout: BUSY_TIMEOUT_MS });
+  try {
+    db.pragma("cipher = 'sqlcipher'");
+    db.pragma('legacy = 4');
+    db.pragma(`key = ${rawKey(key)}`);
+    // Nothing is read before this, so only here does a wrong key show.
+    db.prepare('SELECT count(*) FROM sqlite_master').get();
+    registerSyncFunctions(db);
+    db.pragma('foreign_keys = ON');
+    db.pragma('temp_store = MEMORY');
+    db.pragma('journal_mode = WAL');
+    db.pragma('synchronous = FULL');
+    db.pragma('secure_delete = ON');
+    return db;
+  } catch (error) {
+    db.close();
+    throw error;
+  }
+}
+
+/** Encrypts the whole file under another key. Its journal must not be a write-ahead log at that time. */
+export function changeKey(db: Database, key: Uint8Array): void {
+  db.pragma(`rekey = ${rawKey(key)}`);
+}
+
+export function schemaVersion(db: Database): number {
+  return db.pragma('user_version', { simple: true }) as number;
+}
+
+/** Copies everything committed into a new file under the same key. */
+export function snapshotDatabase(db: Database, destination: string): void {
+  const isNew = !existsSync(destination);
+  try {
+    db.prepare('VACUUM INTO ?').run(destination);
+    const file = openSync(destination, 'r+');
+    try {
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+  } catch (error) {
+    // A copy cut short by a full disk must not pass for a good one later.
+    if (isNew) rmSync(destination, { force: true });
+    throw error;
+  }
+}
+
+export function checkIntegrity(db: Database): boolean {
+  return (
+    db.pragma('integrity_check', { simple: true }) === 'ok' &&
+    (db.pragma('foreign_key_check') as unknown[]).length === 0
+  );
+}

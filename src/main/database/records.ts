@@ -1,0 +1,140 @@
+import { randomUUID } from 'node:crypto';
+import { notFound } from '@qor/core/errors';
+import type { Database, SqlValue, Statement } from './connection';
+
+/** The columns that every table with ids of its own shares. */
+export interface AuditedRecord {
+  id: string;
+  createdAt: number;
+  updatedAt: number;
+  version: number;
+  deletedAt: number | null;
+}
+
+/** The tables that these functions write. Names from anywhere else never get into a statement. */
+export type RecordTable =
+  | 'workspaces'
+  | 'task_statuses'
+  | 'tags'
+  | 'classifications'
+  | 'classification_options'
+  | 'tasks'
+  | 'attachments'
+  | 'reminders'
+  | 'focus_sessions'
+  | 'document_types'
+  | 'document_statuses'
+  | 'documents'
+  | 'document_files'
+  | 'document_reminders'
+  | 'document_templates'
+  | 'template_files'
+  | 'report_templates'
+  | 'report_template_files'
+  | 'choice_lists';
+
+export type FieldValue = SqlValue | boolean;
+/** Values by field name, in camel case and fixed by the calling code. An absent value leaves its column alone. */
+export type Fields = Readonly<Record<string, FieldValue | undefined>>;
+
+const fieldNames = new Map<string, string>();
+
+export function toCamel(column: string): string {
+  let field = fieldNames.get(column);
+  if (field === undefined) {
+    field = column.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase());
+    // Lists turn thousands of rows with the same few names.
+    fieldNames.set(column, field);
+  }
+  return field;
+}
+
+export function toSnake(field: string): string {
+  return field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
+}
+
+export function bindable(value: FieldValue): SqlValue {
+  return typeof value === 'boolean' ? Number(value) : value;
+}
+
+export function definedOnly<T extends object>(values: T): { [K in keyof T]: Exclude<T[K], undefined> } {
+  const present = Object.entries(values).filter(([, value]) => value !== undefined);
+  return Object.fromEntries(present) as { [K in keyof T]: Exclude<T[K], undefined> };
+}
+
+/** A stored row with its columns under their field names. */
+export function camelRow<T>(row: object): T;
+export function camelRow<T>(row: object | null | undefined): T | null;
+export function camelRow<T>(row: object | null | undefined): T | null {
+  if (!row) return null;
+  const record: Record<string, unknown> = {};
+  for (const [column, value] of Object.entries(row)) record[toCamel(column)] = value;
+  return record as T;
+}
+
+const statements = new WeakMap<Database, Map<string, Statement<object>>>();
+
+/** Preparing a write costs more than running it, for the triggers of the change log are compiled into it. */
+function prepared(db: Database, sql: string): Statement<object> {
+  const known = statements.get(db) ?? new Map<string, Statement<object>>();
+  statements.set(db, known);
+  const statement = known.get(sql) ?? db.prepare<object>(sql);
+  known.set(sql, statement);
+  return statement;
+}
+
+/** Adds a row and answers its id, which is a new one unless `values` bring it. */
+export function insertRecord(db: Database, table: RecordTable, values: Fields, now: number): string {
+  const id = (values.id as string | undefined) ?? randomUUID();
+  const record = definedOnly<Fields>({ ...values, id, createdAt: now, updatedAt: now });
+  const columns = Object.keys(record).map(toSnake);
+  prepared(
+    db,
+    `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
+  ).run(...Object.values(record).map(bindable));
+  return id;
+}
+
+/** Changes a live row. Without any change present nothing is written, not even a new version. */
+export function updateRecord(
+  db: Database,
+  table: RecordTable,
+  id: string,
+  changes: Fields,
+  now: number,
+): void {
+  const present = definedOnly<Fields>(changes);
+  const fields = Object.keys(present);
+  if (fields.length === 0) return;
+  const assignments = fields.map((field) => `${toSnake(field)} = ?`).join(', ');
+  const { changes: changedRows } = prepared(
+    db,
+    `UPDATE ${table} SET ${assignments}, updated_at = ?, version = version + 1
+     WHERE id = ? AND deleted_at IS NULL`,
+  ).run(...Object.values(present).map(bindable), now, id);
+  if (changedRows === 0) throw notFound(table);
+}
+
+export function softDelete(db: Database, table: RecordTable, id: string, now: number): void {
+  updateRecord(db, table, id, { deletedAt: now }, now);
+}
+
+export function requireRecord<T = AuditedRecord>(db: Database, table: RecordTable, id: string): T {
+  const row = prepared(db, `SELECT * FROM ${table} WHERE id = ? AND deleted_at IS NULL`).get(id);
+  if (!row) throw notFound(table);
+  return camelRow<T>(row);
+}
+
+/** The place after all rows that meet a fixed SQL condition. */
+export function nextSortOrder(
+  db: Database,
+  table: RecordTable,
+  whereSql: string,
+  ...parameters: SqlValue[]
+): number {
+  const last = db
+    .prepare<number | null>(`SELECT max(sort_order) FROM ${table} WHERE ${whereSql}`)
+    .pluck()
+    .get(...parameters);
+  return (last ?? 0) + 1;
+}
