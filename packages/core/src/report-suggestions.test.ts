@@ -1,0 +1,79 @@
+import { describe, expect, it } from 'vitest';
+import { headingOf, type SheetText, suggestReportFields, suggestReportSource } from './report-suggestions';
+
+/** Cells from rows of texts, beginning in A1; an empty text is no cell, and one with "=" a formula. */
+const sheet = (...rows: string[][]): SheetText[] =>
+  rows.flatMap((texts, row) =>
+    texts.flatMap((text, column) =>
+      text === ''
+        ? []
+        : [{ row: row + 1, column: column + 1, rowSpan: 1, text, isFormula: text.startsWith('=') }],
+    ),
+  );
+const suggested = (cells: SheetText[]) =>
+  suggestReportFields(cells).map(({ cell, source, keepsText, detail }) =>
+    [cell, source, keepsText ? 'keeps' : '', detail ?? ''].join(' ').trim(),
+  );
+
+describe('suggested report fields', () => {
+  it.each([
+    ['STT', 'task.number'],
+    ['No.', 'task.number'],
+    ['Nội dung công việc thực hiện *:', 'task.title'],
+    ['Ngày bắt đầu (dự kiến):', 'task.start'],
+    ['% Hoàn thành', 'task.progress'],
+    ['Trễ (ngày)', 'task.lateDays'],
+    ['Mức độ ưu tiên', 'task.priority'],
+    ['Mã hồ sơ', 'task.code'],
+    ['Công việc chính', 'task.parent'],
+    ['Công ty', null],
+  ])('reads the heading %s', (text, source) => {
+    expect(headingOf(text)).toBe(source);
+  });
+
+  it('takes the row under the headings, without formulas', () => {
+    expect(
+      suggested(
+        sheet(
+          ['Báo cáo'],
+          ['Họ và tên:', 'Nhân viên:'],
+          ['STT', 'Tên công việc', 'Hạn hoàn thành', 'Nhóm (chính)', 'Key', 'Ghi chú', 'STT'],
+          ['', '', '=A1'],
+        ),
+      ),
+    ).toEqual([
+      'A4 task.number',
+      'B4 task.title',
+      'D4 task.classification  Nhóm',
+      'E4 task.text  {mã}|{bước}',
+      'F4 task.notes',
+      'A2 report.displayName keeps',
+    ]);
+  });
+
+  it('starts below merged headings', () => {
+    const cells = sheet(['STT', 'Công việc']);
+    cells[1]!.rowSpan = 3;
+    expect(suggested(cells)).toEqual(['A4 task.number', 'B4 task.title']);
+  });
+
+  it('makes the work the parent of a column of steps beside it', () => {
+    expect(suggested(sheet(['Công việc', 'Các bước', 'Hạn']))).toEqual([
+      'A2 task.parent',
+      'B2 task.title',
+      'C2 task.due',
+    ]);
+  });
+
+  it('needs two headings in a row', () => {
+    expect(suggested(sheet(['STT'], ['Công việc', 'Phòng ban:']))).toEqual(['B2 report.department keeps']);
+  });
+
+  it('guesses one cell from the nearest heading above it, else from its own text', () => {
+    const cells = sheet(['Hạn', 'Họ tên'], ['Ghi chú'], ['khác']);
+    expect(suggestReportSource(cells, { row: 9, column: 1 })).toBe('task.notes');
+    expect(suggestReportSource(cells, { row: 2, column: 1 })).toBe('task.due');
+    expect(suggestReportSource(cells, { row: 1, column: 2 })).toBe('report.displayName');
+    expect(suggestReportSource(cells, { row: 1, column: 3 })).toBeNull();
+  });
+});

@@ -1,0 +1,176 @@
+import { cellName } from './cells';
+import { detailKind, MAX_DETAIL, type ReportSource, reportValueKey, type TaskSource } from './report-sources';
+import { normalizeSearchText } from './text';
+
+/** A cell of a sheet as its preview shows it. */
+export interface SheetText {
+  row: number;
+  column: number;
+  rowSpan: number;
+  text: string;
+  isFormula: boolean;
+}
+
+export interface ReportSuggestion {
+  cell: string;
+  source: ReportSource;
+  keepsText: boolean;
+  detail?: string;
+}
+
+/** A column heading, with the source of the column under it. */
+interface Heading {
+  source: TaskSource;
+  cell: SheetText;
+}
+
+const MIN_HEADINGS = 2;
+const KEY_PATTERN = '{mã}|{bước}';
+
+const REQUIRED_MARKS = /[*:]+\s*$/;
+const LAST_REMARK = /\s*\([^()]*\)$/;
+const LABEL_END = /:\s*$/;
+
+/** What people write over the columns of a list of work, folded for search. The first match counts. */
+const HEADINGS: readonly (readonly [TaskSource, RegExp])[] = [
+  ['task.number', /^(stt|so tt|so thu tu|tt|no\.?|#)$/],
+  ['task.title', /^(noi dung|((ten|noi dung) )?(cong viec|dau viec|nhiem vu|task)( thuc hien)?)$/],
+  ['task.subtasks', /^(cong viec con|cac buoc|chi tiet( cong viec)?)$/],
+  ['task.code', /^ma( (giao dich|cong viec|ho so|so|viec|du an))?$/],
+  ['task.parent', /^(ten )?(cong viec lon|cong viec chinh|goi cong viec)$/],
+  ['task.step', /^buoc( so)?$/],
+  ['task.status', /^(trang thai|tinh trang|ket qua)$/],
+  ['task.progress', /^(tien do|% ?hoan thanh|ty le( hoan thanh)?)$/],
+  ['task.priority', /^((muc )?do )?uu tien$/],
+  ['task.start', /^(ngay )?bat dau$/],
+  ['task.due', /^(han|han chot|han xu ly|han hoan thanh|thoi han|deadline|ngay den han)$/],
+  ['task.done', /^(ngay )?(hoan thanh|xong|ket thuc)$/],
+  ['task.openDays', /^(so ngay (mo|thuc hien|xu ly)|ngay mo)$/],
+  ['task.lateDays', /^(so ngay tre|tre( han)?( \(ngay\))?)$/],
+  ['task.classification', /^(nha cung cap|ncc|doi tac|phu trach|nguoi phu trach|nhom)$/],
+  ['task.text', /^(key|khoa)$/],
+  ['task.worked', /^(thoi gian( lam| thuc hien)?|thoi luong)$/],
+  ['task.workspace', /^(khong gian|du an|khach hang)$/],
+  ['task.notes', /^ghi chu$/],
+];
+
+/** What people write before a value about the whole report. */
+const LABELS: readonly (readonly [ReportSource, RegExp])[] = [
+  ['report.displayName', /^(nguoi (bao cao|lap|thuc hien)|ho ten|ho va ten|nhan vien)$/],
+  ['report.jobTitle', /^chuc (danh|vu)$/],
+  ['report.department', /^(phong ban|bo phan|phong)$/],
+  ['report.organization', /^(don vi|cong ty)$/],
+  ['report.period', /^(ky bao cao|thoi gian( bao cao)?|ky)$/],
+  ['report.from', /^tu ngay$/],
+  ['report.to', /^den ngay$/],
+  ['report.createdAt', /^ngay (lap|bao cao)$/],
+  ['report.scope', /^(pham vi|khong gian)$/],
+];
+
+/** A column of steps beside the column of the work that they belong to. */
+const STEP_HEADING = /^(loai cong viec|cong viec con|ten buoc|noi dung buoc|cac buoc|giai doan)$/;
+
+const withoutMarks = (text: string) => text.replace(REQUIRED_MARKS, '').trim();
+const withoutRemark = (text: string) => withoutMarks(text).replace(LAST_REMARK, '');
+
+function matchIn<Source>(table: readonly (readonly [Source, RegExp])[], text: string): Source | null {
+  const folded = normalizeSearchText(text);
+  return table.find(([, pattern]) => pattern.test(folded))?.[0] ?? null;
+}
+
+/** The source of the column under a heading, or null for a text that is no heading. */
+export function headingOf(text: string): TaskSource | null {
+  const plain = withoutMarks(text);
+  const bare = withoutRemark(text);
+  return matchIn(HEADINGS, plain) ?? (bare === plain ? null : matchIn(HEADINGS, bare));
+}
+
+function labelOf(text: string): ReportSource | null {
+  return matchIn(LABELS, withoutMarks(text));
+}
+
+function detailOf(source: TaskSource, heading: string): string {
+  switch (detailKind(source)) {
+    case 'classification':
+      return withoutRemark(heading).slice(0, MAX_DETAIL);
+    case 'text':
+      return KEY_PATTERN;
+    default:
+      return '';
+  }
+}
+
+/** The headings of every row, by the value that their columns take. The first of two like headings counts. */
+function headingRows(cells: readonly SheetText[]): Map<number, Map<string, Heading>> {
+  const rows = new Map<number, Map<string, Heading>>();
+  for (const cell of cells) {
+    const source = headingOf(cell.text);
+    if (!source) continue;
+    const headings = rows.get(cell.row) ?? new Map<string, Heading>();
+    rows.set(cell.row, headings);
+    const key = reportValueKey({ source, detail: detailOf(source, cell.text) });
+    if (!headings.has(key)) headings.set(key, { source, cell });
+  }
+  return rows;
+}
+
+/** Where a column of steps stands beside the work, the rows are steps and the work is their parent. */
+function placeSteps(rows: ReadonlyMap<number, Map<string, Heading>>, cells: readonly SheetText[]) {
+  for (const cell of cells) {
+    const headings = rows.get(cell.row);
+    const work = headings?.get('task.title');
+    if (!headings || !work || !STEP_HEADING.test(normalizeSearchText(withoutRemark(cell.text)))) continue;
+    headings.delete('task.subtasks');
+    headings.set('task.parent', { source: 'task.parent', cell: work.cell });
+    headings.set('task.title', { source: 'task.title', cell });
+  }
+}
+
+function suggestColumns(cells: readonly SheetText[]): ReportSuggestion[] {
+  const rows = headingRows(cells);
+  placeSteps(rows, cells);
+  const [headings] = [...rows.values()]
+    .map((row) => [...row.values()])
+    .sort((one, other) => other.length - one.length);
+  if (!headings || headings.length < MIN_HEADINGS) return [];
+
+  // A merged heading pushes the first line of the list down.
+  const row = Math.max(...headings.map(({ cell }) => cell.row + cell.rowSpan));
+  const formulas = new Set(
+    cells.filter((cell) => cell.isFormula && cell.row === row).map(({ column }) => column),
+  );
+  return headings
+    .filter(({ cell }) => !formulas.has(cell.column))
+    .sort((one, other) => one.cell.column - other.cell.column)
+    .map(({ source, cell }) => {
+      const detail = detailOf(source, cell.text);
+      const suggestion = { cell: cellName({ column: cell.column, row }), source, keepsText: false };
+      return detail === '' ? suggestion : { ...suggestion, detail };
+    });
+}
+
+/** Guesses what a report should write on a sheet from the headings and labels that it already has. */
+export function suggestReportFields(cells: readonly SheetText[]): ReportSuggestion[] {
+  const suggestions = suggestColumns(cells);
+  for (const cell of cells) {
+    const source = !cell.isFormula && LABEL_END.test(cell.text) ? labelOf(cell.text) : null;
+    if (!source || suggestions.some((suggestion) => suggestion.source === source)) continue;
+    suggestions.push({ cell: cellName(cell), source, keepsText: true });
+  }
+  return suggestions;
+}
+
+/** Guesses the source of one cell: from the nearest heading above it, else from the cell's own text. */
+export function suggestReportSource(
+  cells: readonly Pick<SheetText, 'row' | 'column' | 'text'>[],
+  { row, column }: { row: number; column: number },
+): ReportSource | null {
+  const above = cells
+    .filter((cell) => cell.column === column && cell.row < row)
+    .sort((one, other) => other.row - one.row);
+  for (const { text } of above) {
+    const source = headingOf(text);
+    if (source) return source;
+  }
+  return labelOf(cells.find((cell) => cell.column === column && cell.row === row)?.text ?? '');
+}

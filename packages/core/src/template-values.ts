@@ -1,0 +1,161 @@
+import { displayText } from './cell-content';
+import { parseCell } from './cells';
+import { isAcceptable } from './field-checks';
+import { contextValue, fillPattern, type SourceContext } from './source-context';
+import { type FieldValues, isAsked, isAutomatic, type TemplateField } from './template-fields';
+import { tokenKey } from './template-patterns';
+
+/** What the user entered for one document, by field id. Every extra row is one further line of one list. */
+export interface EnteredValues {
+  values: Readonly<FieldValues>;
+  extraRows?: readonly Readonly<FieldValues>[];
+}
+
+export interface ResolvedValue {
+  field: TemplateField;
+  value: string;
+}
+
+/** A value to write. `offset` counts the lines of a list: 0 for its first line and for fields outside lists. */
+export interface FillItem extends ResolvedValue {
+  offset: number;
+}
+
+/** The repeated fields of one worksheet row. */
+export interface FieldList {
+  key: string;
+  fields: TemplateField[];
+}
+
+export interface ResolvedLine {
+  resolved: ResolvedValue[];
+  /** Ids of the fields whose values are missing or do not suit them. */
+  invalid: string[];
+}
+
+type Entered = (field: TemplateField) => string;
+type FindLabel = (sheet: string, label: string) => TemplateField | undefined;
+
+/** The value of a field that nobody types. Patterns are filled later, from the values of the other fields. */
+export function automaticValue(field: TemplateField, context: Partial<SourceContext>): string {
+  const value = contextValue(context, field.source);
+  if (value === '' || field.type !== 'dateTime' || field.source !== 'documentDate') return value;
+  // A document has a date only; written with a clock, it shows the time at which it is made.
+  const [, clock = '00:00'] = contextValue(context, 'now').split('T');
+  return `${value}T${clock}`;
+}
+
+function ownValue(field: TemplateField, entered: Entered, context: Partial<SourceContext>): string {
+  if (field.isFixed) return field.fixedValue;
+  return isAutomatic(field) ? automaticValue(field, context) : entered(field);
+}
+
+const isFilledPattern = (field: TemplateField) => !field.isFixed && field.source === 'pattern';
+
+/**
+ * Finds the field that a pattern names. Labels are unique on one sheet only, so the sheet of the pattern comes
+ * first; of several fields with the label, the last one counts.
+ */
+function labelFinder(fields: readonly TemplateField[]): FindLabel {
+  const bySheet = new Map<string, Map<string, TemplateField>>();
+  const anywhere = new Map<string, TemplateField>();
+  if (!fields.some(isFilledPattern)) return () => undefined;
+  for (const field of fields) {
+    if (isFilledPattern(field)) continue;
+    const label = tokenKey(field.label);
+    const onSheet = bySheet.get(field.sheet) ?? new Map<string, TemplateField>();
+    bySheet.set(field.sheet, onSheet.set(label, field));
+    anywhere.set(label, field);
+  }
+  return (sheet, label) => bySheet.get(sheet)?.get(label) ?? anywhere.get(label);
+}
+
+function resolveLine(
+  fields: readonly TemplateField[],
+  findLabel: FindLabel,
+  entered: Entered,
+  context: Partial<SourceContext>,
+): ResolvedLine {
+  const textOn = (sheet: string) => ({
+    get: (label: string) => {
+      const named = findLabel(sheet, label);
+      return named && displayText(named, ownValue(named, entered, context));
+    },
+  });
+  const resolved = fields.map((field) => ({
+    field,
+    value: isFilledPattern(field)
+      ? fillPattern(field.pattern, textOn(field.sheet), context)
+      : ownValue(field, entered, context),
+  }));
+  const invalid = resolved.filter(
+    ({ field, value }) =>
+      (field.isRequired && isAsked(field) && value.trim() === '') || !isAcceptable(field, value),
+  );
+  return { resolved, invalid: invalid.map(({ field }) => field.id) };
+}
+
+/** The values of one line of fields. */
+export function resolveValues(
+  fields: readonly TemplateField[],
+  values: Readonly<FieldValues>,
+  context: Partial<SourceContext>,
+): ResolvedLine {
+  return resolveLine(fields, labelFinder(fields), ({ id }) => values[id] ?? '', context);
+}
+
+export function listKey({ sheet, cell }: Pick<TemplateField, 'sheet' | 'cell'>): string {
+  return `${sheet}!${parseCell(cell)?.row}`;
+}
+
+export function listsOf(fields: readonly TemplateField[]): FieldList[] {
+  const lists = new Map<string, FieldList>();
+  for (const field of fields) {
+    if (!field.isRepeated || !parseCell(field.cell)) continue;
+    const key = listKey(field);
+    const list = lists.get(key);
+    if (list) list.fields.push(field);
+    else lists.set(key, { key, fields: [field] });
+  }
+  return [...lists.values()];
+}
+
+export function emptyRow(list: FieldList): FieldValues {
+  return Object.fromEntries(list.fields.map(({ id }) => [id, '']));
+}
+
+/** Every value of a document: the first line of all fields, then the further lines of its lists. */
+export function resolveDocument(
+  fields: readonly TemplateField[],
+  { values, extraRows = [] }: EnteredValues,
+  context: Partial<SourceContext>,
+): { items: FillItem[]; invalid: string[]; invalidRows: string[][] } {
+  const findLabel = labelFinder(fields);
+  const first = resolveLine(fields, findLabel, ({ id }) => values[id] ?? '', { ...context, rowNumber: '1' });
+  const items: FillItem[] = first.resolved.map(({ field, value }) => ({ field, value, offset: 0 }));
+
+  const lists = listsOf(fields).map((list) => ({ ...list, empty: emptyRow(list), extraLines: 0 }));
+  const invalidRows = extraRows.map((row) => {
+    const list = lists.find(({ empty }) => Object.keys(row).some((id) => Object.hasOwn(empty, id)));
+    if (!list) return [];
+    list.extraLines += 1;
+    const offset = list.extraLines;
+    // What a line leaves out stays empty in its list. Fields outside the list keep the values of the first line.
+    const entered: Entered = ({ id }) => row[id] ?? list.empty[id] ?? values[id] ?? '';
+    const line = resolveLine(list.fields, findLabel, entered, { ...context, rowNumber: String(offset + 1) });
+    for (const { field, value } of line.resolved) items.push({ field, value, offset });
+    return line.invalid;
+  });
+  return { items, invalid: first.invalid, invalidRows };
+}
+
+/** Never refuses: a value that is still being typed is shown as typed. */
+export function previewDocument(
+  fields: readonly TemplateField[],
+  entered: EnteredValues,
+  context: Partial<SourceContext>,
+): FillItem[] {
+  return resolveDocument(fields, entered, context).items.map((item) =>
+    isAcceptable(item.field, item.value) ? item : { ...item, field: { ...item.field, type: 'text' } },
+  );
+}
