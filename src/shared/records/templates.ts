@@ -1,7 +1,8 @@
 import type { Profile } from '@qor/core/account';
 import type { Color } from '@qor/core/colors';
 import type { ErrorCode } from '@qor/core/errors';
-import type { FieldValues, SheetSettings, TemplateField } from '@qor/core/template-fields';
+import type { SheetSetting, SheetSettings } from '@qor/core/sheet-settings';
+import type { FieldValues, TemplateField } from '@qor/core/template-fields';
 import type { DesignProgress, FieldProblems } from './designs';
 import type { RenderedPages, WarningCode } from './pages';
 import type { SheetPreview } from './sheets';
@@ -35,11 +36,8 @@ export interface TemplateListItem extends Omit<TemplateRecord, 'fields'> {
   isReady: boolean;
 }
 
-export interface TemplateSheet {
+export interface TemplateSheet extends SheetSetting {
   name: string;
-  isUsed: boolean;
-  title: string;
-  typeId: string | null;
 }
 
 export interface TemplateDetails extends TemplateRecord {

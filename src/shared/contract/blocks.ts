@@ -1,0 +1,8 @@
+import { id } from '@qor/core/payloads';
+import { text } from '@qor/core/text-schema';
+import * as z from 'zod';
+
+export const byId = z.strictObject({ id });
+export const search = text(0, 200);
+
+export const wholeNumber = (min: number, max: number) => z.int().min(min).max(max);

@@ -1,0 +1,33 @@
+import { MAX_INSTANT, MAX_PAGE_SIZE } from '@qor/core/limits';
+import { documentFields, documentFilter, id, title } from '@qor/core/payloads';
+import * as z from 'zod';
+import { byId, wholeNumber } from './blocks';
+import type { NamespaceContract } from './namespace';
+
+const ofDocument = z.strictObject({ documentId: id });
+
+export const documents = {
+  list: documentFilter,
+  get: byId,
+  create: z.strictObject({ workspaceId: id, ...documentFields, title }),
+  update: z.strictObject({ id, ...documentFields }),
+  remove: byId,
+  restore: byId,
+  history: byId,
+  importFiles: z.strictObject({ workspaceId: id, typeId: id.optional() }),
+  exportFiles: z.strictObject({ ids: z.array(id).min(1).max(MAX_PAGE_SIZE) }),
+} satisfies NamespaceContract<'documents'>;
+
+export const documentReminders = {
+  list: ofDocument,
+  add: z.strictObject({ documentId: id, remindAt: wholeNumber(0, MAX_INSTANT) }),
+  remove: byId,
+} satisfies NamespaceContract<'documentReminders'>;
+
+export const documentFiles = {
+  list: ofDocument,
+  add: ofDocument,
+  view: byId,
+  saveAs: byId,
+  remove: byId,
+} satisfies NamespaceContract<'documentFiles'>;

@@ -1,0 +1,44 @@
+import { DOCUMENT_STATUSES } from '@qor/core/documents';
+import { color, id, name } from '@qor/core/payloads';
+import { trimmedText } from '@qor/core/text-schema';
+import * as z from 'zod';
+import { byId } from './blocks';
+import type { NamespaceContract } from './namespace';
+
+const MAX_CHOICES = 200;
+const choice = trimmedText(1, 200);
+const choices = z.array(choice).max(MAX_CHOICES);
+
+export const label = { workspaceId: id, name, color };
+export const labelChange = z.strictObject({ id, name: name.optional(), color: color.optional() });
+
+const simpleLabel = { create: z.strictObject(label), update: labelChange, remove: byId };
+
+export const tags = simpleLabel satisfies NamespaceContract<'tags'>;
+export const documentTypes = simpleLabel satisfies NamespaceContract<'documentTypes'>;
+
+export const documentStatuses = {
+  create: z.strictObject({ ...label, baseStatus: z.enum(DOCUMENT_STATUSES) }),
+  update: labelChange,
+  remove: byId,
+} satisfies NamespaceContract<'documentStatuses'>;
+
+export const classifications = {
+  create: z.strictObject({ workspaceId: id, name }),
+  update: z.strictObject({ id, name }),
+  remove: byId,
+} satisfies NamespaceContract<'classifications'>;
+
+export const classificationOptions = {
+  create: z.strictObject({ classificationId: id, name, color }),
+  update: labelChange,
+  remove: byId,
+} satisfies NamespaceContract<'classificationOptions'>;
+
+export const choiceLists = {
+  list: z.strictObject({ workspaceId: id }),
+  create: z.strictObject({ workspaceId: id, name, items: choices.default(() => []) }),
+  update: z.strictObject({ id, name: name.optional(), items: choices.optional() }),
+  addItem: z.strictObject({ id, item: choice }),
+  remove: byId,
+} satisfies NamespaceContract<'choiceLists'>;

@@ -1,0 +1,27 @@
+import { id, none } from '@qor/core/payloads';
+import { text, trimmedText } from '@qor/core/text-schema';
+import * as z from 'zod';
+import { wholeNumber } from './blocks';
+import type { NamespaceContract } from './namespace';
+
+/** The fingerprint of another computer's certificate. */
+const deviceId = z.string().regex(/^[\da-f]{64}$/, 'Invalid device');
+const place = { address: z.ipv4(), port: wholeNumber(1, 65_535).optional() };
+
+export const lan = {
+  state: none,
+  setVisible: z.strictObject({ visible: z.boolean(), password: text(8, 64).optional() }),
+  newCode: none,
+  rename: z.strictObject({ name: trimmedText(1, 60) }),
+  setReceive: z.strictObject({ receive: z.boolean() }),
+  discover: none,
+  scan: none,
+  cancelScan: none,
+  firewall: none,
+  openFirewall: none,
+  probe: z.strictObject(place),
+  pair: z.strictObject({ ...place, code: trimmedText(6, 64) }),
+  answer: z.strictObject({ requestId: id, accept: z.boolean() }),
+  forget: z.strictObject({ id: deviceId }),
+  sendWorkspace: z.strictObject({ deviceId, workspaceId: id }),
+} satisfies NamespaceContract<'lan'>;

@@ -1,0 +1,75 @@
+import { MAX_CELL_LENGTH, MAX_CHART_POINTS, MAX_TABLE_ROWS, MAX_TABLE_SHEETS } from '@qor/core/limits';
+import { hexColor, none, title } from '@qor/core/payloads';
+import { text } from '@qor/core/text-schema';
+import * as z from 'zod';
+import type { NamespaceContract } from './namespace';
+import { isTableRow, MAX_TABLE_COLUMNS, type TableRow } from './table-rows';
+
+const longText = text(0, MAX_CELL_LENGTH);
+const heading = text(0, 200);
+const figureText = text(0, 100);
+
+const tableColumn = z.strictObject({
+  header: heading,
+  /** The cells of a "date" column are day keys. */
+  kind: z.enum(['text', 'number', 'decimal', 'percent', 'progress', 'date']).optional(),
+  width: z.number().min(4).max(100).optional(),
+});
+
+const tableChart = z.strictObject({
+  kind: z.enum(['doughnut', 'lines']),
+  title: heading,
+  categories: z.array(heading).min(1).max(MAX_CHART_POINTS),
+  series: z
+    .array(
+      z.strictObject({ name: heading, values: z.array(z.number()).max(MAX_CHART_POINTS), color: hexColor }),
+    )
+    .min(1)
+    .max(6),
+  /** The slices of a doughnut, in the order of the categories. */
+  colors: z.array(hexColor).max(20).optional(),
+});
+
+const tableBlock = z.strictObject({
+  title: longText.optional(),
+  /** Paragraphs before the table. */
+  text: z.array(longText).max(50).optional(),
+  columns: z
+    .array(tableColumn)
+    .max(MAX_TABLE_COLUMNS)
+    .default(() => []),
+  rows: z
+    .array(z.custom<TableRow>(isTableRow))
+    .max(MAX_TABLE_ROWS)
+    .default(() => []),
+  /** A workbook gets a filter over this table. */
+  isFiltered: z.boolean().optional(),
+  /** Key numbers ahead of the table. */
+  figures: z
+    .array(z.strictObject({ label: figureText, value: figureText }))
+    .max(8)
+    .optional(),
+  charts: z.array(tableChart).max(3).optional(),
+});
+
+const tableSheet = z.strictObject({
+  name: text(1, 100),
+  title: longText.optional(),
+  note: longText.optional(),
+  isLandscape: z.boolean().optional(),
+  blocks: z.array(tableBlock).max(50),
+});
+
+/** Tables that the window made, to be written as a workbook or laid out on pages. */
+const tableSheets = z.array(tableSheet).min(1).max(MAX_TABLE_SHEETS);
+
+export type TableColumn = z.infer<typeof tableColumn>;
+export type TableChart = z.infer<typeof tableChart>;
+export type TableBlock = z.input<typeof tableBlock>;
+export type TableSheet = z.input<typeof tableSheet>;
+
+export const tables = {
+  read: none,
+  render: z.strictObject({ sheets: tableSheets }),
+  save: z.strictObject({ title, sheets: tableSheets }),
+} satisfies NamespaceContract<'tables'>;

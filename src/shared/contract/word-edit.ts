@@ -1,0 +1,90 @@
+import { BORDER_KINDS } from '@qor/core/editing';
+import {
+  MAX_CELL_LENGTH,
+  MAX_EDIT_ROWS,
+  MAX_NEW_COLUMNS,
+  MAX_PASTED_ROWS,
+  MAX_WORD_COLUMNS,
+  MAX_WORD_PARAGRAPHS,
+} from '@qor/core/limits';
+import { fontChange, hexColor, pageEdit, rowCount } from '@qor/core/payloads';
+import { text } from '@qor/core/text-schema';
+import * as z from 'zod';
+import { wholeNumber } from './blocks';
+
+/** Paragraphs, tables and the rows of a table all count from 1. */
+const number = wholeNumber(1, 99_999);
+const column = wholeNumber(1, MAX_WORD_COLUMNS);
+const place = z.strictObject({ row: number, column });
+const range = { table: number, from: place, to: place };
+const paragraphs = z.array(number).min(1).max(MAX_WORD_PARAGRAPHS);
+const wordText = text(0, MAX_CELL_LENGTH);
+
+/** One change of a Word document. Whether the file allows it is for the Word editor to say. */
+export const wordEdit = z.discriminatedUnion('kind', [
+  pageEdit,
+  z.strictObject({ kind: z.literal('setText'), paragraph: number, value: wordText }),
+  z.strictObject({ kind: z.literal('clear'), paragraphs }),
+  z.strictObject({
+    kind: z.literal('format'),
+    paragraphs,
+    font: fontChange.optional(),
+    align: z.enum(['left', 'center', 'right', 'justify']).optional(),
+  }),
+  z.strictObject({
+    kind: z.literal('insertParagraph'),
+    paragraph: number,
+    isBefore: z.boolean().default(false),
+  }),
+  z.strictObject({ kind: z.literal('deleteParagraphs'), paragraphs }),
+  z.strictObject({
+    kind: z.literal('insertTable'),
+    paragraph: number,
+    rows: wholeNumber(1, MAX_EDIT_ROWS),
+    columns: wholeNumber(1, MAX_NEW_COLUMNS),
+  }),
+  z.strictObject({ kind: z.literal('deleteTable'), table: number }),
+  z.strictObject({
+    kind: z.literal('insertRows'),
+    table: number,
+    row: number,
+    count: rowCount,
+    isAbove: z.boolean().default(false),
+  }),
+  z.strictObject({ kind: z.literal('deleteRows'), table: number, row: number, count: number.default(1) }),
+  z.strictObject({
+    kind: z.literal('insertColumns'),
+    table: number,
+    column,
+    count: column.default(1),
+    isBefore: z.boolean().default(false),
+  }),
+  z.strictObject({ kind: z.literal('deleteColumns'), table: number, column, count: column.default(1) }),
+  z.strictObject({
+    kind: z.literal('resize'),
+    table: number,
+    axis: z.enum(['row', 'column']),
+    from: number,
+    to: number,
+    /** Points. */
+    size: z.number().min(4).max(1500),
+  }),
+  z.strictObject({ kind: z.literal('merge'), ...range }),
+  z.strictObject({ kind: z.literal('unmerge'), ...range }),
+  z.strictObject({
+    kind: z.literal('formatCells'),
+    ...range,
+    /** Null takes the fill away. */
+    fill: hexColor.nullable().optional(),
+    border: z.enum(BORDER_KINDS).optional(),
+    vertical: z.enum(['top', 'center', 'bottom']).optional(),
+  }),
+  z.strictObject({
+    kind: z.literal('paste'),
+    table: number,
+    row: number,
+    column,
+    rows: z.array(z.array(wordText).min(1).max(MAX_WORD_COLUMNS)).min(1).max(MAX_PASTED_ROWS),
+  }),
+]);
+export type WordEdit = z.infer<typeof wordEdit>;
