@@ -1,14 +1,23 @@
 import BetterSqlite3 from 'better-sqlite3-multiple-ciphers';
 import { HybridClock } from '../sync/hlc';
-import { type Database, registerSyncFunctions, setSyncClock } from './connection';
-import { migrate } from './migrator';
+import { type Database, registerSyncFunctions, schemaVersion, setSyncClock } from './connection';
+import { CURRENT_SCHEMA_VERSION, migrations } from './migrator';
+
+/** Takes the steps up to a version and no further, for tests that begin with an old database. */
+export function migrateTo(db: Database, lastVersion: number): void {
+  for (const { version, up } of migrations) {
+    if (version <= schemaVersion(db) || version > lastVersion) continue;
+    up(db);
+    db.pragma(`user_version = ${version}`);
+  }
+}
 
 let migrated: Buffer | undefined;
 
 function migratedImage(): Buffer {
   const db = new BetterSqlite3(':memory:');
   registerSyncFunctions(db);
-  migrate(db);
+  migrateTo(db, CURRENT_SCHEMA_VERSION);
   const image = db.serialize();
   db.close();
   return image;
