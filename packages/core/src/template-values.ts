@@ -70,29 +70,30 @@ function labelFinder(fields: readonly TemplateField[]): FindLabel {
   return (sheet, label) => bySheet.get(sheet)?.get(label) ?? anywhere.get(label);
 }
 
+/** Resolves fields on one line, `offset` lines below the first. */
 function resolveLine(
   fields: readonly TemplateField[],
   findLabel: FindLabel,
   entered: Entered,
   context: Partial<SourceContext>,
-): ResolvedLine {
+  offset: number,
+): { items: FillItem[]; invalid: string[] } {
   const textOn = (sheet: string) => ({
     get: (label: string) => {
       const named = findLabel(sheet, label);
       return named && displayText(named, ownValue(named, entered, context));
     },
   });
-  const resolved = fields.map((field) => ({
-    field,
-    value: isFilledPattern(field)
+  const invalid: string[] = [];
+  const items = fields.map((field) => {
+    const value = isFilledPattern(field)
       ? fillPattern(field.pattern, textOn(field.sheet), context)
-      : ownValue(field, entered, context),
-  }));
-  const invalid = resolved.filter(
-    ({ field, value }) =>
-      (field.isRequired && isAsked(field) && value.trim() === '') || !isAcceptable(field, value),
-  );
-  return { resolved, invalid: invalid.map(({ field }) => field.id) };
+      : ownValue(field, entered, context);
+    const isMissing = field.isRequired && isAsked(field) && value.trim() === '';
+    if (isMissing || !isAcceptable(field, value)) invalid.push(field.id);
+    return { field, value, offset };
+  });
+  return { items, invalid };
 }
 
 /** The values of one line of fields. */
@@ -101,7 +102,9 @@ export function resolveValues(
   values: Readonly<FieldValues>,
   context: Partial<SourceContext>,
 ): ResolvedLine {
-  return resolveLine(fields, labelFinder(fields), ({ id }) => values[id] ?? '', context);
+  const entered: Entered = ({ id }) => values[id] ?? '';
+  const { items, invalid } = resolveLine(fields, labelFinder(fields), entered, context, 0);
+  return { resolved: items.map(({ field, value }) => ({ field, value })), invalid };
 }
 
 export function listKey({ sheet, cell }: Pick<TemplateField, 'sheet' | 'cell'>): string {
@@ -131,22 +134,24 @@ export function resolveDocument(
   context: Partial<SourceContext>,
 ): { items: FillItem[]; invalid: string[]; invalidRows: string[][] } {
   const findLabel = labelFinder(fields);
-  const first = resolveLine(fields, findLabel, ({ id }) => values[id] ?? '', { ...context, rowNumber: '1' });
-  const items: FillItem[] = first.resolved.map(({ field, value }) => ({ field, value, offset: 0 }));
+  const onFirstLine: Entered = ({ id }) => values[id] ?? '';
+  const first = resolveLine(fields, findLabel, onFirstLine, { ...context, rowNumber: '1' }, 0);
+  const lines = [first.items];
 
-  const lists = listsOf(fields).map((list) => ({ ...list, empty: emptyRow(list), extraLines: 0 }));
+  const lists = extraRows.length === 0 ? [] : listsOf(fields);
+  const growing = lists.map((list) => ({ fields: list.fields, empty: emptyRow(list), extraLines: 0 }));
   const invalidRows = extraRows.map((row) => {
-    const list = lists.find(({ empty }) => Object.keys(row).some((id) => Object.hasOwn(empty, id)));
+    const list = growing.find(({ empty }) => Object.keys(row).some((id) => Object.hasOwn(empty, id)));
     if (!list) return [];
     list.extraLines += 1;
-    const offset = list.extraLines;
     // What a line leaves out stays empty in its list. Fields outside the list keep the values of the first line.
     const entered: Entered = ({ id }) => row[id] ?? list.empty[id] ?? values[id] ?? '';
-    const line = resolveLine(list.fields, findLabel, entered, { ...context, rowNumber: String(offset + 1) });
-    for (const { field, value } of line.resolved) items.push({ field, value, offset });
+    const rowNumber = String(list.extraLines + 1);
+    const line = resolveLine(list.fields, findLabel, entered, { ...context, rowNumber }, list.extraLines);
+    lines.push(line.items);
     return line.invalid;
   });
-  return { items, invalid: first.invalid, invalidRows };
+  return { items: lines.flat(), invalid: first.invalid, invalidRows };
 }
 
 /** Never refuses: a value that is still being typed is shown as typed. */
