@@ -1,0 +1,50 @@
+import { useCallback, useEffect, useState } from 'react';
+import { onAppEvent } from './events';
+import { keepUnchanged } from './keep-unchanged';
+import { newestRun } from './newest-run';
+import { useLatest } from './use-latest';
+
+interface Loaded<Data> {
+  /** Absent until the first answer. Old data stays while new data is on its way, and after a failure. */
+  data?: Data;
+  /** The failure of the last load. */
+  error: Error | null;
+}
+
+export interface Query<Data> extends Loaded<Data> {
+  reload(): Promise<void>;
+}
+
+/**
+ * Loads data when the component appears, when the key changes and whenever any data may have changed. The key
+ * names what is loaded: a fixed text, an id, or the JSON text of the payload.
+ */
+export function useQuery<Data>(load: () => Promise<Data>, key: string): Query<Data> {
+  const [loaded, setLoaded] = useState<Loaded<Data>>({ error: null });
+  const [runs] = useState(newestRun);
+  const latestLoad = useLatest(load);
+
+  const reload = useCallback(async () => {
+    const isNewest = runs.start();
+    try {
+      const answer = await latestLoad.current();
+      if (!isNewest()) return;
+      setLoaded((before) => {
+        const data = keepUnchanged(before.data, answer);
+        return data === before.data && !before.error ? before : { data, error: null };
+      });
+    } catch (error) {
+      if (isNewest()) setLoaded((before) => ({ ...before, error: error as Error }));
+    }
+  }, [runs, latestLoad]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new key asks for other data
+  useEffect(() => {
+    void reload();
+    return runs.drop;
+  }, [key, reload, runs]);
+
+  useEffect(() => onAppEvent('data:changed', reload), [reload]);
+
+  return { ...loaded, reload };
+}
