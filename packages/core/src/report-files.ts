@@ -31,7 +31,7 @@ export const REPORT_SORTS = Object.freeze(['report', 'due', 'start', 'title', 's
 export type ReportSort = (typeof REPORT_SORTS)[number];
 
 const reportFieldSchema = z.strictObject({
-  id: z.guid(),
+  id: z.uuid(),
   sheet: sheetNameSchema,
   cell: text(0, MAX_CELL_LENGTH)
     .transform((place) => {

@@ -10,7 +10,7 @@ export const sheetSettingSchema = z.strictObject({
   /** What its documents are called; empty for the name of the template. */
   title: trimmedText(0, MAX_LABEL_LENGTH).default(''),
   /** The document type they are filed under; null for that of the template. */
-  typeId: z.guid().nullable().default(null),
+  typeId: z.uuid().nullable().default(null),
 });
 export type SheetSetting = z.infer<typeof sheetSettingSchema>;
 

@@ -97,7 +97,7 @@ const DEFAULTS = Object.freeze({
 } as const);
 
 const fieldSchema = z.strictObject({
-  id: z.guid(),
+  id: z.uuid(),
   sheet: sheetNameSchema,
   /** Empty while the field has no place yet. */
   cell: placeSchema,
@@ -124,7 +124,7 @@ const fieldSchema = z.strictObject({
     .max(MAX_OPTIONS)
     .default(() => []),
   /** The choice list of the workspace that `options` was copied from. */
-  listId: z.guid().nullable().default(DEFAULTS.listId),
+  listId: z.uuid().nullable().default(DEFAULTS.listId),
   allowsOther: z.boolean().default(DEFAULTS.allowsOther),
 });
 
@@ -154,7 +154,7 @@ export function isAsked(field: Pick<TemplateField, 'isFixed' | 'source'>): boole
 }
 
 /** Entered texts by field id. */
-export const valuesSchema = z.record(z.guid(), text(0, MAX_VALUE_LENGTH));
+export const valuesSchema = z.record(z.uuid(), text(0, MAX_VALUE_LENGTH));
 export type FieldValues = z.infer<typeof valuesSchema>;
 
 /** The further lines of lists, each with values for the fields of its list. */
