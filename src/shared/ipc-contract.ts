@@ -57,16 +57,16 @@ export const ipcContract = Object.freeze({
   backup,
 } satisfies { [N in IpcNamespace]: NamespaceContract<N> });
 
-type Contract = typeof ipcContract;
+export type IpcContract = typeof ipcContract;
 
 /** What the window sends. */
 export type IpcPayload<
-  N extends keyof Contract,
-  M extends keyof Contract[N],
-> = Contract[N][M] extends z.ZodType ? z.input<Contract[N][M]> : never;
+  N extends keyof IpcContract,
+  M extends keyof IpcContract[N],
+> = IpcContract[N][M] extends z.ZodType ? z.input<IpcContract[N][M]> : never;
 
 /** What the service gets: texts trimmed, defaults filled in. */
 export type ValidPayload<
-  N extends keyof Contract,
-  M extends keyof Contract[N],
-> = Contract[N][M] extends z.ZodType ? z.output<Contract[N][M]> : never;
+  N extends keyof IpcContract,
+  M extends keyof IpcContract[N],
+> = IpcContract[N][M] extends z.ZodType ? z.output<IpcContract[N][M]> : never;

@@ -1,0 +1,46 @@
+import type { Canceled, SaveResult } from '../../shared/records/dialogs';
+
+export interface FileFilter {
+  name: string;
+  extensions: string[];
+}
+
+export interface FileDialogOptions {
+  defaultPath?: string;
+  filters?: FileFilter[];
+}
+
+/** The native dialogs of the main window. A dialog that was closed answers null or an empty list. */
+export interface FileDialogs {
+  openFile(options: FileDialogOptions): Promise<string | null>;
+  openFiles(options: FileDialogOptions): Promise<string[]>;
+  /** The folder may be made in the dialog. */
+  openFolder(): Promise<string | null>;
+  saveFile(options: FileDialogOptions): Promise<string | null>;
+}
+
+/** The reader refuses the older formats with a text that says how to save them anew. */
+export const TEMPLATE_FILTER = [{ name: 'Excel, Word', extensions: ['xlsx', 'docx', 'xls', 'doc'] }];
+export const EXCEL_FILTER = [{ name: 'Excel', extensions: ['xlsx'] }];
+export const PDF_FILTER = [{ name: 'PDF', extensions: ['pdf'] }];
+export const BACKUP_FILTER = [{ name: 'QOR Backup', extensions: ['qorbackup'] }];
+
+/** Goes on with what the user chose; nothing happens after a closed dialog. */
+export async function withChoice<Choice extends string | string[], Answer>(
+  choice: Promise<Choice | null>,
+  proceed: (choice: Choice) => Promise<Answer>,
+): Promise<Canceled | Answer> {
+  const value = await choice;
+  return value === null || value.length === 0 ? { canceled: true } : proceed(value);
+}
+
+/** Asks where to save, then writes there: a closed dialog leaves no file behind. */
+export function saveTo(
+  destination: Promise<string | null>,
+  write: (destination: string) => Promise<unknown>,
+): Promise<SaveResult> {
+  return withChoice(destination, async (path) => {
+    await write(path);
+    return { canceled: false };
+  });
+}

@@ -1,0 +1,53 @@
+import { fileNameFromTitle } from '@qor/core/file-names';
+import { writeAtomically } from '../../files/atomic-write';
+import type { CallsOf } from '../call-types';
+import { EXCEL_FILTER, saveTo, withChoice } from '../dialogs';
+import type { HandlerParts } from '../handler-parts';
+import { delegate, serviceOf } from '../services';
+import { askForCopy } from './files';
+
+export function reportTemplateHandlers({ session, dialogs }: HandlerParts): CallsOf<'reportTemplates'> {
+  return {
+    ...delegate(session, 'reportTemplates', [
+      'list',
+      'design',
+      'keepDesign',
+      'edit',
+      'undo',
+      'redo',
+      'save',
+      'discardDesign',
+      'preview',
+      'versions',
+      'restoreVersion',
+      'clearVersions',
+      'remove',
+      'render',
+    ]),
+    add: async ({ workspaceId }) => {
+      const templates = serviceOf(session, 'reportTemplates');
+      return withChoice(dialogs.openFile({ filters: EXCEL_FILTER }), (path) =>
+        templates.add(path, { workspaceId }),
+      );
+    },
+    replaceFile: async (payload) => {
+      const templates = serviceOf(session, 'reportTemplates');
+      return withChoice(dialogs.openFile({ filters: EXCEL_FILTER }), (path) =>
+        templates.replaceFile(payload, path),
+      );
+    },
+    saveFile: async ({ id }) => {
+      const templates = serviceOf(session, 'reportTemplates');
+      const { fileName } = templates.exportFile(id);
+      return saveTo(askForCopy(dialogs, fileName, EXCEL_FILTER), (path) => templates.saveFile(id, path));
+    },
+    exportReport: async ({ title, ...content }) => {
+      // Filled first: a report that can't be made asks nothing.
+      const bytes = await serviceOf(session, 'reportTemplates').fill(content);
+      const defaultPath = fileNameFromTitle(title, '.xlsx');
+      return saveTo(dialogs.saveFile({ defaultPath, filters: EXCEL_FILTER }), (path) =>
+        writeAtomically(path, [bytes]),
+      );
+    },
+  };
+}
