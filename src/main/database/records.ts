@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { notFound } from '@qor/core/errors';
-import type { Database, SqlValue, Statement } from './connection';
+import type { Database, SqlValue } from './connection';
+import { prepared } from './statements';
 
 /** The columns that every table with ids of its own shares. */
 export interface AuditedRecord {
@@ -72,17 +73,6 @@ export function camelRow<T>(row: object | null | undefined): T | null {
   return record as T;
 }
 
-const statements = new WeakMap<Database, Map<string, Statement<object>>>();
-
-/** Preparing a write costs more than running it, for the triggers of the change log are compiled into it. */
-function prepared(db: Database, sql: string): Statement<object> {
-  const known = statements.get(db) ?? new Map<string, Statement<object>>();
-  statements.set(db, known);
-  const statement = known.get(sql) ?? db.prepare<object>(sql);
-  known.set(sql, statement);
-  return statement;
-}
-
 /** Adds a row and answers its id, which is a new one unless `values` bring it. */
 export function insertRecord(db: Database, table: RecordTable, values: Fields, now: number): string {
   const id = (values.id as string | undefined) ?? randomUUID();
@@ -120,7 +110,7 @@ export function softDelete(db: Database, table: RecordTable, id: string, now: nu
 }
 
 export function requireRecord<T = AuditedRecord>(db: Database, table: RecordTable, id: string): T {
-  const row = prepared(db, `SELECT * FROM ${table} WHERE id = ? AND deleted_at IS NULL`).get(id);
+  const row = prepared<object>(db, `SELECT * FROM ${table} WHERE id = ? AND deleted_at IS NULL`).get(id);
   if (!row) throw notFound(table);
   return camelRow<T>(row);
 }
@@ -132,8 +122,7 @@ export function nextSortOrder(
   whereSql: string,
   ...parameters: SqlValue[]
 ): number {
-  const last = db
-    .prepare<number | null>(`SELECT max(sort_order) FROM ${table} WHERE ${whereSql}`)
+  const last = prepared<number | null>(db, `SELECT max(sort_order) FROM ${table} WHERE ${whereSql}`)
     .pluck()
     .get(...parameters);
   return (last ?? 0) + 1;
