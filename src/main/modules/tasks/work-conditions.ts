@@ -1,0 +1,51 @@
+import { addDays, type DateRange, startOfDay, toDateKey, toTimeKey } from '@qor/core/dates';
+
+/*
+ * What counts as open, overdue, counted and running work, as SQL over a task `t` and its status `s`. Lists, the
+ * dashboard, reports and the calendar all use these and so agree. Each is 1 or 0 for every task, never NULL, so
+ * that it can be negated and summed up.
+ */
+
+export const OPEN_SQL = `(s.category <> 'done')`;
+
+/** Needs `clockParams`. Work that is due today without a time has until midnight. */
+export const OVERDUE_SQL = `(s.category <> 'done' AND t.due_date IS NOT NULL AND (t.due_date < :today
+  OR (t.due_date = :today AND t.due_time IS NOT NULL AND t.due_time < :time)))`;
+
+/**
+ * Whether a period counts the task; needs `clockParams` and `periodParams`. Finished work counts where it was
+ * finished. Open work counts from its start (or today) to its due date, and to today where that is later.
+ */
+export const PERIOD_SQL = `(CASE WHEN s.category = 'done'
+  THEN t.completed_at IS NOT NULL AND t.completed_at >= :periodFromMs AND t.completed_at < :periodEndMs
+  ELSE coalesce(t.start_date, :today) <= :periodTo
+    AND max(coalesce(t.due_date, t.start_date, :today), :today) >= :periodFrom END)`;
+
+const HAS_DONE_STAGE_SQL = `EXISTS (
+  SELECT 1 FROM tasks AS stage JOIN task_statuses AS stage_status ON stage_status.id = stage.status_id
+  WHERE stage.parent_id = t.id AND stage.deleted_at IS NULL AND stage_status.category = 'done')`;
+
+/**
+ * Whether the task goes on through a period that does not count it; needs `clockParams` and `periodParams`.
+ * Either it was finished later, or it has no due date and somebody has begun it.
+ */
+export const RUNNING_SQL = `(t.start_date IS NOT NULL AND t.start_date <= :periodTo AND NOT ${PERIOD_SQL}
+  AND CASE WHEN s.category = 'done'
+    THEN t.completed_at IS NOT NULL AND t.completed_at >= :periodEndMs
+    ELSE t.due_date IS NULL AND (s.category = 'in_progress' OR ${HAS_DONE_STAGE_SQL}) END)`;
+
+/** The local day and time of day at an instant. */
+export function clockParams(now: number) {
+  const date = new Date(now);
+  return { today: toDateKey(date), time: toTimeKey(date) };
+}
+
+/** A period as days and as the instants between its first midnight and the one after its last day. */
+export function periodParams({ from, to }: DateRange) {
+  return {
+    periodFrom: from,
+    periodTo: to,
+    periodFromMs: startOfDay(from),
+    periodEndMs: startOfDay(addDays(to, 1)),
+  };
+}
