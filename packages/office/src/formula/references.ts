@@ -38,7 +38,7 @@ function readSheet(text: string): string {
 function readCorner(text: string): Corner {
   const isColumnFixed = text.startsWith('$');
   const cell = parseCell(text);
-  if (cell) return { ...cell, isRowFixed: FIXED_ROW.test(text), isColumnFixed };
+  if (cell) return { row: cell.row, column: cell.column, isRowFixed: FIXED_ROW.test(text), isColumnFixed };
 
   const letters = COLUMN.exec(text)?.[1];
   const column = letters && parseCell(`${letters}1`)?.column;

@@ -1,0 +1,106 @@
+import { type Comparable, compare } from '../comparison';
+import {
+  fail,
+  firstOf,
+  Matrix,
+  NA_ERROR,
+  REF_ERROR,
+  type SingleValue,
+  toBoolean,
+  toNumber,
+  VALUE_ERROR,
+  type Value,
+} from '../values';
+import { wildcard } from '../wildcards';
+import { asMatrix, type EagerFunction, isError, list, optional } from './arguments';
+
+const HAS_WILDCARD = /[*?~]/;
+
+type Line = readonly (SingleValue | undefined)[];
+
+/** Lower case never makes a text shorter, so most texts are told apart by their length alone. */
+function sameText(wanted: string): (value: SingleValue | undefined) => boolean {
+  const lower = wanted.toLowerCase();
+  return (value) =>
+    typeof value === 'string' && value.length <= lower.length && value.toLowerCase() === lower;
+}
+
+function exactTest(wanted: Comparable): (value: SingleValue | undefined) => boolean {
+  if (wanted == null) return () => false;
+  if (typeof wanted !== 'string') return (value) => value === wanted;
+  if (!HAS_WILDCARD.test(wanted)) return sameText(wanted);
+  const find = wildcard(wanted);
+  return (value) => typeof value === 'string' && find(value) >= 0;
+}
+
+/**
+ * Where a value stands in a list, or -1. Mode 0 looks for the value itself; 1 for the last one not greater before
+ * the first greater one, -1 for the last one not smaller before the first smaller one.
+ */
+function position(wanted: Value, values: Line, mode: number): number {
+  const value = firstOf(wanted);
+  if (isError(value)) fail(value);
+  if (mode === 0) return values.findIndex(exactTest(value));
+
+  let last = -1;
+  for (let place = 0; place < values.length; place += 1) {
+    const other = values[place];
+    if (other == null || isError(other) || typeof other !== typeof value) continue;
+    if (compare(other, value) * mode > 0) break;
+    last = place;
+  }
+  return last;
+}
+
+function found(place: number): number {
+  return place < 0 ? fail(NA_ERROR) : place;
+}
+
+/** Looks for the value in the first line of a table and answers with what stands at its place in another one. */
+function lookup(value: Value, lines: readonly Line[], index: Value, isSorted: Value): Value {
+  const wanted = Math.trunc(toNumber(index)) - 1;
+  if (wanted < 0) fail(VALUE_ERROR);
+  const line = lines[wanted] ?? fail(REF_ERROR);
+  const mode = toBoolean(optional(isSorted, true)) ? 1 : 0;
+  return line[found(position(value, lines[0]!, mode))];
+}
+
+function xlookup(value: Value, range: Value, results: Value, missing: Value, mode: Value): Value {
+  if (![0, 2].includes(toNumber(mode))) fail(VALUE_ERROR);
+  const place = position(value, list(range), 0);
+  if (place < 0) return missing === undefined ? fail(NA_ERROR) : missing;
+  const table = asMatrix(results);
+  if (table.height === 1 || table.width === 1) return list(results)[place];
+  const lines = asMatrix(range).width === 1 ? table.rows : table.columns;
+  return new Matrix([lines[place] ?? [null]]);
+}
+
+function index(table: Value, row: Value, column: Value): Value {
+  const matrix = asMatrix(table);
+  let rowPlace = Math.trunc(toNumber(row));
+  let columnPlace = Math.trunc(toNumber(column));
+  if (column === undefined && matrix.height === 1) [rowPlace, columnPlace] = [1, rowPlace];
+  else if (column === undefined && matrix.width === 1) columnPlace = 1;
+
+  const isOutside = rowPlace < 0 || rowPlace > matrix.height || columnPlace < 0 || columnPlace > matrix.width;
+  if (isOutside) fail(REF_ERROR);
+  if (rowPlace === 0 && columnPlace === 0) return matrix;
+  if (rowPlace === 0) return new Matrix(matrix.columns[columnPlace - 1]!.map((value) => [value]));
+  const line = matrix.rows[rowPlace - 1]!;
+  return columnPlace === 0 ? new Matrix([line]) : line[columnPlace - 1];
+}
+
+function match(value: Value, range: Value, mode: Value = 1): number {
+  return found(position(value, list(range), Math.sign(toNumber(mode)))) + 1;
+}
+
+export const LOOKUPS: Readonly<Record<string, EagerFunction>> = {
+  VLOOKUP: (value, table, column, isSorted) => lookup(value, asMatrix(table).columns, column, isSorted),
+  HLOOKUP: (value, table, row, isSorted) => lookup(value, asMatrix(table).rows, row, isSorted),
+  LOOKUP: (value, range, results = range) => list(results)[found(position(value, list(range), 1))],
+  XLOOKUP: (value, range, results, missing, mode = 0) => xlookup(value, range, results, missing, mode),
+  MATCH: match,
+  INDEX: index,
+  ROWS: (range) => asMatrix(range).height,
+  COLUMNS: (range) => asMatrix(range).width,
+};

@@ -1,0 +1,42 @@
+const PARTS = /~([*?~])|./gsu;
+const SYNTAX = /[\\^$.*+?()[\]{}|/]/;
+
+/** Finds a pattern in a text: the place of the leftmost match, -1 when there is none. */
+export type Matcher = (text: string) => number;
+
+/** The expressions of what stands between the stars of a pattern. */
+function piecesOf(pattern: string): string[] {
+  const pieces = [''];
+  for (const [part, escaped] of pattern.matchAll(PARTS)) {
+    if (part === '*') pieces.push('');
+    else if (part === '?') pieces[pieces.length - 1] += '.';
+    else pieces[pieces.length - 1] += (escaped ?? part).replace(SYNTAX, '\\$&');
+  }
+  return pieces;
+}
+
+/**
+ * Compiles a pattern in which "*" stands for any characters, "?" for one, and "~" makes either stand for itself.
+ * Each piece between two stars is looked for after the one before, so that no pattern can make the search long.
+ */
+export function wildcard(pattern: string, isWhole = true): Matcher {
+  const pieces = piecesOf(pattern);
+  const last = pieces.length - 1;
+  const expressions = pieces.map((piece, index) => {
+    const start = isWhole && index === 0 ? '^' : '';
+    const end = isWhole && index === last ? '$' : '';
+    return new RegExp(`${start}(?:${piece})${end}`, 'gisu');
+  });
+  return (text) => {
+    let place = -1;
+    let end = 0;
+    for (const expression of expressions) {
+      expression.lastIndex = end;
+      const match = expression.exec(text);
+      if (!match) return -1;
+      if (place < 0) place = match.index;
+      end = expression.lastIndex;
+    }
+    return place;
+  };
+}
