@@ -75,7 +75,8 @@ function validate(schema: z.ZodType, payload: unknown): unknown {
 function dropUndefined(value: unknown): void {
   if (typeof value !== 'object' || value === null || ArrayBuffer.isView(value)) return;
   if (Array.isArray(value)) {
-    for (const item of value) dropUndefined(item);
+    // A list within a list holds cells, up to a million of them, and none has a key that may be left out.
+    for (const item of value) if (!Array.isArray(item)) dropUndefined(item);
     return;
   }
   const record = value as Record<string, unknown>;
