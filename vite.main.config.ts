@@ -10,5 +10,7 @@ export default defineConfig({
     target: 'node20',
     minify: false,
     sourcemap: true,
+    // Modules find the window's files beside themselves, so what is loaded later lies beside the main script too.
+    rolldownOptions: { output: { chunkFileNames: '[name]-[hash].js' } },
   },
 });

@@ -3,8 +3,9 @@ import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { ROOT } from './prepare.js';
 
-const SOURCES = ['src', 'packages', 'package-lock.json', 'vite.config.ts', 'vite.main.config.ts'];
-const RESULTS = ['dist/main/index.js', 'dist/main/renderer/index.html'];
+const CONFIGS = ['vite.main.config.ts', 'vite.config.ts', 'vite.bridge.config.ts'];
+const SOURCES = ['src', 'packages', 'package-lock.json', ...CONFIGS];
+const RESULTS = ['dist/main/index.js', 'dist/main/renderer/index.html', 'dist/bridge/bridge.js'];
 
 /**
  * @param {string} path
@@ -36,8 +37,8 @@ function vite(config) {
   });
 }
 
-/** Builds the main process and the window, unless nothing changed since the last time. */
+/** Builds the main process, the window and the bridge between them, unless nothing changed since the last time. */
 export async function build() {
   if (isBuilt()) return;
-  await Promise.all([vite('vite.main.config.ts'), vite('vite.config.ts')]);
+  await Promise.all(CONFIGS.map(vite));
 }

@@ -1,0 +1,168 @@
+import { readFile } from 'node:fs/promises';
+import puppeteer, { type Browser, type CDPSession, type Page } from 'puppeteer-core';
+import type { HostWindow, PdfPage, WindowOptions } from '../port';
+import { windowFlags } from './flags';
+import { COOKIE_NAME, HOST_NAME, type Loopback } from './loopback';
+import { prepareProfile } from './profile';
+
+export interface BrowserWindowOptions extends WindowOptions {
+  executablePath: string;
+  profileFolder: string;
+  bridgeFile: string;
+  loopback: Loopback;
+  isHeadless: boolean;
+  devtoolsPort: number | null;
+  send(channel: string, payload: unknown): void;
+}
+
+/** The program's one window: a browser in application mode, started when the window is shown and gone with it. */
+export class BrowserWindow implements HostWindow {
+  readonly #options: BrowserWindowOptions;
+  #opening: Promise<Page> | null = null;
+  #browser: Browser | null = null;
+  #isEnding = false;
+
+  constructor(options: BrowserWindowOptions) {
+    this.#options = options;
+  }
+
+  async show(): Promise<void> {
+    if (this.#isEnding) return;
+    if (!this.#opening) {
+      this.#opening = this.#open();
+      this.#opening.catch(() => {
+        this.#opening = null;
+      });
+      await this.#opening;
+      return;
+    }
+    const page = await this.#opening;
+    await restore(page);
+    await page.bringToFront();
+  }
+
+  send(channel: string, payload: unknown): void {
+    this.#options.send(channel, payload);
+  }
+
+  async toPdf({ width, height }: PdfPage): Promise<Uint8Array> {
+    const page = await this.#page();
+    return page.pdf({
+      width: `${width}in`,
+      height: `${height}in`,
+      printBackground: true,
+      preferCSSPageSize: true,
+      margin: { top: 0, right: 0, bottom: 0, left: 0 },
+      timeout: 0,
+    });
+  }
+
+  async printWithDialog(): Promise<void> {
+    const page = await this.#page();
+    await page.evaluate('print()');
+  }
+
+  /** Ends the browser without asking anybody. */
+  async destroy(): Promise<void> {
+    this.#isEnding = true;
+    await this.#opening?.catch(() => {});
+    await this.#browser?.close().catch(() => {});
+  }
+
+  #page(): Promise<Page> {
+    if (!this.#opening) throw new Error('The window is not open');
+    return this.#opening;
+  }
+
+  async #open(): Promise<Page> {
+    const { loopback, isHeadless, executablePath, profileFolder, width, height, devtoolsPort } =
+      this.#options;
+    const browser = await puppeteer.launch({
+      executablePath,
+      userDataDir: prepareProfile(profileFolder),
+      pipe: true,
+      headless: isHeadless,
+      defaultViewport: null,
+      // With these events on, the browser copies every byte of the calls into the pipe.
+      networkEnabled: false,
+      issuesEnabled: false,
+      ignoreDefaultArgs: true,
+      // Quitting is the program's own business: see the main script.
+      handleSIGINT: false,
+      handleSIGTERM: false,
+      handleSIGHUP: false,
+      args: [
+        ...windowFlags({ address: `${loopback.origin}/`, width, height, devtoolsPort }),
+        ...(isHeadless ? ['--headless=new'] : ['--start-maximized']),
+      ],
+    });
+    this.#browser = browser;
+    const page = (await browser.pages())[0] ?? (await browser.newPage());
+    browser.on('disconnected', () => this.#closed(browser));
+    page.on('close', () => this.#closed(browser));
+    await guard(browser, page, loopback.origin, devtoolsPort !== null);
+    await browser.setCookie({
+      name: COOKIE_NAME,
+      value: loopback.secret,
+      domain: HOST_NAME,
+      path: '/',
+      httpOnly: true,
+      sameSite: 'Strict',
+    });
+    const bridge = await readFile(this.#options.bridgeFile, 'utf8');
+    await page.evaluateOnNewDocument(`{const QOR_TICKET=${JSON.stringify(loopback.ticket)};${bridge}}`);
+    loopback.planted();
+    await page.goto(`${loopback.origin}/`, { waitUntil: 'domcontentloaded' });
+    return page;
+  }
+
+  /** The user closed the window, or the browser ended by itself. */
+  async #closed(browser: Browser): Promise<void> {
+    if (this.#browser !== browser) return;
+    this.#browser = null;
+    this.#opening = null;
+    await browser.close().catch(() => {});
+    if (this.#isEnding) return;
+    const answer = await this.#options.onCloseRequest();
+    if (answer === 'stay') await this.show();
+    else if (answer === 'close') this.#options.onClosed();
+  }
+}
+
+async function restore(page: Page): Promise<void> {
+  const session = await page.createCDPSession();
+  try {
+    const { windowId, bounds } = await session.send('Browser.getWindowForTarget');
+    if (bounds.windowState === 'minimized') {
+      await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+    }
+  } finally {
+    await session.detach();
+  }
+}
+
+/** No permission but writing clean text to the clipboard, no other address, no further window, no download. */
+async function guard(browser: Browser, page: Page, origin: string, hasDriver: boolean): Promise<void> {
+  const session = await page.createCDPSession();
+  await session.send('Browser.grantPermissions', { origin, permissions: ['clipboardSanitizedWrite'] });
+  await session.send('Browser.setDownloadBehavior', { behavior: 'deny' });
+  await refuseNavigation(session, origin);
+  browser.on('targetcreated', async (target) => {
+    // A browser driver that attached to a development build may open pages of its own.
+    if (target.type() !== 'page' || (hasDriver && !target.opener())) return;
+    const opened = await target.page().catch(() => null);
+    if (opened && opened !== page) await opened.close().catch(() => {});
+  });
+}
+
+async function refuseNavigation(session: CDPSession, origin: string): Promise<void> {
+  session.on('Fetch.requestPaused', ({ requestId, request }) => {
+    const isOwn = new URL(request.url).origin === origin;
+    const answer = isOwn
+      ? session.send('Fetch.continueRequest', { requestId })
+      : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    // The page may be gone by now.
+    answer.catch(() => {});
+  });
+  await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
+}

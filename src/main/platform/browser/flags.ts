@@ -1,0 +1,60 @@
+import { HOST_NAME } from './loopback';
+
+const QUIET = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--no-service-autorun',
+  '--no-pings',
+  '--disable-background-networking',
+  '--disable-breakpad',
+  '--disable-client-side-phishing-detection',
+  '--disable-component-extensions-with-background-pages',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-extensions',
+  '--disable-quic',
+  '--disable-search-engine-choice-screen',
+  '--disable-spell-checking',
+  '--disable-sync',
+  '--metrics-recording-only',
+];
+
+const UNWANTED_FEATURES = [
+  'AutofillServerCommunication',
+  'CertificateTransparencyComponentUpdater',
+  'DialMediaRouteProvider',
+  'GlobalMediaControls',
+  'MediaRouter',
+  'OptimizationHints',
+  'PaintHolding',
+  'Translate',
+];
+
+export interface WindowFlags {
+  address: string;
+  width: number;
+  height: number;
+  /** The port on which a development build lets a browser driver attach. */
+  devtoolsPort: number | null;
+}
+
+/** How the browser becomes the program's window: no page of its own, no service, no name but ours. */
+export function windowFlags({ address, width, height, devtoolsPort }: WindowFlags): string[] {
+  const flags = [
+    ...QUIET,
+    `--disable-features=${UNWANTED_FEATURES.join(',')}`,
+    `--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE ${HOST_NAME}`,
+    // The countdown of the focus timer must go on in a window that is covered.
+    '--disable-background-timer-throttling',
+    '--disable-backgrounding-occluded-windows',
+    `--window-size=${width},${height}`,
+    '--lang=vi',
+    '--remote-debugging-pipe',
+    `--app=${address}`,
+  ];
+  if (devtoolsPort !== null) flags.push(`--remote-debugging-port=${devtoolsPort}`);
+  // The browser's own sandbox refuses to start for root, and for nobody else.
+  if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type');
+  return flags;
+}

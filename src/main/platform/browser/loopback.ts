@@ -1,0 +1,115 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Duplex } from 'node:stream';
+import { type WebSocket, WebSocketServer } from 'ws';
+import type { ContentReader } from '../port';
+
+export const HOST_NAME = 'qor.localhost';
+export const COOKIE_NAME = 'qor';
+
+const LOOPBACK = '127.0.0.1';
+const CALLS_PATH = '/calls';
+const SECRET_BYTES = 32;
+/** How long the window's first request may wait for its cookie. */
+const PLANTING_MS = 10_000;
+/** Dropped template files: 30 of 12 MiB, and some room for the rest. */
+const MAX_MESSAGE_BYTES = 400 * 1024 * 1024;
+
+export interface Loopback {
+  origin: string;
+  /** The cookie that a request must bring. */
+  secret: string;
+  /** The first message of a connection for calls: only the program's own page knows it. */
+  ticket: string;
+  /** The window has its cookie: from now on a request without it is refused at once. */
+  planted(): void;
+  close(): void;
+}
+
+export interface LoopbackOptions {
+  read: ContentReader;
+  onPage(socket: WebSocket): void;
+}
+
+function isSame(given: string, expected: string): boolean {
+  const [a, b] = [Buffer.from(given), Buffer.from(expected)];
+  return a.length === b.length && timingSafeEqual(a, b);
+}
+
+function cookieOf(request: IncomingMessage): string {
+  const cookies = (request.headers.cookie ?? '').split(/;\s*/);
+  const prefix = `${COOKIE_NAME}=`;
+  return cookies.find((cookie) => cookie.startsWith(prefix))?.slice(prefix.length) ?? '';
+}
+
+/**
+ * The one listener of the program: on the loopback address, on a port that the system gives. Every user and every
+ * page of this computer can reach it, so whoever doesn't hold this start's secret meets an empty 404.
+ */
+export async function listenOnLoopback({ read, onPage }: LoopbackOptions): Promise<Loopback> {
+  const secret = randomBytes(SECRET_BYTES).toString('hex');
+  const ticket = randomBytes(SECRET_BYTES).toString('hex');
+  let host = '';
+  let planted = () => {};
+  const isPlanted = new Promise<void>((resolve) => {
+    planted = resolve;
+    setTimeout(resolve, PLANTING_MS).unref();
+  });
+
+  const isOwn = (request: IncomingMessage) =>
+    request.headers.host === host && isSame(cookieOf(request), secret);
+
+  async function answer(request: IncomingMessage, response: ServerResponse) {
+    if (!isOwn(request)) {
+      // The window asks for its page before the cookie can be planted; refused at once, it would show an error page.
+      await isPlanted;
+      response.writeHead(404).end();
+      return;
+    }
+    const { status, headers, body } = await read(new URL(request.url ?? '/', `http://${host}`));
+    response.writeHead(status, headers).end(request.method === 'HEAD' ? undefined : body);
+  }
+
+  const server = createServer((request, response) => {
+    answer(request, response).catch(() => response.destroy());
+  });
+  const sockets = new WebSocketServer({
+    noServer: true,
+    maxPayload: MAX_MESSAGE_BYTES,
+    perMessageDeflate: false,
+  });
+  server.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
+    const isTrusted =
+      isOwn(request) && request.headers.origin === `http://${host}` && request.url === CALLS_PATH;
+    if (!isTrusted) {
+      stream.end('HTTP/1.1 404 Not Found\r\nContent-Length: 0\r\nConnection: close\r\n\r\n');
+      return;
+    }
+    sockets.handleUpgrade(request, stream, head, (socket) => {
+      socket.on('error', () => socket.terminate());
+      socket.once('message', (message, isBinary) => {
+        if (!isBinary && isSame(message.toString(), ticket)) onPage(socket);
+        else socket.terminate();
+      });
+    });
+  });
+
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(0, LOOPBACK, resolve);
+  });
+  host = `${HOST_NAME}:${(server.address() as AddressInfo).port}`;
+
+  return {
+    origin: `http://${host}`,
+    secret,
+    ticket,
+    planted,
+    close() {
+      for (const socket of sockets.clients) socket.terminate();
+      server.close();
+      server.closeAllConnections();
+    },
+  };
+}

@@ -1,0 +1,193 @@
+/**
+ * What the program needs of the desktop it runs on. Everything else is written against these types, so that
+ * another host is one more folder beside "browser".
+ */
+
+/** A call from a page, with the frame it came from as far as the host can tell. */
+export interface CallEvent {
+  sender: { url: string; isTopFrame: boolean } | null;
+}
+
+export type CallHandler = (event: CallEvent, payload: unknown) => Promise<unknown>;
+
+/** Where the call interface registers one handler per channel. */
+export interface CallRegistry {
+  handle(channel: string, handler: CallHandler): void;
+}
+
+/** What becomes of the window after the user asked to close it. */
+export type CloseAnswer = 'hide' | 'stay' | 'close';
+
+export interface WindowOptions {
+  title: string;
+  icon: string;
+  width: number;
+  height: number;
+  /** Not shown until somebody asks for the window. */
+  isHidden: boolean;
+  onCloseRequest(): CloseAnswer | Promise<CloseAnswer>;
+  onClosed(): void;
+}
+
+export interface PdfPage {
+  /** Inches. */
+  width: number;
+  height: number;
+}
+
+export interface HostWindow {
+  /** Opens, restores, shows and focuses the window; the first time it is maximised. */
+  show(): Promise<void>;
+  send(channel: string, payload: unknown): void;
+  /** The page as it looks in print mode: backgrounds, no margins, the page's own sizes first. */
+  toPdf(page: PdfPage): Promise<Uint8Array>;
+  /** Opens the system's print dialog for the page. */
+  printWithDialog(): Promise<void>;
+}
+
+/** A file of the window, or null when there is none at the address. */
+export type ContentReader = (url: URL) => Promise<ContentAnswer>;
+
+export interface ContentAnswer {
+  status: number;
+  headers: Record<string, string>;
+  body: Uint8Array | string;
+}
+
+export interface WindowHost extends CallRegistry {
+  /** The origin of the program's own page. */
+  readonly origin: string;
+  openWindow(options: WindowOptions): Promise<HostWindow>;
+  close(): Promise<void>;
+}
+
+export interface FileFilter {
+  name: string;
+  extensions: string[];
+}
+
+export interface FileDialogOptions {
+  defaultPath?: string;
+  filters?: FileFilter[];
+}
+
+/** The system's file dialogs. A dismissed dialog answers null or an empty list. */
+export interface FileDialogs {
+  openFile(options: FileDialogOptions): Promise<string | null>;
+  openFiles(options: FileDialogOptions): Promise<string[]>;
+  /** The folder may be made in the dialog. */
+  openFolder(): Promise<string | null>;
+  saveFile(options: FileDialogOptions): Promise<string | null>;
+}
+
+export interface Question {
+  title: string;
+  message: string;
+  detail: string;
+  /** The first is the default and the answer of a dismissed box. */
+  buttons: readonly [string, string];
+}
+
+export interface MessageBoxes {
+  /** Answers the index of the chosen button. */
+  ask(question: Question): Promise<number>;
+  /** Answers once the user has read it; where nothing can be shown, at once. */
+  showError(title: string, text: string): Promise<void>;
+}
+
+export interface DesktopNotification {
+  title: string;
+  body: string;
+  icon: string;
+  onClick(): void;
+}
+
+export interface Notifications {
+  isSupported(): boolean;
+  /** Kept until it is closed, so that a late click still counts. */
+  show(notification: DesktopNotification): void;
+}
+
+export interface TrayOptions {
+  icon: string;
+  tooltip: string;
+  items: readonly ({ label: string; onClick(): void } | 'separator')[];
+  onClick(): void;
+}
+
+export interface Tray {
+  remove(): void;
+}
+
+/** The operating system's protection of secrets of the current user. */
+export interface SecretProtection {
+  isAvailable(): boolean;
+  protect(text: string): Uint8Array;
+  /** Fails when this user on this computer cannot unprotect it. */
+  unprotect(bytes: Uint8Array): string;
+  /** Whether the key behind `protect` is on the disk by now. */
+  isKeySaved(): boolean;
+}
+
+export interface SystemEvents {
+  onSuspend(listener: () => void): void;
+  onResume(listener: () => void): void;
+  onScreenLock(listener: () => void): void;
+  idleSeconds(): Promise<number>;
+  close(): void;
+}
+
+export interface LoginItem {
+  path: string;
+  args: readonly string[];
+  /** The user may switch an entry off in the system's own list of start-up programs. */
+  isEnabled: boolean;
+}
+
+export interface LoginItems {
+  get(name: string): LoginItem | null;
+  set(name: string, item: LoginItem): void;
+}
+
+export interface InstalledPrinter {
+  name: string;
+  displayName: string;
+}
+
+export interface PaperJob {
+  /** Empty for the system's default printer. */
+  printer: string;
+  title: string;
+  copies: number;
+  isCollated: boolean;
+  isColor: boolean;
+  duplex: 'simplex' | 'longEdge' | 'shortEdge';
+  isLandscape: boolean;
+  /** A name that printers know, or a size in micrometres. */
+  paper: string | { width: number; height: number };
+}
+
+export interface Printers {
+  list(): Promise<InstalledPrinter[]>;
+  /** Prints a PDF without a dialog. Fails with the reason that the system gives. */
+  print(pdf: Uint8Array, job: PaperJob): Promise<void>;
+}
+
+export interface SystemShell {
+  openAddress(address: string): Promise<void>;
+  openFolder(path: string): Promise<void>;
+}
+
+/** Everything of the desktop but the window. */
+export interface Desktop {
+  readonly dialogs: FileDialogs;
+  readonly messages: MessageBoxes;
+  readonly notifications: Notifications;
+  readonly secrets: SecretProtection;
+  readonly system: SystemEvents;
+  readonly loginItems: LoginItems;
+  readonly printers: Printers;
+  readonly shell: SystemShell;
+  /** Null where the desktop has no tray. */
+  createTray(options: TrayOptions): Promise<Tray | null>;
+}
