@@ -17,15 +17,15 @@ it('shows only the answer of the newest load, and keeps old data after a failure
   expect(answers).toHaveLength(1);
 
   bridge.push('data:changed');
-  await act(() => answers[1]!.resolve('new'));
-  await act(() => answers[0]!.resolve('old'));
+  await act(async () => answers[1]!.resolve('new'));
+  await act(async () => answers[0]!.resolve('old'));
   expect(result.current).toMatchObject({ data: 'new', error: null });
 
   let reloaded = false;
   void result.current.reload().then(() => {
     reloaded = true;
   });
-  await act(() => answers[2]!.reject(new Error('lost')));
+  await act(async () => answers[2]!.reject(new Error('lost')));
   expect(reloaded).toBe(true);
   expect(result.current).toMatchObject({ data: 'new', error: { message: 'lost' } });
 });
@@ -36,13 +36,13 @@ it('drops the answer for the key before, and shows its data until the new one is
   const { result, rerender, act } = await renderHook((props?: { id: string }) => useQuery(load, props!.id), {
     initialProps: { id: 'a' },
   });
-  await act(() => answers[0]!.resolve('a1'));
-  await act(() => void result.current.reload());
+  await act(async () => answers[0]!.resolve('a1'));
+  await act(async () => void result.current.reload());
   await rerender({ id: 'b' });
   expect(answers).toHaveLength(3);
-  await act(() => answers[1]!.resolve('a2'));
+  await act(async () => answers[1]!.resolve('a2'));
   expect(result.current.data).toBe('a1');
-  await act(() => answers[2]!.resolve('b1'));
+  await act(async () => answers[2]!.resolve('b1'));
   expect(result.current.data).toBe('b1');
 });
 
@@ -54,14 +54,14 @@ it('hands out the same objects for records that did not change, so that their ro
   ]);
   const { result, act } = await renderHook(() => useQuery<{ id: string; tags: string[] }[]>(answer, 'key'));
   const before = result.current.data!;
-  await act(() => bridge.push('data:changed'));
+  await act(async () => bridge.push('data:changed'));
   expect(result.current.data).toBe(before);
 
   answer.mockResolvedValue([
     { id: '2', tags: ['new'] },
     { id: '1', tags: ['x'] },
   ]);
-  await act(() => bridge.push('data:changed'));
+  await act(async () => bridge.push('data:changed'));
   expect(result.current.data).toEqual([
     { id: '2', tags: ['new'] },
     { id: '1', tags: ['x'] },

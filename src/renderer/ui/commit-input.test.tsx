@@ -1,0 +1,83 @@
+import type {} from '@vitest/browser-playwright';
+import { StrictMode } from 'react';
+import { expect, it, vi } from 'vitest';
+import { cdp, page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { COMMIT_DELAY_MS, CommitInput } from './commit-input';
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+async function setUp(props: { value?: string; required?: boolean; as?: 'input' | 'textarea' } = {}) {
+  const onCommit = vi.fn();
+  const { value = 'cũ', as = 'input', ...rest } = props;
+  const draw = (text: string) => (
+    <CommitInput as={as as 'input'} value={text} onCommit={onCommit} {...rest} />
+  );
+  const screen = await render(draw(value));
+  return { onCommit, draw, screen, field: page.getByRole('textbox') };
+}
+
+it('commits once after a pause, as typed, and not again when it is left', async () => {
+  const { onCommit, field } = await setUp();
+  await field.fill(' mới ');
+  expect(onCommit).not.toHaveBeenCalled();
+  await expect.poll(() => onCommit.mock.calls).toEqual([[' mới ']]);
+  await userEvent.keyboard('{Tab}');
+  await pause(COMMIT_DELAY_MS + 50);
+  expect(onCommit).toHaveBeenCalledOnce();
+});
+
+it('commits at once when it is left, and when it disappears', async () => {
+  const { onCommit, field, screen } = await setUp({ as: 'textarea' });
+  await field.fill('một');
+  await userEvent.keyboard('{Tab}');
+  expect(onCommit.mock.calls).toEqual([['một']]);
+  await field.fill('hai');
+  await screen.unmount();
+  expect(onCommit.mock.calls).toEqual([['một'], ['hai']]);
+});
+
+it('keeps what is typed when a reload brings another text', async () => {
+  const { field, screen, draw, onCommit } = await setUp();
+  await field.fill('đang gõ');
+  await screen.rerender(draw('từ máy khác'));
+  await expect.element(field).toHaveValue('đang gõ');
+  await userEvent.keyboard('{Tab}');
+  expect(onCommit.mock.calls).toEqual([['đang gõ']]);
+  await expect.element(field).toHaveValue('từ máy khác');
+});
+
+it('never commits an empty text where one is required', async () => {
+  const { onCommit, field } = await setUp({ required: true });
+  await field.fill('  ');
+  await userEvent.keyboard('{Tab}');
+  expect(onCommit).not.toHaveBeenCalled();
+  await expect.element(field).toHaveValue('cũ');
+});
+
+it('waits for the end of a composition: half a Vietnamese word is not saved', async () => {
+  const { onCommit, field } = await setUp({ value: '' });
+  await field.click();
+  for (const text of ['t', 'tie', 'tiê', 'tiến']) {
+    await cdp().send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  }
+  await expect.element(field).toHaveValue('tiến');
+  await pause(COMMIT_DELAY_MS + 100);
+  expect(onCommit).not.toHaveBeenCalled();
+  await cdp().send('Input.insertText', { text: 'tiếng' });
+  await expect.poll(() => onCommit.mock.calls).toEqual([['tiếng']]);
+});
+
+it('does not commit when development mounts it twice', async () => {
+  const onCommit = vi.fn();
+  await render(
+    <StrictMode>
+      <CommitInput value="cũ" onCommit={onCommit} autoFocus />
+    </StrictMode>,
+  );
+  expect(onCommit).not.toHaveBeenCalled();
+});

@@ -1,0 +1,56 @@
+import { useState } from 'react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import '../ui/base.css';
+import { useUiStore } from '../client/ui-state';
+import { Modal } from './modal';
+import { ToastLayer } from './toast-layer';
+
+const { showToast, reset } = useUiStore.getState();
+
+beforeEach(reset);
+
+function Page() {
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <>
+      <button type="button" onClick={() => setIsOpen(true)}>
+        Mở
+      </button>
+      {isOpen && <Modal title="Trên cùng" placement="full" width={2000} onClose={() => setIsOpen(false)} />}
+      <ToastLayer />
+    </>
+  );
+}
+
+it('shows toasts above an open dialog, where their buttons work, and keeps them when it closes', async () => {
+  const undo = vi.fn();
+  await render(<Page />);
+  showToast({ text: 'Đã lưu' });
+  await expect.element(page.getByText('Đã lưu')).toBeVisible();
+
+  await page.getByRole('button', { name: 'Mở' }).click();
+  showToast({ text: 'Đã xóa', action: { label: 'Hoàn tác', run: undo } });
+  await page.getByRole('button', { name: 'Hoàn tác' }).click();
+  expect(undo).toHaveBeenCalledOnce();
+  await expect.element(page.getByText('Đã xóa')).not.toBeInTheDocument();
+
+  await page.getByRole('dialog').getByRole('button', { name: 'Đóng' }).first().click();
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  await expect.element(page.getByText('Đã lưu')).toBeVisible();
+  await page.getByRole('status').getByRole('button', { name: 'Đóng' }).click();
+  await expect.element(page.getByText('Đã lưu')).not.toBeInTheDocument();
+});
+
+it('shows the last three, each until its time is up or the pointer has left', async () => {
+  await render(<Page />);
+  for (const text of ['một', 'hai', 'ba', 'bốn']) showToast({ text, expiresAt: Date.now() + 400 });
+  const status = page.getByRole('status');
+  await expect.element(status).toHaveTextContent(/^haibabốn$/);
+  await page.getByText('bốn').hover();
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  await expect.element(status).toHaveTextContent(/^haibabốn$/);
+  await page.getByRole('button', { name: 'Mở' }).hover();
+  await expect.element(page.getByText('bốn')).not.toBeInTheDocument();
+});
