@@ -1,0 +1,83 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { type Database, openDatabase } from '../database/connection';
+import { migrate } from '../database/migrator';
+import { fileBytes } from '../files/byte-source';
+import { fileErrorCode } from '../files/file-errors';
+import type { FileStore } from '../files/file-store';
+import { listStoredFiles, storedFileAad, storedFileName } from '../files/stored-files';
+import { decryptStream } from '../security/encrypted-stream';
+import { databaseKeyOf, fileKeyOf } from '../security/vault-keys';
+import { insertWorkspace, planWorkspace, readWorkspace, type WorkspaceRows } from './workspace-data';
+
+export interface WorkspaceImportOptions {
+  db: Database;
+  now: () => number;
+  fileStore: Pick<FileStore, 'put' | 'discard'>;
+}
+
+/** A verified backup of one workspace, unpacked into a folder that is laid out like a vault. */
+export interface StagedWorkspace {
+  directory: string;
+  manifest: { vaultKey: string };
+}
+
+export interface WorkspaceImportResult {
+  workspaceId: string;
+  /** Files that could not be read or stored; the rows that describe them are there all the same. */
+  damagedFiles: number;
+}
+
+/** The rows of a staged workspace, brought up to date, and the ids of its stored files. */
+export function readStaged(directory: string, vaultKey: Uint8Array): WorkspaceRows & { files: string[] } {
+  const databaseKey = databaseKeyOf(vaultKey);
+  try {
+    const db = openDatabase(join(directory, 'qor.db'), databaseKey, { fileMustExist: true });
+    try {
+      migrate(db);
+      return { ...readWorkspace(db), files: listStoredFiles(db).map(({ id }) => id) };
+    } finally {
+      db.close();
+    }
+  } finally {
+    databaseKey.fill(0);
+  }
+}
+
+/**
+ * Adds a staged workspace beside those of the vault and removes the staging folder, whatever comes of it.
+ * Files go before rows, so that a failure leaves no row without its file.
+ */
+export async function importWorkspace(
+  { db, now, fileStore }: WorkspaceImportOptions,
+  { directory, manifest }: StagedWorkspace,
+): Promise<WorkspaceImportResult> {
+  const vaultKey = Buffer.from(manifest.vaultKey, 'base64');
+  const fileKey = fileKeyOf(vaultKey);
+  const stored: string[] = [];
+  try {
+    const { files, ...rows } = readStaged(directory, vaultKey);
+    const plan = planWorkspace(rows);
+    for (const id of files) {
+      const newId = plan.ids.get(id)!;
+      try {
+        const source = fileBytes(join(directory, 'files', storedFileName(id)));
+        await fileStore.put(newId, decryptStream(fileKey, storedFileAad(id), source));
+        stored.push(newId);
+      } catch (error) {
+        if (fileErrorCode(error) === 'ENOSPC') throw error;
+      }
+    }
+    insertWorkspace(db, plan, now());
+    return { workspaceId: plan.workspaceId, damagedFiles: files.length - stored.length };
+  } catch (error) {
+    // A file that stays behind is found by the clean-up of the storage; the first failure is the one to report.
+    await fileStore.discard(stored).catch(() => {});
+    throw error;
+  } finally {
+    vaultKey.fill(0);
+    fileKey.fill(0);
+    // What cannot be removed now goes at the next start; it must not turn an added workspace into a failure.
+    await rm(directory, { recursive: true, force: true, maxRetries: 3 }).catch(() => {});
+  }
+}
