@@ -1,0 +1,29 @@
+import type { TaskFilter } from '@qor/core/payloads';
+import type { TaskList } from '../../../shared/records/tasks';
+import type { Database } from '../../database/connection';
+import { prepared } from '../../database/statements';
+import { filteredTasks } from './task-filter';
+import { readTasks } from './task-rows';
+
+const DATED_FIRST = 't.due_date IS NULL, t.due_date';
+
+const SORTS: Readonly<Record<TaskFilter['sort'], string>> = {
+  due: `${DATED_FIRST}, t.due_time IS NULL, t.due_time, t.priority DESC, t.created_at`,
+  priority: `t.priority DESC, ${DATED_FIRST}, t.created_at`,
+  created: 't.created_at DESC',
+  updated: 't.updated_at DESC',
+  manual: 't.sort_order',
+};
+
+export function listTasks(db: Database, filter: Partial<TaskFilter>, now: number): TaskList {
+  const { sort = 'due', limit = 100, offset = 0 } = filter;
+  const { matching, params } = filteredTasks(filter, now);
+  const ids = prepared<string>(
+    db,
+    `SELECT t.id ${matching} ORDER BY ${SORTS[sort]}, t.id LIMIT :limit OFFSET :offset`,
+  )
+    .pluck()
+    .all({ ...params, limit, offset });
+  const total = prepared<number>(db, `SELECT count(*) ${matching}`).pluck().get(params)!;
+  return { items: readTasks(db, ids), total };
+}
