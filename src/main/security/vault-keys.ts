@@ -10,12 +10,22 @@ export interface VaultSecrets {
   recoveryKey: Buffer;
 }
 
-export function deriveDatabaseKey(vaultKey: Uint8Array): Buffer {
+export function databaseKeyOf(vaultKey: Uint8Array): Buffer {
   return deriveKey(vaultKey, DATABASE_KEY_INFO);
 }
 
-export function deriveFileKey(vaultKey: Uint8Array): Buffer {
+export function fileKeyOf(vaultKey: Uint8Array): Buffer {
   return deriveKey(vaultKey, FILE_KEY_INFO);
+}
+
+export function encodeSecrets({ vaultKey, recoveryKey }: VaultSecrets): Buffer {
+  const content = { vaultKey: vaultKey.toString('base64'), recoveryKey: recoveryKey.toString('base64') };
+  return Buffer.from(JSON.stringify(content));
+}
+
+export function decodeSecrets(bytes: Buffer): VaultSecrets {
+  const { vaultKey, recoveryKey } = JSON.parse(bytes.toString());
+  return { vaultKey: Buffer.from(vaultKey, 'base64'), recoveryKey: Buffer.from(recoveryKey, 'base64') };
 }
 
 export function wipeSecrets({ vaultKey, recoveryKey }: VaultSecrets): void {
