@@ -3,6 +3,7 @@ import type { ErrorCode, ErrorDetails } from '@qor/core/errors';
 import type { ReportField } from '@qor/core/report-files';
 import type { Settings } from '@qor/core/settings';
 import type { TemplateField } from '@qor/core/template-fields';
+import type { RenderedPages } from '@qor/office/page-model';
 import type { IpcEvent, IpcMethod, IpcNamespace } from './ipc-channels';
 import type { ActivityList } from './records/activity';
 import type { AboutDeveloper, AppInfo, StartupStatus } from './records/app';
@@ -37,7 +38,6 @@ import type {
   ReceivedWorkspace,
   ScanReport,
 } from './records/lan';
-import type { RenderedPages } from './records/pages';
 import type { PrintSetup } from './records/printing';
 import type {
   AddedReportTemplate,

@@ -1,4 +1,4 @@
-import type { RenderedPages } from './pages';
+import type { RenderedPages } from '@qor/office/page-model';
 
 export interface AttachmentRecord {
   id: string;

@@ -3,8 +3,8 @@ import type { Color } from '@qor/core/colors';
 import type { ErrorCode } from '@qor/core/errors';
 import type { SheetSetting, SheetSettings } from '@qor/core/sheet-settings';
 import type { FieldValues, TemplateField } from '@qor/core/template-fields';
+import type { RenderedPages, WarningCode } from '@qor/office/page-model';
 import type { DesignProgress, FieldProblems } from './designs';
-import type { RenderedPages, WarningCode } from './pages';
 import type { SheetPreview } from './sheets';
 
 export type TemplateFormat = 'xlsx' | 'docx';
