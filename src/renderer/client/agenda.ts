@@ -1,0 +1,49 @@
+import type { PeriodUnit } from '@qor/core/periods';
+import { StatusCategory } from '@qor/core/tasks';
+import type { TaskRecord } from '../../shared/records/tasks';
+import { dayOf, laterDay } from './days';
+
+type AgendaTask = Pick<TaskRecord, 'statusCategory' | 'completedAt' | 'dueDate' | 'startDate'>;
+
+export interface AgendaGroup<Task> {
+  /** "overdue", "undated", a day, or a month where the agenda goes by months. */
+  key: string;
+  items: Task[];
+}
+
+/** The day a task is listed under. Open work that began or was due earlier stands under today. */
+export function agendaDate(task: AgendaTask, now: number): string {
+  if (task.statusCategory === StatusCategory.DONE && task.completedAt !== null)
+    return dayOf(task.completedAt);
+  const today = dayOf(now);
+  return laterDay(task.dueDate ?? task.startDate ?? today, today);
+}
+
+export function agendaKey(task: AgendaTask, unit: PeriodUnit, now: number): string {
+  if (task.statusCategory !== StatusCategory.DONE) {
+    if (!task.dueDate) return 'undated';
+    if (task.dueDate < dayOf(now)) return 'overdue';
+  }
+  const day = agendaDate(task, now);
+  return unit === 'year' || unit === 'all' ? day.slice(0, 7) : day;
+}
+
+/** Overdue work first, then the dated groups, work without a date last. */
+export function groupAgenda<Task extends AgendaTask>(
+  tasks: readonly Task[],
+  unit: PeriodUnit,
+  now: number,
+): AgendaGroup<Task>[] {
+  const groups = new Map<string, Task[]>();
+  for (const task of tasks) {
+    const key = agendaKey(task, unit, now);
+    const items = groups.get(key);
+    if (items) items.push(task);
+    else groups.set(key, [task]);
+  }
+  const dated = [...groups.keys()].filter((key) => key !== 'overdue' && key !== 'undated').sort();
+  return ['overdue', ...dated, 'undated'].flatMap((key) => {
+    const items = groups.get(key);
+    return items ? [{ key, items }] : [];
+  });
+}

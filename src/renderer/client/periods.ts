@@ -1,0 +1,42 @@
+import { addDays, type DateRange, daysBetween, monthBounds, shiftMonth } from '@qor/core/dates';
+import { type PeriodUnit, periodBounds, type RelativeRange, type ReportPeriodUnit } from '@qor/core/periods';
+
+/** Today counts as one of the days. */
+const RELATIVE_RANGE_DAYS = Object.freeze({ last7: 7, last30: 30, last90: 90 });
+
+const MONTHS_PER_QUARTER = 3;
+const MONTHS_PER_YEAR = 12;
+
+function quarterOf(monthKey: string): DateRange {
+  const monthIndex = Number(monthKey.slice(5)) - 1;
+  const firstMonth = shiftMonth(monthKey, -(monthIndex % MONTHS_PER_QUARTER));
+  return { from: `${firstMonth}-01`, to: monthBounds(shiftMonth(firstMonth, MONTHS_PER_QUARTER - 1)).to };
+}
+
+export function relativeRange(preset: RelativeRange, today: string): DateRange {
+  const month = today.slice(0, 7);
+  if (preset === 'quarter') return quarterOf(month);
+  if (preset === 'lastQuarter') return quarterOf(shiftMonth(month, -MONTHS_PER_QUARTER));
+  return { from: addDays(today, 1 - RELATIVE_RANGE_DAYS[preset]), to: today };
+}
+
+/** The period that a report compares itself with: as long as its own, and right before it. */
+export function previousPeriod(unit: ReportPeriodUnit, { from, to }: DateRange): DateRange {
+  const dayBefore = addDays(from, -1);
+  return periodBounds(unit, dayBefore) ?? { from: addDays(dayBefore, -daysBetween(from, to)), to: dayBefore };
+}
+
+/** The day that a period picker selects when it moves by `count` periods: today, where the new period holds it. */
+export function stepPeriod(
+  unit: PeriodUnit | ReportPeriodUnit,
+  day: string,
+  count: number,
+  today: string,
+): string {
+  if (unit === 'day') return addDays(day, count);
+  const months = unit === 'year' ? MONTHS_PER_YEAR * count : count;
+  const target = unit === 'week' ? addDays(day, 7 * count) : `${shiftMonth(day.slice(0, 7), months)}-01`;
+  const bounds = periodBounds(unit, target);
+  if (!bounds) return day;
+  return bounds.from <= today && today <= bounds.to ? today : bounds.from;
+}
