@@ -1,0 +1,114 @@
+import { isWithinDoNotDisturb } from '@qor/core/notifications';
+import type { Database } from '../../database/connection';
+import { prepared } from '../../database/statements';
+import type { SettingsService } from '../settings/settings-service';
+
+const CHECK_EVERY_MS = 15_000;
+/** More reminders at once are told as one number. */
+const MAX_INDIVIDUAL = 3;
+
+interface DueReminder {
+  id: string;
+  remindAt: number;
+  title: string;
+  workspaceName: string;
+}
+
+export interface TaskReminderDue extends DueReminder {
+  taskId: string;
+  dueDate: string | null;
+  dueTime: string | null;
+}
+
+export interface DocumentReminderDue extends DueReminder {
+  documentId: string;
+  expiresOn: string | null;
+}
+
+export type ReminderNotification =
+  ({ type: 'reminder' } & (TaskReminderDue | DocumentReminderDue)) | { type: 'summary'; count: number };
+
+const DUE = 'reminder.fired_at IS NULL AND reminder.deleted_at IS NULL AND reminder.remind_at <= ?';
+const IN_USE = 'w.deleted_at IS NULL AND w.is_archived = 0';
+
+const DUE_OF_TASKS = `
+SELECT reminder.id, reminder.remind_at AS remindAt, t.id AS taskId, t.title, t.due_date AS dueDate,
+  t.due_time AS dueTime, w.name AS workspaceName
+FROM reminders AS reminder
+JOIN tasks AS t ON t.id = reminder.task_id AND t.deleted_at IS NULL
+JOIN task_statuses AS s ON s.id = t.status_id AND s.category <> 'done'
+JOIN workspaces AS w ON w.id = t.workspace_id AND ${IN_USE}
+WHERE ${DUE}`;
+
+const DUE_OF_DOCUMENTS = `
+SELECT reminder.id, reminder.remind_at AS remindAt, d.id AS documentId, d.title, d.expires_on AS expiresOn,
+  w.name AS workspaceName
+FROM document_reminders AS reminder
+JOIN documents AS d ON d.id = reminder.document_id AND d.deleted_at IS NULL
+JOIN workspaces AS w ON w.id = d.workspace_id AND ${IN_USE}
+WHERE ${DUE}`;
+
+/** Looks every few seconds for reminders that are due, so sleep and changed clocks need no care of their own. */
+export class ReminderScheduler {
+  readonly #db: Database;
+  readonly #now: () => number;
+  readonly #settings: SettingsService;
+  readonly #notify: (notification: ReminderNotification) => void;
+  #interval: NodeJS.Timeout | null = null;
+
+  constructor({
+    db,
+    now,
+    settings,
+    notify,
+  }: {
+    db: Database;
+    now: () => number;
+    settings: SettingsService;
+    notify: (notification: ReminderNotification) => void;
+  }) {
+    this.#db = db;
+    this.#now = now;
+    this.#settings = settings;
+    this.#notify = notify;
+  }
+
+  start(): void {
+    this.#interval ??= setInterval(() => this.check(), CHECK_EVERY_MS);
+    this.check();
+  }
+
+  dispose(): void {
+    if (this.#interval) clearInterval(this.#interval);
+    this.#interval = null;
+  }
+
+  /** Reminders that fall due in quiet hours wait for their end. */
+  check(): void {
+    const settings = this.#settings.get();
+    const now = this.#now();
+    if (!settings.notificationsEnabled || isWithinDoNotDisturb(settings, new Date(now))) return;
+    const ofTasks = prepared<TaskReminderDue>(this.#db, DUE_OF_TASKS).all(now);
+    const ofDocuments = prepared<DocumentReminderDue>(this.#db, DUE_OF_DOCUMENTS).all(now);
+    const due = [...ofTasks, ...ofDocuments].sort((one, other) => one.remindAt - other.remindAt);
+    if (due.length === 0) return;
+    this.#db.transaction(() => {
+      this.#markFired('reminders', ofTasks, now);
+      this.#markFired('document_reminders', ofDocuments, now);
+    })();
+    if (due.length > MAX_INDIVIDUAL) this.#notify({ type: 'summary', count: due.length });
+    else for (const reminder of due) this.#notify({ type: 'reminder', ...reminder });
+  }
+
+  #markFired(
+    table: 'reminders' | 'document_reminders',
+    reminders: readonly DueReminder[],
+    now: number,
+  ): void {
+    const mark = prepared(
+      this.#db,
+      `UPDATE ${table} SET fired_at = :now, updated_at = :now, version = version + 1 WHERE id = :id`,
+    );
+    for (const { id } of reminders) mark.run({ now, id });
+  }
+}
