@@ -1,0 +1,161 @@
+import { DocumentStatus, titleFromFileName } from '@qor/core/documents';
+import { DomainError, ErrorCode } from '@qor/core/errors';
+import { extensionOf, fileNameFromTitle } from '@qor/core/file-names';
+import type { FontMetrics } from '@qor/office/font-metrics';
+import type { ValidPayload } from '../../../shared/ipc-contract';
+import type { DocumentExport, DocumentImport, FileFailure } from '../../../shared/records/documents';
+import type { DocumentFileRecord, StoredFileView } from '../../../shared/records/files';
+import type { Database } from '../../database/connection';
+import { type AuditedRecord, insertRecord, requireRecord, softDelete } from '../../database/records';
+import { fileErrorCode } from '../../files/file-errors';
+import { sanitizeFileName } from '../../files/file-names';
+import type { FileStore, StoredFile } from '../../files/file-store';
+import { viewFile } from '../attachments/view-file';
+import { listDocumentFiles } from './document-file-rows';
+import type { DocumentRepository } from './document-repository';
+import type { DocumentService } from './document-service';
+import { freePath } from './free-path';
+
+interface DocumentFileRow extends AuditedRecord {
+  documentId: string;
+  fileName: string;
+  sizeBytes: number;
+  sha256: string;
+}
+
+interface Dependencies {
+  db: Database;
+  now: () => number;
+  documents: DocumentService;
+  documentRepository: DocumentRepository;
+  fileStore: FileStore;
+  metrics: () => FontMetrics;
+}
+
+/** The files of documents. A new version of a letter is one more file. */
+export class DocumentFileService {
+  readonly #db: Database;
+  readonly #now: () => number;
+  readonly #documents: DocumentService;
+  readonly #documentRepository: DocumentRepository;
+  readonly #fileStore: FileStore;
+  readonly #metrics: () => FontMetrics;
+
+  constructor({ db, now, documents, documentRepository, fileStore, metrics }: Dependencies) {
+    this.#db = db;
+    this.#now = now;
+    this.#documents = documents;
+    this.#documentRepository = documentRepository;
+    this.#fileStore = fileStore;
+    this.#metrics = metrics;
+  }
+
+  list({ documentId }: { documentId: string }): DocumentFileRecord[] {
+    return listDocumentFiles(this.#db, documentId);
+  }
+
+  require(id: string): DocumentFileRow {
+    return requireRecord<DocumentFileRow>(this.#db, 'document_files', id);
+  }
+
+  async add(documentId: string, path: string): Promise<{ id: string }> {
+    this.#documentRepository.require(documentId);
+    return this.#fileStore.add(path, (file) => this.register(documentId, file));
+  }
+
+  /** Gives a stored file to a document, as a part of the transaction of whoever stored it. */
+  register(documentId: string, file: StoredFile): { id: string } {
+    return this.#db.transaction(() => {
+      const document = this.#documentRepository.require(documentId);
+      insertRecord(this.#db, 'document_files', { ...file, documentId }, this.#now());
+      this.#documentRepository.addHistory(document, { action: 'file_added', newValue: file.fileName });
+      return { id: file.id };
+    })();
+  }
+
+  /** Takes existing papers over: every file becomes an archived document. */
+  async importFiles(
+    payload: ValidPayload<'documents', 'importFiles'>,
+    paths: readonly string[],
+  ): Promise<DocumentImport> {
+    const ids: string[] = [];
+    const failed: FileFailure[] = [];
+    for (const path of paths) {
+      try {
+        ids.push(await this.#fileStore.add(path, (file) => this.#createDocument(payload, file)));
+      } catch (error) {
+        const code = importFailure(error, path);
+        if (!code) throw error;
+        failed.push({ fileName: sanitizeFileName(path), code });
+      }
+    }
+    return { ids, failed };
+  }
+
+  /** A copy is named after its document, which says more than the name of a scan. */
+  exportFile(id: string): { fileName: string } {
+    const { documentId, fileName } = this.require(id);
+    const { title } = this.#documentRepository.require(documentId);
+    // Another computer may have sent a name with folders in it.
+    return { fileName: fileNameFromTitle(title, extensionOf(sanitizeFileName(fileName))) };
+  }
+
+  async view({ id }: { id: string }): Promise<StoredFileView> {
+    const { documentId, fileName, sizeBytes } = this.require(id);
+    const { title } = this.#documentRepository.require(documentId);
+    const file = { fileStore: this.#fileStore, metrics: this.#metrics, id, fileName, sizeBytes };
+    return { title, ...(await viewFile(file)) };
+  }
+
+  async saveAs(id: string, destination: string): Promise<void> {
+    this.require(id);
+    await this.#fileStore.saveAs(id, destination);
+  }
+
+  /** Copies every file of the documents into a folder, past those that fail and without replacing any there. */
+  async exportAll(documentIds: readonly string[], folder: string): Promise<DocumentExport> {
+    let count = 0;
+    const failed: FileFailure[] = [];
+    for (const documentId of documentIds) {
+      for (const { id, fileName } of this.list({ documentId })) {
+        try {
+          await this.saveAs(id, await freePath(folder, this.exportFile(id).fileName));
+          count += 1;
+        } catch (error) {
+          const code = error instanceof DomainError ? error.code : ErrorCode.FILE_UNREADABLE;
+          failed.push({ fileName, code });
+        }
+      }
+    }
+    return { count, failed };
+  }
+
+  /** The content is gone for good, unlike that of a removed document. */
+  async remove({ id }: { id: string }): Promise<void> {
+    const { documentId, fileName } = this.require(id);
+    const document = this.#documentRepository.require(documentId);
+    const unregister = this.#db.transaction(() => {
+      softDelete(this.#db, 'document_files', id, this.#now());
+      this.#documentRepository.addHistory(document, { action: 'file_removed', oldValue: fileName });
+    });
+    await this.#fileStore.remove(id, () => unregister());
+  }
+
+  #createDocument(payload: ValidPayload<'documents', 'importFiles'>, file: StoredFile): string {
+    return this.#db.transaction(() => {
+      const title = titleFromFileName(file.fileName);
+      const { id } = this.#documents.create({ ...payload, title, status: DocumentStatus.ARCHIVED });
+      this.register(id, file);
+      return id;
+    })();
+  }
+}
+
+/** Null for a failure that every other file would meet too, such as a full disk. */
+function importFailure(error: unknown, path: string): ErrorCode | null {
+  if (error instanceof DomainError) return error.code;
+  const { path: failedPath, syscall } = (error ?? {}) as NodeJS.ErrnoException;
+  // Storing a file reads nothing but its source.
+  const isOfSource = fileErrorCode(error) !== null && (failedPath === path || syscall === 'read');
+  return isOfSource ? ErrorCode.FILE_UNREADABLE : null;
+}

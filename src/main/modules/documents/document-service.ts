@@ -1,0 +1,128 @@
+import { toDateKey } from '@qor/core/dates';
+import { DocumentStatus, datesForStatus } from '@qor/core/documents';
+import { notFound } from '@qor/core/errors';
+import type { DocumentFields } from '@qor/core/payloads';
+import { normalizeSearchText } from '@qor/core/text';
+import type { ValidPayload } from '../../../shared/ipc-contract';
+import type { DocumentDetails, DocumentList } from '../../../shared/records/documents';
+import type { HistoryEntry } from '../../../shared/records/history';
+import type { Database } from '../../database/connection';
+import { definedOnly, insertRecord, requireRecord, softDelete, updateRecord } from '../../database/records';
+import { requireOwned } from '../workspaces/owned-records';
+import { changesBetween } from './document-changes';
+import type { DocumentRepository } from './document-repository';
+
+/** History entries and changes of status read at once. */
+const HISTORY_LIMIT = 100;
+
+/** The user's record of official papers. Nobody else approves anything: a status tells what happened. */
+export class DocumentService {
+  readonly #db: Database;
+  readonly #now: () => number;
+  readonly #repository: DocumentRepository;
+
+  constructor({ db, now, repository }: { db: Database; now: () => number; repository: DocumentRepository }) {
+    this.#db = db;
+    this.#now = now;
+    this.#repository = repository;
+  }
+
+  list(filter: ValidPayload<'documents', 'list'>): DocumentList {
+    return this.#repository.list(filter);
+  }
+
+  get({ id }: { id: string }): DocumentDetails {
+    const document = this.#repository.require(id);
+    return { ...document, statusTrail: this.#repository.statusTrail(id, HISTORY_LIMIT) };
+  }
+
+  history({ id }: { id: string }): HistoryEntry[] {
+    return this.#repository.history(id, HISTORY_LIMIT);
+  }
+
+  create({ workspaceId, ...given }: ValidPayload<'documents', 'create'>): { id: string } {
+    return this.#db.transaction(() => {
+      requireRecord(this.#db, 'workspaces', workspaceId);
+      this.#requireReferences(workspaceId, given);
+      const now = this.#now();
+      const today = toDateKey(new Date(now));
+      const { status = DocumentStatus.DRAFT, customStatusId } = this.#chooseStatus(workspaceId, given);
+      const { submittedOn = null, completedOn = null, documentDate = today } = given;
+      const values = {
+        ...given,
+        workspaceId,
+        documentDate,
+        status,
+        customStatusId,
+        ...datesForStatus(status, { submittedOn, completedOn }, today),
+        searchText: searchText(given),
+      };
+      const id = insertRecord(this.#db, 'documents', values, now);
+      this.#repository.addHistory({ id, workspaceId }, { action: 'created', newValue: given.title });
+      return { id };
+    })();
+  }
+
+  update({ id, ...given }: ValidPayload<'documents', 'update'>): void {
+    this.#db.transaction(() => {
+      const before = this.#repository.require(id);
+      this.#requireReferences(before.workspaceId, given);
+      const now = this.#now();
+      const { status, customStatusId } = this.#chooseStatus(before.workspaceId, given);
+      const changes = {
+        ...(status !== undefined && status !== before.status
+          ? datesForStatus(status, before, toDateKey(new Date(now)))
+          : {}),
+        ...definedOnly({ ...given, status, customStatusId }),
+      };
+      const written = { ...changes, searchText: searchText({ ...before, ...changes }) };
+      updateRecord(this.#db, 'documents', id, written, now);
+      this.#repository.addHistory(before, ...changesBetween(before, this.#repository.require(id)));
+    })();
+  }
+
+  /** Files and reminders stay with the document, for it can come back. */
+  remove({ id }: { id: string }): void {
+    this.#db.transaction(() => {
+      const document = this.#repository.require(id);
+      softDelete(this.#db, 'documents', id, this.#now());
+      this.#repository.addHistory(document, { action: 'deleted' });
+    })();
+  }
+
+  restore({ id }: { id: string }): void {
+    this.#db.transaction(() => {
+      const document = this.#repository.findDeleted(id);
+      if (!document) throw notFound('document');
+      requireRecord(this.#db, 'workspaces', document.workspaceId);
+      this.#repository.revive(id);
+      this.#repository.addHistory(document, { action: 'restored' });
+    })();
+  }
+
+  #requireReferences(workspaceId: string, { typeId, taskId }: DocumentFields): void {
+    if (typeId) requireOwned(this.#db, 'document_types', typeId, workspaceId);
+    if (taskId) requireOwned(this.#db, 'tasks', taskId, workspaceId);
+  }
+
+  /** A named status brings the fixed one that it stands for; a fixed status alone takes the name away. */
+  #chooseStatus(workspaceId: string, { status, customStatusId }: DocumentFields) {
+    if (customStatusId) {
+      const named = requireOwned<{ workspaceId: string; baseStatus: DocumentStatus }>(
+        this.#db,
+        'document_statuses',
+        customStatusId,
+        workspaceId,
+      );
+      return { status: named.baseStatus, customStatusId };
+    }
+    return { status, customStatusId: status === undefined ? customStatusId : null };
+  }
+}
+
+const SEARCHED = ['title', 'number', 'people', 'location', 'notes'] as const;
+
+function searchText(document: { [Key in (typeof SEARCHED)[number]]?: string | undefined }): string {
+  const texts = SEARCHED.map((key) => document[key]).filter(Boolean);
+  return normalizeSearchText(texts.join(' '));
+}
