@@ -1,0 +1,60 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { describe, expect, it } from 'vitest';
+import { openTestFiles } from '../test-files';
+import { openTestOffice } from '../test-office';
+
+function openTask() {
+  const office = openTestOffice('2024-03-15T10:00');
+  const taskId = office.tasks.create({ workspaceId: office.workspaceId, title: 'Việc' }).id;
+  return { ...office, ...openTestFiles(office), taskId };
+}
+
+it('keeps a copy of a file with its task, and gives it out again', async () => {
+  const { attachments, taskId, tasks, write, folder, at } = openTask();
+  const first = await attachments.add(taskId, write('một.txt', 'nội dung'));
+  at('2024-03-15T11:00');
+  const second = await attachments.add(taskId, write('hai.txt'));
+  expect(attachments.list({ taskId }).map(({ fileName }) => fileName)).toEqual(['một.txt', 'hai.txt']);
+
+  const copy = join(folder('out'), attachments.exportFile(first.id).fileName);
+  await attachments.saveAs(first.id, copy);
+  expect(readFileSync(copy, 'utf8')).toBe('nội dung');
+
+  await attachments.remove(second);
+  expect(attachments.list({ taskId })).toHaveLength(1);
+  expect(tasks.history({ id: taskId })[0]).toMatchObject({
+    action: 'attachment_removed',
+    oldValue: 'hai.txt',
+  });
+  expect(tasks.history({ id: taskId })[1]).toMatchObject({ action: 'attachment_added', newValue: 'hai.txt' });
+});
+
+it('refuses folders and removed tasks', async () => {
+  const { attachments, taskId, tasks, write, folder } = openTask();
+  await expect(attachments.add(taskId, folder('source'))).rejects.toMatchObject({ code: 'VALIDATION' });
+  const kept = await attachments.add(taskId, write('a.txt'));
+  tasks.remove({ id: taskId });
+  await expect(attachments.add(taskId, write('a.txt'))).rejects.toThrow('task not found');
+  await expect(attachments.remove(kept)).rejects.toThrow('task not found');
+  expect(attachments.list({ taskId })).toHaveLength(1);
+});
+
+describe('the view of a file', () => {
+  const MIB = 1024 * 1024;
+  it.each([
+    ['a.DOC', 1, { reason: 'old' }],
+    ['a.pdf', 81 * MIB, { reason: 'large' }],
+    ['a.pdf', 80 * MIB, { pdf: Buffer.from('nội dung') }],
+    ['a.pptx', 61 * MIB, { reason: 'large' }],
+    ['a.docx', 11 * MIB, { reason: 'large' }],
+    ['a.zip', 1, { reason: 'kind' }],
+    ['README', 1, { reason: 'kind' }],
+    ['a.png', 1, { rendered: expect.objectContaining({ pages: [expect.anything()] }) }],
+  ])('%s of %i bytes', async (fileName, sizeBytes, expected) => {
+    const { attachments, taskId, write, db } = openTask();
+    const file = await attachments.add(taskId, write(fileName, 'nội dung'));
+    db.prepare('UPDATE attachments SET size_bytes = ?').run(sizeBytes);
+    expect(await attachments.view(file)).toEqual({ title: fileName, rendered: null, ...expected });
+  });
+});
