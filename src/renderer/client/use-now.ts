@@ -1,0 +1,33 @@
+import { MINUTE_MS } from '@qor/core/dates';
+import { useSyncExternalStore } from 'react';
+import { dayOf } from './days';
+
+let now = Date.now();
+let timer: ReturnType<typeof setTimeout>;
+const listeners = new Set<() => void>();
+
+function tick(): void {
+  now = Date.now();
+  timer = setTimeout(tick, MINUTE_MS - (now % MINUTE_MS));
+  for (const listener of listeners) listener();
+}
+
+function subscribe(listener: () => void): () => void {
+  const isFirst = listeners.size === 0;
+  listeners.add(listener);
+  if (isFirst) tick();
+  return () => {
+    listeners.delete(listener);
+    if (listeners.size === 0) clearTimeout(timer);
+  };
+}
+
+/** The time, told at every full minute: a window left open all day still knows what is late. */
+export function useNow(): number {
+  return useSyncExternalStore(subscribe, () => now);
+}
+
+/** Today's day; draws the component again only at midnight. */
+export function useToday(): string {
+  return useSyncExternalStore(subscribe, () => dayOf(now));
+}

@@ -1,0 +1,36 @@
+import { expect, it } from 'vitest';
+import { renderHook } from 'vitest-browser-react';
+import { useQuickChanges } from './use-quick-changes';
+
+it('builds on what was sent until it is on screen, and forgets what was refused', async () => {
+  const sent: string[][] = [];
+  const answers: ((answer: unknown) => void)[] = [];
+  const send = (value: string[]) => {
+    sent.push(value);
+    return new Promise((resolve) => answers.push(resolve));
+  };
+  const add = (tag: string) => (tags: string[]) => [...tags, tag];
+  const { result, rerender } = await renderHook(
+    (props?: { saved: string[] }) => useQuickChanges(props!.saved, send),
+    { initialProps: { saved: ['a'] } },
+  );
+
+  void result.current(add('b'));
+  void result.current(add('c'));
+  expect(sent.at(-1)).toEqual(['a', 'b', 'c']);
+  answers[0]!(true);
+  answers[1]!(true);
+  await rerender({ saved: ['a'] });
+  void result.current(add('d'));
+  expect(sent.at(-1)).toEqual(['a', 'b', 'c', 'd']);
+  answers[2]!(undefined);
+  await Promise.resolve();
+
+  await rerender({ saved: ['c', 'b', 'a'] });
+  void result.current(add('e'));
+  expect(sent.at(-1)).toEqual(['c', 'b', 'a', 'e']);
+  answers[3]!(true);
+  await rerender({ saved: ['e', 'x'] });
+  void result.current(add('f'));
+  expect(sent.at(-1)).toEqual(['e', 'x', 'f']);
+});

@@ -1,0 +1,24 @@
+import { expect, it, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { DateInput } from './date-input';
+
+it('sends whole days and a real clearing, never a date that is half typed', async () => {
+  const onChange = vi.fn();
+  await render(<DateInput aria-label="Hạn" value="2026-03-09" onChange={onChange} />);
+  const field = page.getByLabelText('Hạn');
+  await field.click({ position: { x: 12, y: 10 } });
+
+  await userEvent.keyboard('{Backspace}');
+  await expect.element(field).toHaveValue('');
+  expect(onChange).not.toHaveBeenCalled();
+
+  await userEvent.keyboard('04{ArrowRight}{ArrowRight}{Backspace}2027');
+  await expect.poll(() => onChange.mock.calls).toEqual([['2026-04-09'], ['2027-04-09']]);
+
+  onChange.mockClear();
+  await field.clear();
+  await expect.poll(() => onChange.mock.calls).toEqual([[null]]);
+  await userEvent.keyboard('{Tab}{Tab}{Tab}{Tab}');
+  await expect.element(field).toHaveValue('2026-03-09');
+});
