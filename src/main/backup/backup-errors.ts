@@ -11,5 +11,6 @@ export function backupTooNew(): DomainError {
 
 /** What goes wrong while a backup is read is the fault of its content, unless the disk or the reader says so. */
 export function asBackupError(error: unknown): unknown {
-  return error instanceof DomainError || fileErrorCode(error) !== null ? error : backupInvalid();
+  const isOfDisk = fileErrorCode(error) !== null || (error as { code?: unknown }).code === 'SQLITE_FULL';
+  return error instanceof DomainError || isOfDisk ? error : backupInvalid();
 }

@@ -1,3 +1,4 @@
+import { z } from 'zod';
 import { type ByteSource, fileBytes } from '../files/byte-source';
 import { decryptStream, encryptStream } from '../security/encrypted-stream';
 import {
@@ -8,32 +9,44 @@ import {
   serializeEntries,
 } from './backup-entries';
 import { asBackupError, backupInvalid } from './backup-errors';
-import { type BackupMetadata, bodyStart, encodeHeader, type WORKSPACE_KIND } from './backup-header';
+import { bodyStart, encodeHeader, WORKSPACE_KIND } from './backup-header';
 
 export const MANIFEST_ENTRY = 'manifest';
 export const DATABASE_ENTRY = 'database';
 const MAX_MANIFEST_BYTES = 64 * 1024 * 1024;
+const FILE_ENTRY = /^file\/([\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12})$/;
 
-interface ManifestContent extends BackupMetadata {
+const manifestContent = {
+  createdAt: z.number(),
+  appVersion: z.string(),
+  schemaVersion: z.number(),
   /** Base64 of the key from which the keys of this backup's database and files derive. */
-  vaultKey: string;
-  fileCount: number;
+  vaultKey: z.string(),
+  fileCount: z.number(),
   /** Ids of the files that the database refers to but that could not be read. */
-  missingFiles: string[];
-}
+  missingFiles: z.array(z.string()),
+};
+
+const vaultManifestSchema = z.object({
+  ...manifestContent,
+  kind: z.undefined().optional(),
+  vaultId: z.string(),
+  recoveryKey: z.string(),
+});
+
+const workspaceManifestSchema = z.object({
+  ...manifestContent,
+  kind: z.literal(WORKSPACE_KIND),
+  workspaceName: z.string(),
+});
+
+const manifestSchema = z.union([vaultManifestSchema, workspaceManifestSchema]);
 
 /** The first entry of a backup of the whole vault. */
-export interface BackupManifest extends ManifestContent {
-  kind?: undefined;
-  vaultId: string;
-  recoveryKey: string;
-}
-
+export type BackupManifest = z.infer<typeof vaultManifestSchema>;
 /** The first entry of a backup of one workspace, whose key opens nothing else of the vault. */
-export interface WorkspaceBackupManifest extends ManifestContent {
-  kind: typeof WORKSPACE_KIND;
-  workspaceName: string;
-}
+export type WorkspaceBackupManifest = z.infer<typeof workspaceManifestSchema>;
+export type AnyManifest = z.infer<typeof manifestSchema>;
 
 export interface BackupToWrite {
   headerBytes: Uint8Array;
@@ -46,9 +59,18 @@ export interface BackupToRead {
   filePath: string;
   headerBytes: Uint8Array;
   backupKey: Uint8Array;
-  onManifest: (manifest: BackupManifest | WorkspaceBackupManifest) => void | Promise<void>;
+  onManifest: (manifest: AnyManifest) => void | Promise<void>;
   /** Reads the content to its end. It is proven to be complete only when the whole backup was read. */
   onEntry: (entry: EntryMeta & { content: ByteSource }) => void | Promise<void>;
+}
+
+export function fileEntry(id: string): string {
+  return `file/${id}`;
+}
+
+/** The id of the stored file that an entry holds; null for every other name. */
+export function storedFileOf(entryName: string): string | null {
+  return FILE_ENTRY.exec(entryName)?.[1] ?? null;
 }
 
 /** The header is sealed in with the body: a changed header makes the body fail to open. */
@@ -68,7 +90,7 @@ export async function decodeBackup(backup: BackupToRead): Promise<void> {
     const reader = new StreamReader(body);
     const { name, size } = await readEntryMeta(reader);
     if (name !== MANIFEST_ENTRY || size > MAX_MANIFEST_BYTES) throw backupInvalid();
-    await onManifest(JSON.parse((await reader.read(size)).toString()));
+    await onManifest(manifestSchema.parse(JSON.parse((await reader.read(size)).toString())));
     while (!(await reader.isAtEnd())) {
       const entry = await readEntryMeta(reader);
       await onEntry({ ...entry, content: reader.take(entry.size) });
