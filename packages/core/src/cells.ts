@@ -25,11 +25,18 @@ export function columnName(column: number): string {
   return name;
 }
 
+export function columnNumber(letters: string): number {
+  let column = 0;
+  for (let place = 0; place < letters.length; place += 1) {
+    column = column * LETTERS + letters.charCodeAt(place) - CODE_BEFORE_A;
+  }
+  return column;
+}
+
 export function parseCell(address: string): CellAddress | null {
   const match = CELL.exec(address.trim().toUpperCase());
   if (!match) return null;
-  let column = 0;
-  for (const letter of match[1]!) column = column * LETTERS + letter.charCodeAt(0) - CODE_BEFORE_A;
+  const column = columnNumber(match[1]!);
   const row = Number(match[2]);
   return column <= MAX_COLUMN && row <= MAX_ROW ? { column, row } : null;
 }

@@ -1,10 +1,8 @@
-import { columnName, MAX_ROW, parseCell } from '@qor/core/cells';
+import { columnName, columnNumber, MAX_COLUMN, MAX_ROW, parseCell } from '@qor/core/cells';
 import { FormulaError } from './formula-error';
 
 const PLAIN_SHEET = /^[\p{L}_][\p{L}\p{N}_.]*$/u;
-const COLUMN = /^\$?([A-Z]+)$/;
-const ROW = /^\$?(\d+)$/;
-const FIXED_ROW = /\$\d/;
+const CORNER = /^(\$?)([A-Z]*)(\$?)(\d*)$/;
 
 /** One end of a reference. The row is null in "A:C", the column in "2:5"; "$" fixes either. */
 export interface Corner {
@@ -35,18 +33,15 @@ function readSheet(text: string): string {
   return name;
 }
 
+/** Reads "$B$7", "$B" or "$7"; what does not stand within a sheet is refused. */
 function readCorner(text: string): Corner {
-  const isColumnFixed = text.startsWith('$');
-  const cell = parseCell(text);
-  if (cell) return { row: cell.row, column: cell.column, isRowFixed: FIXED_ROW.test(text), isColumnFixed };
-
-  const letters = COLUMN.exec(text)?.[1];
-  const column = letters && parseCell(`${letters}1`)?.column;
-  if (column) return { row: null, column, isRowFixed: false, isColumnFixed };
-
-  const row = Number(ROW.exec(text)?.[1]);
-  if (row <= MAX_ROW) return { row, column: null, isRowFixed: isColumnFixed, isColumnFixed: false };
-  throw new FormulaError('reference');
+  const [, first, letters, second, digits] = CORNER.exec(text) ?? [];
+  const column = letters ? columnNumber(letters) : null;
+  const row = digits ? Number(digits) : null;
+  const isInside = (column ?? 1) <= MAX_COLUMN && (row ?? 1) <= MAX_ROW && row !== 0;
+  if (!isInside || (column === null && row === null)) throw new FormulaError('reference');
+  const isRowFixed = letters ? second === '$' : first === '$';
+  return { row, column, isRowFixed, isColumnFixed: first === '$' && column !== null };
 }
 
 export function parseReference(text: string): CellReference {
