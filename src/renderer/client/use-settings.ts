@@ -1,4 +1,5 @@
 import type { Settings, SettingsPatch } from '@qor/core/settings';
+import { useCallback } from 'react';
 import { useAppState } from './app-state';
 import { useAction } from './use-action';
 
@@ -7,5 +8,9 @@ export function useSettings() {
   const settings = useAppState((state) => state.settings) as Settings;
   const updateSettings = useAppState((state) => state.updateSettings);
   const run = useAction();
-  return { settings, update: (patch: SettingsPatch) => run(() => updateSettings(patch)) };
+  const update = useCallback(
+    (patch: SettingsPatch) => run(() => updateSettings(patch)),
+    [run, updateSettings],
+  );
+  return { settings, update };
 }

@@ -37,7 +37,7 @@ export function Modal({
     >
       <div className="modal__content">
         <header ref={openFrom} className="modal__header">
-          <h2 id={titleId} className="modal__title" title={title}>
+          <h2 id={titleId} className="modal__title one-line" title={title}>
             {title}
           </h2>
           <IconButton icon="close" label={uiTexts.common.close} onClick={requestClose} />
