@@ -22,6 +22,20 @@ export default defineConfig({
       },
       {
         plugins: [react()],
+        // Found one by one, they would make the server load the page anew in the middle of a run.
+        optimizeDeps: {
+          include: [
+            'react',
+            'react-dom',
+            'react-dom/client',
+            'react/jsx-runtime',
+            'react/jsx-dev-runtime',
+            'react-router',
+            'vitest-browser-react',
+            'zod',
+            'zustand',
+          ],
+        },
         test: {
           name: 'window',
           include: ['src/renderer/**/*.test.{ts,tsx}'],
