@@ -18,4 +18,5 @@ export const common = {
   all: 'Tất cả',
   loadMore: 'Tải thêm',
   saved: 'Đã lưu',
+  nothingHere: 'Chưa có gì ở đây.',
 };

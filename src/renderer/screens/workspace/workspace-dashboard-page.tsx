@@ -1,0 +1,5 @@
+import { NothingHere } from '../../shell/nothing-here';
+
+export function WorkspaceDashboardTab() {
+  return <NothingHere />;
+}
