@@ -14,10 +14,12 @@ interface Chunk {
 export async function* fileBytes(path: string, start = 0): AsyncGenerator<Buffer, void, undefined> {
   const file = await open(path, 'r');
   try {
+    const { size } = await file.stat();
+    const pieceBytes = Math.min(READ_BYTES, Math.max(1, size - start));
     let position = start;
     for (;;) {
-      const piece = Buffer.allocUnsafeSlow(READ_BYTES);
-      const { bytesRead } = await file.read(piece, 0, READ_BYTES, position);
+      const piece = Buffer.allocUnsafeSlow(pieceBytes);
+      const { bytesRead } = await file.read(piece, 0, pieceBytes, position);
       if (bytesRead === 0) return;
       position += bytesRead;
       yield piece.subarray(0, bytesRead);
