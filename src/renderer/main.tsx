@@ -3,9 +3,12 @@ import { createRoot } from 'react-dom/client';
 import './ui/base.css';
 import { RouterProvider } from 'react-router/dom';
 import { appRouter } from './shell/app-router';
+import { CrashBoundary } from './shell/crash-boundary';
 
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
-    <RouterProvider router={appRouter} />
+    <CrashBoundary>
+      <RouterProvider router={appRouter} />
+    </CrashBoundary>
   </StrictMode>,
 );

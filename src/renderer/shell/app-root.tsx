@@ -1,15 +1,15 @@
-import { useEffect } from 'react';
 import { useAppState } from '../client/app-state';
 import { ToastLayer } from '../ui/toast-layer';
-import { AppRoutes } from './routes';
+import { AppGate } from './gate/app-gate';
+import { useAppEvents } from './use-app-events';
+import { useTheme } from './use-theme';
 
 export function AppRoot() {
-  const refresh = useAppState((state) => state.refresh);
-  const isOpen = useAppState((state) => state.vault?.state === 'unlocked');
-  useEffect(() => void refresh(), [refresh]);
+  useTheme(useAppState((state) => state.settings?.theme));
+  useAppEvents();
   return (
     <>
-      {isOpen && <AppRoutes />}
+      <AppGate />
       <ToastLayer />
     </>
   );
