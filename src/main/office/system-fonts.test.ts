@@ -1,0 +1,57 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { createLoader, indexFonts } from './system-fonts';
+
+const u16 = (...values: number[]) => values.flatMap((value) => [(value >> 8) & 0xff, value & 0xff]);
+const utf16 = (text: string) => u16(...Array.from(text, (letter) => letter.charCodeAt(0)));
+
+/** A face whose every character is as wide as `advance` thousandths of the font size. */
+function fontFile(family: string, style: string, advance: number): Buffer {
+  const names = u16(0, 2, 30, 3, 1, 1033, 1, family.length * 2, 0, 3, 1, 1033, 2, style.length * 2);
+  const tables: [tag: string, bytes: number[]][] = [
+    ['name', [...names, ...u16(family.length * 2), ...utf16(family + style)]],
+    ['cmap', u16(0, 0)],
+    ['head', [...u16(0, 0, 0, 0, 0, 0, 0, 0, 0), ...u16(1000)]],
+    ['hhea', u16(0, 0, 800, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1)],
+    ['hmtx', u16(advance, 0)],
+  ];
+  const start = 12 + tables.length * 16;
+  const directory = tables.flatMap(([tag, bytes], index) => {
+    const before = tables.slice(0, index).reduce((sum, [, { length }]) => sum + length, 0);
+    return [...Buffer.from(tag), ...u16(0, 0, 0, start + before, 0, bytes.length)];
+  });
+  return Buffer.from([
+    ...u16(0, 1, tables.length, 0, 0, 0),
+    ...directory,
+    ...tables.flatMap(([, bytes]) => bytes),
+  ]);
+}
+
+let root: string;
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), 'fonts-'));
+  mkdirSync(join(root, 'a', 'deep'), { recursive: true });
+  mkdirSync(join(root, 'b'));
+  writeFileSync(join(root, 'a', 'deep', 'thu.TTF'), fontFile('Thử', 'Regular', 100));
+  writeFileSync(join(root, 'b', 'thu.ttf'), fontFile('THỬ', 'Regular', 200));
+  writeFileSync(join(root, 'b', 'thu-bold.otf'), fontFile('Thử', 'Bold', 300));
+  writeFileSync(join(root, 'b', 'broken.ttf'), 'no font');
+  writeFileSync(join(root, 'notes.txt'), 'no font');
+});
+afterEach(() => rmSync(root, { recursive: true }));
+
+it('finds fonts in subfolders by family and style, the first of two alike, the regular one for a missing style', () => {
+  const index = indexFonts({ folders: [join(root, 'missing'), root], hasSubfolders: true });
+  const load = createLoader(() => index);
+  const widthOf = (...face: [string, boolean, boolean]) => load(...face)?.advance(0x41);
+
+  expect(widthOf('thử', false, false)).toBe(0.1);
+  expect(widthOf('THỬ', true, false)).toBe(0.3);
+  expect(widthOf('Thử', false, true)).toBe(0.1);
+  expect(load('Khác', false, false)).toBeNull();
+  rmSync(join(root, 'a'), { recursive: true });
+  expect(load('Thử', false, false)).toBeNull();
+  expect(indexFonts({ folders: [root], hasSubfolders: false }).size).toBe(0);
+});

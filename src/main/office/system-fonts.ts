@@ -1,0 +1,117 @@
+import { closeSync, type Dirent, openSync, readdirSync, readFileSync, readSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { type FaceEntry, type FontFace, readFace, readFaces } from '@qor/office/font-files';
+import { createFontMetrics, type FontLoader, type FontMetrics } from '@qor/office/font-metrics';
+
+const FONT_FILE = /\.(ttf|otf|ttc)$/i;
+
+interface FacePlace {
+  path: string;
+  offset: number;
+}
+
+type FontIndex = ReadonlyMap<string, FacePlace>;
+
+export interface FontFolders {
+  folders: string[];
+  /** Linux sorts its fonts into a folder for each family. */
+  hasSubfolders: boolean;
+}
+
+/** Where the system keeps its fonts. */
+export function fontFolders(platform: NodeJS.Platform): FontFolders {
+  switch (platform) {
+    case 'win32': {
+      const { WINDIR = 'C:\\Windows', LOCALAPPDATA = '' } = process.env;
+      const folders = [join(WINDIR, 'Fonts'), join(LOCALAPPDATA, 'Microsoft', 'Windows', 'Fonts')];
+      return { folders, hasSubfolders: false };
+    }
+    case 'darwin': {
+      const own = join(homedir(), 'Library', 'Fonts');
+      return {
+        folders: ['/System/Library/Fonts/Supplemental', '/Library/Fonts', own],
+        hasSubfolders: false,
+      };
+    }
+    default:
+      return { folders: ['/usr/share/fonts/truetype'], hasSubfolders: true };
+  }
+}
+
+const keyOf = (family: string, bold: boolean, italic: boolean) => `${family.toLowerCase()}|${bold}|${italic}`;
+
+function listFonts(folder: string, hasSubfolders: boolean): string[] {
+  let entries: Dirent[];
+  try {
+    entries = readdirSync(folder, { withFileTypes: true });
+  } catch {
+    return [];
+  }
+  const files = entries.filter(({ name }) => FONT_FILE.test(name)).map(({ name }) => join(folder, name));
+  if (!hasSubfolders) return files;
+  const subfolders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);
+  return [...files, ...subfolders.sort().flatMap((name) => listFonts(join(folder, name), true))];
+}
+
+/** The faces of a file, from its tables of names: collections have tens of megabytes. */
+function listFaces(path: string): FaceEntry[] {
+  const file = openSync(path, 'r');
+  try {
+    return readFaces((offset, length) => {
+      const bytes = Buffer.alloc(length);
+      return bytes.subarray(0, readSync(file, bytes, 0, length, offset));
+    });
+  } finally {
+    closeSync(file);
+  }
+}
+
+/** The place of every installed face. Of two that have the same name and style, the first one found counts. */
+export function indexFonts({ folders, hasSubfolders }: FontFolders): FontIndex {
+  const index = new Map<string, FacePlace>();
+  for (const path of folders.flatMap((folder) => listFonts(folder, hasSubfolders))) {
+    let faces: FaceEntry[];
+    try {
+      faces = listFaces(path);
+    } catch {
+      continue;
+    }
+    for (const { family, bold, italic, offset } of faces) {
+      const key = keyOf(family, bold, italic);
+      if (!index.has(key)) index.set(key, { path, offset });
+    }
+  }
+  return index;
+}
+
+/** Gives the faces of an index. A family without the wanted style is measured by its regular face. */
+export function createLoader(index: () => FontIndex): (...face: Parameters<FontLoader>) => FontFace | null {
+  return (family, bold, italic) => {
+    const fonts = index();
+    const place = fonts.get(keyOf(family, bold, italic)) ?? fonts.get(keyOf(family, false, false));
+    if (!place) return null;
+    try {
+      return readFace(readFileSync(place.path), place.offset);
+    } catch {
+      // Fonts are removed while the program runs.
+      return null;
+    }
+  };
+}
+
+let installed: FontIndex | null = null;
+
+/** Measures with the fonts of this computer, which are looked up once, when text is first measured. */
+export function createSystemFontMetrics({
+  platform = process.platform,
+}: {
+  platform?: NodeJS.Platform;
+} = {}): FontMetrics {
+  return createFontMetrics(
+    createLoader(() => {
+      installed ??= indexFonts(fontFolders(platform));
+      return installed;
+    }),
+  );
+}
