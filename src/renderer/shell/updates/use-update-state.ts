@@ -1,0 +1,19 @@
+import { useEffect, useState } from 'react';
+import type { UpdateState } from '../../../shared/records/updates';
+import { onAppEvent } from '../../client/events';
+import { ipcClient } from '../../client/ipc-client';
+
+/** What the main process says about updates; null until it has said anything. */
+export function useUpdateState(): UpdateState | null {
+  const [state, setState] = useState<UpdateState | null>(null);
+  useEffect(() => {
+    const unsubscribe = onAppEvent('update:changed', setState);
+    ipcClient.update.state().then(
+      // Anything pushed in the meantime is newer.
+      (answer) => setState((pushed) => pushed ?? answer),
+      () => undefined,
+    );
+    return unsubscribe;
+  }, []);
+  return state;
+}
