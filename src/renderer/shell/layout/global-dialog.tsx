@@ -1,9 +1,13 @@
 import { type ComponentType, Suspense } from 'react';
 import { type GlobalDialog as GlobalDialogName, useUiStore } from '../../client/ui-state';
 import { lazyScreen } from '../lazy-screen';
+import { NewTaskDialog } from '../new-task/new-task-dialog';
+import { NewWorkspaceDialog } from './new-workspace-dialog';
 
 const DIALOGS: Readonly<Partial<Record<GlobalDialogName, ComponentType>>> = Object.freeze({
+  newTask: NewTaskDialog,
   newDocument: lazyScreen('NewDocumentDialog', () => import('../../screens/documents/new-document-dialog')),
+  newWorkspace: NewWorkspaceDialog,
 });
 
 /** The dialog that a screen, the sidebar or a shortcut has asked for. */
