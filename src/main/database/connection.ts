@@ -3,6 +3,8 @@ import BetterSqlite3 from 'better-sqlite3-multiple-ciphers';
 import { HybridClock } from '../sync/hlc';
 
 const BUSY_TIMEOUT_MS = 5_000;
+/** Every page that is read again from the disk is decrypted again, which costs more than the query itself. */
+const CACHE_KIB = 64 * 1024;
 
 export type SqlValue = string | number | bigint | Uint8Array | null;
 /** Values in the order of the question marks, or one object for the named parameters. */
@@ -91,6 +93,7 @@ export function openDatabase(filePath: string, key: Uint8Array, { fileMustExist 
     registerSyncFunctions(db);
     db.pragma('foreign_keys = ON');
     db.pragma('temp_store = MEMORY');
+    db.pragma(`cache_size = -${CACHE_KIB}`);
     db.pragma('journal_mode = WAL');
     db.pragma('synchronous = FULL');
     db.pragma('secure_delete = ON');
