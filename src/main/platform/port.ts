@@ -71,7 +71,7 @@ export interface FileDialogOptions {
   filters?: FileFilter[];
 }
 
-/** The system's file dialogs. A dismissed dialog answers null or an empty list. */
+/** The system's file dialogs. A dismissed dialog answers null or an empty list; one that cannot be shown fails. */
 export interface FileDialogs {
   openFile(options: FileDialogOptions): Promise<string | null>;
   openFiles(options: FileDialogOptions): Promise<string[]>;
@@ -89,7 +89,7 @@ export interface Question {
 }
 
 export interface MessageBoxes {
-  /** Answers the index of the chosen button. */
+  /** Answers the index of the chosen button. Fails when nobody can be asked. */
   ask(question: Question): Promise<number>;
   /** Answers once the user has read it; where nothing can be shown, at once. */
   showError(title: string, text: string): Promise<void>;
@@ -133,6 +133,9 @@ export interface SystemEvents {
   onSuspend(listener: () => void): void;
   onResume(listener: () => void): void;
   onScreenLock(listener: () => void): void;
+  /** The user logs off or the computer shuts down: the program has a few seconds left. */
+  onSessionEnd(listener: () => void): void;
+  /** How long nobody touched the computer; 0 where the system doesn't tell. */
   idleSeconds(): Promise<number>;
   close(): void;
 }
@@ -154,6 +157,9 @@ export interface InstalledPrinter {
   displayName: string;
 }
 
+/** A name that printers know, or an upright size in micrometres. */
+export type Paper = string | { width: number; height: number };
+
 export interface PaperJob {
   /** Empty for the system's default printer. */
   printer: string;
@@ -162,9 +168,8 @@ export interface PaperJob {
   isCollated: boolean;
   isColor: boolean;
   duplex: 'simplex' | 'longEdge' | 'shortEdge';
-  isLandscape: boolean;
-  /** A name that printers know, or a size in micrometres. */
-  paper: string | { width: number; height: number };
+  /** The pages of the PDF say themselves whether they lie across. */
+  paper: Paper;
 }
 
 export interface Printers {

@@ -1,0 +1,88 @@
+import type { FocusPhase } from '@qor/core/focus-timer';
+import { formatDay } from '@qor/core/formats';
+import { isWithinDoNotDisturb } from '@qor/core/notifications';
+import type { Settings } from '@qor/core/settings';
+import type { Notifications } from '../platform/port';
+import type { AppNotification, DocumentReminder, TaskReminder } from './notification';
+
+export interface NotificationContent {
+  title: string;
+  body: string;
+}
+
+const APP_NAME = 'QOR';
+
+const PHASE_END_TEXT: Readonly<Record<FocusPhase, NotificationContent>> = {
+  focus: { title: 'Hoàn thành phiên tập trung', body: 'Đã đến lúc nghỉ ngơi một chút.' },
+  short_break: { title: 'Hết giờ nghỉ', body: 'Sẵn sàng cho phiên tập trung tiếp theo?' },
+  long_break: { title: 'Hết giờ nghỉ dài', body: 'Sẵn sàng cho phiên tập trung tiếp theo?' },
+};
+const CONTINUES_TEXT: Readonly<NotificationContent> = {
+  title: 'Hết giờ nghỉ',
+  body: 'Phiên tập trung cho giai đoạn tiếp theo đã bắt đầu.',
+};
+
+function dueText(reminder: TaskReminder | DocumentReminder): string {
+  if ('documentId' in reminder) {
+    return reminder.expiresOn ? `Hết hiệu lực: ${formatDay(reminder.expiresOn)}` : '';
+  }
+  const { dueDate, dueTime } = reminder;
+  if (!dueDate) return '';
+  return `Hạn: ${formatDay(dueDate)}${dueTime ? ` ${dueTime}` : ''}`;
+}
+
+export function reminderContent(
+  reminder: TaskReminder | DocumentReminder,
+  hideContent: boolean,
+): NotificationContent {
+  if (hideContent) {
+    const isOfDocument = 'documentId' in reminder;
+    const body = isOfDocument ? 'Bạn có một lời nhắc giấy tờ.' : 'Bạn có một lời nhắc công việc.';
+    return { title: APP_NAME, body };
+  }
+  const body = [dueText(reminder), reminder.workspaceName].filter(Boolean).join(' · ');
+  return { title: reminder.title, body };
+}
+
+/** Only reminders say anything private. */
+export function contentOf(notification: AppNotification, hideContent: boolean): NotificationContent {
+  switch (notification.type) {
+    case 'reminder':
+      return reminderContent(notification, hideContent);
+    case 'summary':
+      return { title: APP_NAME, body: `Bạn có ${notification.count} lời nhắc.` };
+    case 'phase_end':
+      return notification.continues ? CONTINUES_TEXT : PHASE_END_TEXT[notification.phase];
+    case 'focus_suspended':
+      return {
+        title: 'Đã tạm dừng phiên tập trung',
+        body: 'Thiết bị vừa ngủ nên bộ đếm được tạm dừng.',
+      };
+    case 'update_ready':
+      return {
+        title: 'Có phiên bản QOR mới',
+        body: `Bản ${notification.version} đã tải xong. Mở QOR để xem có gì mới và cài đặt.`,
+      };
+    default:
+      throw new Error(`Unknown notification type: ${(notification as { type: unknown }).type}`);
+  }
+}
+
+export interface NotifierOptions {
+  notifications: Notifications;
+  icon: string;
+  isScreenLocked(): boolean;
+  onOpen(notification: AppNotification): void;
+}
+
+export type Notifier = (notification: AppNotification, settings: Settings) => void;
+
+/** Shows what services have to say, unless the user wants to be left alone. */
+export function createNotifier({ notifications, icon, isScreenLocked, onOpen }: NotifierOptions): Notifier {
+  return (notification, settings) => {
+    if (!settings.notificationsEnabled || !notifications.isSupported()) return;
+    if (isWithinDoNotDisturb(settings, new Date())) return;
+    const content = contentOf(notification, settings.hideNotificationContent || isScreenLocked());
+    notifications.show({ ...content, icon, onClick: () => onOpen(notification) });
+  };
+}
