@@ -1,20 +1,33 @@
+import { addDays, startOfDay } from '@qor/core/dates';
 import type { TaskFilter } from '@qor/core/payloads';
 import type { TaskTerm } from '@qor/core/tasks';
 import type { SqlValue } from '../../database/connection';
 import { type SqlCondition, searchCondition } from '../../database/search-condition';
-import { clockParams, OPEN_SQL, OVERDUE_SQL, PERIOD_SQL, periodParams, RUNNING_SQL } from './work-conditions';
+import {
+  clockParams,
+  OPEN_SQL,
+  OVERDUE_SQL,
+  PERIOD_REACH_SQL,
+  PERIOD_SQL,
+  periodParams,
+  RUNNING_REACH_SQL,
+  RUNNING_SQL,
+} from './work-conditions';
 
 const MAX_SHORT_DAYS = 31;
 
-const localDay = (column: string) => `date(${column} / 1000, 'unixepoch', 'localtime')`;
-const START_SQL = `coalesce(t.start_date, ${localDay('t.created_at')})`;
-
-/** The last day on which a calendar shows the task. A stage without a due date is shown on none. */
-const LAST_DAY_SQL = `(CASE
-  WHEN t.due_date IS NOT NULL THEN t.due_date
-  WHEN t.parent_id IS NOT NULL THEN NULL
-  ELSE max(${START_SQL}, CASE WHEN t.completed_at IS NULL THEN :today ELSE ${localDay('t.completed_at')} END)
+/*
+ * Which days a calendar shows a task on. Without a start date the task starts on the day it was made. A stage
+ * without a due date is shown on none.
+ */
+const ACTIVE_FROM_SQL = `(CASE
+  WHEN t.due_date IS NOT NULL THEN t.due_date >= :activeFrom
+  WHEN t.parent_id IS NOT NULL THEN 0
+  ELSE coalesce(t.start_date >= :activeFrom, t.created_at >= :activeFromMs)
+    OR CASE WHEN t.completed_at IS NULL THEN :today >= :activeFrom ELSE t.completed_at >= :activeFromMs END
 END)`;
+const ACTIVE_TO_SQL = `(coalesce(t.start_date <= :activeTo, t.created_at < :activeEndMs)
+  AND (t.due_date IS NOT NULL OR t.parent_id IS NULL))`;
 
 const DAYS_SQL = '(julianday(t.due_date) - julianday(t.start_date))';
 
@@ -24,9 +37,9 @@ const TERM_SQL: Readonly<Record<TaskTerm, string>> = {
   undated: 't.due_date IS NULL',
 };
 
-const HAS_TAG_SQL = 'EXISTS (SELECT 1 FROM task_tags WHERE task_id = t.id AND tag_id = :tagId)';
+const HAS_TAG_SQL = 't.id IN (SELECT task_id FROM task_tags WHERE tag_id = :tagId)';
 const hasOption = (index: number) =>
-  `EXISTS (SELECT 1 FROM task_options WHERE task_id = t.id AND option_id = :option${index})`;
+  `t.id IN (SELECT task_id FROM task_options WHERE option_id = :option${index})`;
 
 /** The conditions of a filter that compare with one value. */
 const VALUE_CONDITIONS = {
@@ -35,9 +48,14 @@ const VALUE_CONDITIONS = {
   priority: 't.priority = :priority',
   dueFrom: 't.due_date >= :dueFrom',
   dueTo: 't.due_date <= :dueTo',
-  activeFrom: `${LAST_DAY_SQL} >= :activeFrom`,
-  activeTo: `${START_SQL} <= :activeTo AND (t.due_date IS NOT NULL OR t.parent_id IS NULL)`,
+  activeFrom: ACTIVE_FROM_SQL,
+  activeTo: ACTIVE_TO_SQL,
   tagId: HAS_TAG_SQL,
+} as const;
+
+const PERIOD_CONDITIONS = {
+  counted: [PERIOD_REACH_SQL, PERIOD_SQL],
+  running: [RUNNING_REACH_SQL, RUNNING_SQL],
 } as const;
 
 const FILTERED_TABLES = `tasks AS t
@@ -61,6 +79,8 @@ function buildFilter(filter: Partial<TaskFilter>, now: number): SqlCondition<Sql
     where.push(condition);
     params[key] = value;
   }
+  if (filter.activeFrom !== undefined) params.activeFromMs = startOfDay(filter.activeFrom);
+  if (filter.activeTo !== undefined) params.activeEndMs = startOfDay(addDays(filter.activeTo, 1));
   if (filter.workspaceId === undefined) where.push('w.is_archived = 0');
 
   if (parentId === null) where.push('t.parent_id IS NULL');
@@ -69,7 +89,7 @@ function buildFilter(filter: Partial<TaskFilter>, now: number): SqlCondition<Sql
     params.parentId = parentId;
   }
   if (period) {
-    where.push(presence === 'running' ? RUNNING_SQL : PERIOD_SQL);
+    where.push(...PERIOD_CONDITIONS[presence ?? 'counted']);
     Object.assign(params, periodParams(period));
   }
   for (const [index, optionId] of optionIds.entries()) {
@@ -77,7 +97,7 @@ function buildFilter(filter: Partial<TaskFilter>, now: number): SqlCondition<Sql
     params[`option${index}`] = optionId;
   }
   if (term) where.push(TERM_SQL[term]);
-  if (filter.openOnly) where.push(OPEN_SQL);
+  if (filter.openOnly || filter.overdueOnly) where.push(OPEN_SQL);
   if (filter.overdueOnly) where.push(OVERDUE_SQL);
 
   const typed = searchCondition('t.search_text', search);

@@ -6,7 +6,8 @@ import { addDays, type DateRange, startOfDay, toDateKey, toTimeKey } from '@qor/
  * that it can be negated and summed up.
  */
 
-export const OPEN_SQL = `(s.category <> 'done')`;
+/** Names the few open statuses, so that a query finds open work by its index among years of finished work. */
+export const OPEN_SQL = `(t.status_id IN (SELECT id FROM task_statuses WHERE category <> 'done'))`;
 
 /** Needs `clockParams`. Work that is due today without a time has until midnight. */
 export const OVERDUE_SQL = `(s.category <> 'done' AND t.due_date IS NOT NULL AND (t.due_date < :today
@@ -33,6 +34,14 @@ export const RUNNING_SQL = `(t.start_date IS NOT NULL AND t.start_date <= :perio
   AND CASE WHEN s.category = 'done'
     THEN t.completed_at IS NOT NULL AND t.completed_at >= :periodEndMs
     ELSE t.due_date IS NULL AND (s.category = 'in_progress' OR ${HAS_DONE_STAGE_SQL}) END)`;
+
+/**
+ * What the two conditions above imply, in words that the indexes understand. Added to a query it spares the look at
+ * all the work that was finished at other times.
+ */
+export const PERIOD_REACH_SQL = `(${OPEN_SQL}
+  OR (t.completed_at >= :periodFromMs AND t.completed_at < :periodEndMs))`;
+export const RUNNING_REACH_SQL = `(${OPEN_SQL} OR t.completed_at >= :periodEndMs)`;
 
 /** The local day and time of day at an instant. */
 export function clockParams(now: number) {
