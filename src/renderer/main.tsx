@@ -4,6 +4,7 @@ import './ui/base.css';
 import { RouterProvider } from 'react-router/dom';
 import { appRouter } from './shell/app-router';
 import { CrashBoundary } from './shell/crash-boundary';
+import { loadScreens } from './shell/lazy-screen';
 
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
@@ -12,3 +13,5 @@ createRoot(document.getElementById('root')!).render(
     </CrashBoundary>
   </StrictMode>,
 );
+
+void loadScreens();

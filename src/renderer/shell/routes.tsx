@@ -1,8 +1,9 @@
 import { Navigate, type RouteObject, useRoutes } from 'react-router';
+import { OverviewPage } from '../screens/dashboard/dashboard-page';
 import { AppLayout } from './layout/app-layout';
 import { lazyScreen } from './lazy-screen';
 
-const OverviewPage = lazyScreen('OverviewPage', () => import('../screens/dashboard/dashboard-page'));
+// The overview is what a start shows, so it comes with the window itself.
 const FocusPage = lazyScreen('FocusPage', () => import('../screens/focus/focus-page'));
 const DocumentsPage = lazyScreen('DocumentsPage', () => import('../screens/documents/documents-page'));
 const ReportsPage = lazyScreen('ReportsPage', () => import('../screens/reports/reports-page'));
