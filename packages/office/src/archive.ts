@@ -1,0 +1,170 @@
+import { DomainError, ErrorCode } from '@qor/core/errors';
+import { attribute, elements, invalidFile, parseXml, serializeXml, type XmlElement } from './xml';
+import { unzipEntry, writeZip, type ZipEntry, zipEntries } from './zip';
+
+const MEBIBYTE = 1024 * 1024;
+const MAX_TEMPLATE_BYTES = 10 * MEBIBYTE;
+const MAX_UNPACKED_BYTES = 80 * MEBIBYTE;
+const MAX_XML_BYTES = 8 * MEBIBYTE;
+const MAX_ENTRIES = 2000;
+
+/** The beginning of an Office file from before the zip packages. Password-protected new files are such files too. */
+const OLE_HEADER = Uint8Array.of(0xd0, 0xcf, 0x11, 0xe0);
+/** The name under which Office keeps a password-protected package inside such a file. */
+const ENCRYPTED = Buffer.from('EncryptedPackage', 'utf16le');
+
+const CONTENT_TYPES = '[Content_Types].xml';
+const PACKAGE_RELATIONSHIPS = '_rels/.rels';
+
+export interface ArchiveLimits {
+  maxBytes?: number;
+  maxUnpacked?: number;
+}
+
+export interface Relationship {
+  /** The last word of the type's address: "worksheet", "image". */
+  type: string;
+  /** A part name; for an external target not to be used. */
+  target: string;
+  isExternal: boolean;
+}
+
+interface ParsedPart {
+  root: XmlElement;
+  isChanged: boolean;
+}
+
+export function tooLarge(): DomainError {
+  return new DomainError(ErrorCode.TEMPLATE_TOO_LARGE, 'The document is too large for a template');
+}
+
+export function isEncrypted(bytes: Uint8Array): boolean {
+  return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).includes(ENCRYPTED);
+}
+
+export function startsWith(bytes: Uint8Array, expected: Uint8Array): boolean {
+  return expected.every((byte, index) => bytes[index] === byte);
+}
+
+/** The part that a relationship of a part in `folder` leads to. */
+export function resolvePath(folder: string, target: string): string {
+  if (target.startsWith('/')) return target.slice(1);
+  const path = folder.split('/').filter(Boolean);
+  for (const segment of target.split('/')) {
+    if (segment === '..') path.pop();
+    else if (segment !== '.') path.push(segment);
+  }
+  return path.join('/');
+}
+
+/** Lists what is to be unpacked, after the sizes of everything in the package were found small enough. */
+function listParts(bytes: Uint8Array, maxUnpacked: number): ZipEntry[] {
+  const parts: ZipEntry[] = [];
+  let count = 0;
+  let unpacked = 0;
+  for (const entry of zipEntries(bytes)) {
+    count += 1;
+    unpacked += entry.size;
+    if (count > MAX_ENTRIES || unpacked > maxUnpacked) throw tooLarge();
+    if (!entry.name.endsWith('/')) parts.push(entry);
+  }
+  return parts;
+}
+
+/** An Office file in memory: its parts by name, parsed when asked for and written back untouched unless changed. */
+export class OfficeArchive {
+  readonly parts: Map<string, Uint8Array>;
+  readonly trees = new Map<string, ParsedPart>();
+
+  constructor(parts = new Map<string, Uint8Array>()) {
+    this.parts = parts;
+  }
+
+  static open(
+    bytes: Uint8Array,
+    { maxBytes = MAX_TEMPLATE_BYTES, maxUnpacked = MAX_UNPACKED_BYTES }: ArchiveLimits = {},
+  ): OfficeArchive {
+    if (bytes.length > maxBytes) throw tooLarge();
+    if (startsWith(bytes, OLE_HEADER)) {
+      const code = isEncrypted(bytes) ? ErrorCode.TEMPLATE_UNSUPPORTED : ErrorCode.TEMPLATE_OLD_FORMAT;
+      throw new DomainError(code, 'Old or password-protected Office file');
+    }
+    try {
+      const parts = new Map<string, Uint8Array>();
+      for (const entry of listParts(bytes, maxUnpacked)) {
+        parts.set(entry.name.replace(/^\//, ''), unzipEntry(bytes, entry));
+      }
+      return new OfficeArchive(parts);
+    } catch (error) {
+      throw error instanceof DomainError ? error : invalidFile();
+    }
+  }
+
+  has(name: string): boolean {
+    return this.parts.has(name) || this.trees.has(name);
+  }
+
+  /** The bytes as read, set or last saved, without what was changed in the part's tree since. */
+  bytes(name: string): Uint8Array | undefined {
+    return this.parts.get(name);
+  }
+
+  setBytes(name: string, bytes: Uint8Array): void {
+    this.parts.set(name, bytes);
+  }
+
+  remove(name: string): void {
+    this.parts.delete(name);
+    this.trees.delete(name);
+  }
+
+  /** The part's own tree: whoever changes it says so with `markChanged`. */
+  xml(name: string): XmlElement | undefined {
+    const held = this.trees.get(name);
+    if (held) return held.root;
+    const bytes = this.parts.get(name);
+    if (!bytes) return undefined;
+    if (bytes.length > MAX_XML_BYTES) throw tooLarge();
+    const root = parseXml(new TextDecoder().decode(bytes));
+    this.trees.set(name, { root, isChanged: false });
+    return root;
+  }
+
+  setXml(name: string, root: XmlElement): void {
+    this.trees.set(name, { root, isChanged: true });
+  }
+
+  markChanged(name: string): void {
+    const held = this.trees.get(name);
+    if (held) held.isChanged = true;
+  }
+
+  /** By relationship id. The empty name stands for the package itself. */
+  relationships(name: string): Map<string, Relationship> {
+    const folder = name.slice(0, name.lastIndexOf('/') + 1);
+    const relationships = new Map<string, Relationship>();
+    for (const node of elements(this.xml(relationshipsPart(name)), 'Relationship')) {
+      const type = attribute(node, 'Type') ?? '';
+      relationships.set(attribute(node, 'Id') ?? '', {
+        type: type.slice(type.lastIndexOf('/') + 1),
+        target: resolvePath(folder, attribute(node, 'Target') ?? ''),
+        isExternal: attribute(node, 'TargetMode') === 'External',
+      });
+    }
+    return relationships;
+  }
+
+  save(): Uint8Array {
+    for (const [name, { root, isChanged }] of this.trees) {
+      if (isChanged) this.parts.set(name, new TextEncoder().encode(serializeXml(root)));
+    }
+    const leading = [CONTENT_TYPES, PACKAGE_RELATIONSHIPS].filter((name) => this.parts.has(name));
+    const names = new Set([...leading, ...this.parts.keys()]);
+    return writeZip([...names].map((name) => [name, this.parts.get(name)!] as const));
+  }
+}
+
+export function relationshipsPart(name: string): string {
+  const file = name.lastIndexOf('/') + 1;
+  return `${name.slice(0, file)}_rels/${name.slice(file)}.rels`;
+}
