@@ -8,18 +8,13 @@ import type { FileStore } from '../files/file-store';
 import { listStoredFiles, storedFileAad, storedFileName } from '../files/stored-files';
 import { decryptStream } from '../security/encrypted-stream';
 import { databaseKeyOf, fileKeyOf } from '../security/vault-keys';
+import type { StagedBackup } from './restore-service';
 import { insertWorkspace, planWorkspace, readWorkspace, type WorkspaceRows } from './workspace-data';
 
 export interface WorkspaceImportOptions {
   db: Database;
   now: () => number;
   fileStore: Pick<FileStore, 'put' | 'discard'>;
-}
-
-/** A verified backup of one workspace, unpacked into a folder that is laid out like a vault. */
-export interface StagedWorkspace {
-  directory: string;
-  manifest: { vaultKey: string };
 }
 
 export interface WorkspaceImportResult {
@@ -50,7 +45,7 @@ export function readStaged(directory: string, vaultKey: Uint8Array): WorkspaceRo
  */
 export async function importWorkspace(
   { db, now, fileStore }: WorkspaceImportOptions,
-  { directory, manifest }: StagedWorkspace,
+  { directory, manifest }: StagedBackup<{ vaultKey: string }>,
 ): Promise<WorkspaceImportResult> {
   const vaultKey = Buffer.from(manifest.vaultKey, 'base64');
   const fileKey = fileKeyOf(vaultKey);

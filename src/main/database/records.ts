@@ -38,21 +38,23 @@ export type FieldValue = SqlValue | boolean;
 /** Values by field name, in camel case and fixed by the calling code. An absent value leaves its column alone. */
 export type Fields = Readonly<Record<string, FieldValue | undefined>>;
 
-const fieldNames = new Map<string, string>();
-
-export function toCamel(column: string): string {
-  let field = fieldNames.get(column);
-  if (field === undefined) {
-    field = column.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase());
-    // Lists turn thousands of rows with the same few names.
-    fieldNames.set(column, field);
-  }
-  return field;
+/** Lists and imports turn thousands of rows with the same few names. */
+function remembering(convert: (name: string) => string): (name: string) => string {
+  const converted = new Map<string, string>();
+  return (name) => {
+    const known = converted.get(name) ?? convert(name);
+    converted.set(name, known);
+    return known;
+  };
 }
 
-export function toSnake(field: string): string {
-  return field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
-}
+export const toCamel = remembering((column) =>
+  column.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase()),
+);
+
+export const toSnake = remembering((field) =>
+  field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`),
+);
 
 export function bindable(value: FieldValue): SqlValue {
   return typeof value === 'boolean' ? Number(value) : value;
@@ -73,15 +75,27 @@ export function camelRow<T>(row: object | null | undefined): T | null {
   return record as T;
 }
 
-/** Adds a row and answers its id, which is a new one unless `values` bring it. */
-export function insertRecord(db: Database, table: RecordTable, values: Fields, now: number): string {
-  const id = (values.id as string | undefined) ?? randomUUID();
-  const record = definedOnly<Fields>({ ...values, id, createdAt: now, updatedAt: now });
-  const columns = Object.keys(record).map(toSnake);
+/** The columns that a write sets, and what it sets them to. */
+function assigned(fields: Fields): { columns: string[]; values: SqlValue[] } {
+  const columns: string[] = [];
+  const values: SqlValue[] = [];
+  for (const field in fields) {
+    const value = fields[field];
+    if (value === undefined) continue;
+    columns.push(toSnake(field));
+    values.push(bindable(value));
+  }
+  return { columns, values };
+}
+
+/** Adds a row and answers its id, which is a new one unless `fields` bring it. */
+export function insertRecord(db: Database, table: RecordTable, fields: Fields, now: number): string {
+  const id = (fields.id as string | undefined) ?? randomUUID();
+  const { columns, values } = assigned({ ...fields, id, createdAt: now, updatedAt: now });
   prepared(
     db,
     `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
-  ).run(...Object.values(record).map(bindable));
+  ).run(...values);
   return id;
 }
 
@@ -93,15 +107,14 @@ export function updateRecord(
   changes: Fields,
   now: number,
 ): void {
-  const present = definedOnly<Fields>(changes);
-  const fields = Object.keys(present);
-  if (fields.length === 0) return;
-  const assignments = fields.map((field) => `${toSnake(field)} = ?`).join(', ');
+  const { columns, values } = assigned(changes);
+  if (columns.length === 0) return;
+  const assignments = columns.map((column) => `${column} = ?`).join(', ');
   const { changes: changedRows } = prepared(
     db,
     `UPDATE ${table} SET ${assignments}, updated_at = ?, version = version + 1
      WHERE id = ? AND deleted_at IS NULL`,
-  ).run(...Object.values(present).map(bindable), now, id);
+  ).run(...values, now, id);
   if (changedRows === 0) throw notFound(table);
 }
 
