@@ -50,14 +50,14 @@ export function makeYearOfWork(db: Database, options: YearOptions = {}): YearOfW
   const desk = new Desk(db, until);
   desk.openOn(days[0]!);
   const year = new Year(desk, createRandom(seed), makeWorkspaces(db, desk.now));
-  for (const [index, day] of days.entries()) {
-    const share = (index + 1) / days.length;
-    // One transaction a day: nobody waits here for each change to reach the disk.
-    db.transaction(() => {
+  // Nobody waits here for each change to reach the disk.
+  db.transaction(() => {
+    for (const [index, day] of days.entries()) {
+      const share = (index + 1) / days.length;
       desk.openOn(day);
       year.work(index, Math.round(tasks * share), Math.round(focusSessions * share));
-    })();
-  }
+    }
+  })();
   const { workspaces, taskIds } = year;
   const { id } = workspaces.find(({ details }) => details.kind === 'custom')!.details;
   const documentTypes = new DocumentTypeService({ db, now: desk.now });

@@ -19,7 +19,8 @@ export class Desk {
   readonly #until: number;
   #time = 0;
 
-  constructor(db: Database, until: number) {
+  /** The clock stands still at the end of the story. */
+  constructor(db: Database, until = Number.POSITIVE_INFINITY) {
     const { now } = this;
     this.#until = until;
     const repository = new TaskRepository({ db, now });

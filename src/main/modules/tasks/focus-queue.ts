@@ -3,14 +3,14 @@ import type { Database } from '../../database/connection';
 import { prepared } from '../../database/statements';
 import { filteredTasks } from './task-filter';
 import { readTasks } from './task-rows';
-import { OVERDUE_SQL } from './work-conditions';
+import { OPEN_SQL, OVERDUE_SQL } from './work-conditions';
 
 /** The order in which work is offered. */
 const GROUPS: readonly FocusGroup[] = ['pinned', 'late', 'today', 'open', 'upcoming'];
 
 const LATE_STAGE_SQL = `t.id IN (
   SELECT t.parent_id FROM tasks AS t JOIN task_statuses AS s ON s.id = t.status_id
-  WHERE t.parent_id IS NOT NULL AND t.deleted_at IS NULL AND ${OVERDUE_SQL})`;
+  WHERE ${OPEN_SQL} AND t.parent_id IS NOT NULL AND t.deleted_at IS NULL AND ${OVERDUE_SQL})`;
 
 const GROUP_SQL = `CASE
   WHEN t.pinned_at IS NOT NULL THEN 0

@@ -24,6 +24,9 @@ export function listTasks(db: Database, filter: Partial<TaskFilter>, now: number
   )
     .pluck()
     .all({ ...params, limit, offset });
-  const total = prepared<number>(db, `SELECT count(*) ${matching}`).pluck().get(params)!;
+  const isLastPage = ids.length < limit && (ids.length > 0 || offset === 0);
+  const total = isLastPage
+    ? offset + ids.length
+    : prepared<number>(db, `SELECT count(*) ${matching}`).pluck().get(params)!;
   return { items: readTasks(db, ids), total };
 }

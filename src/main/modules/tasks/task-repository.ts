@@ -177,10 +177,10 @@ export class TaskRepository {
     const next = prepared<number>(this.#db, `SELECT sort_order FROM ${COLUMN_SQL} AND id = :beforeId`)
       .pluck()
       .get({ ...column, beforeId });
+    const isBefore = next === undefined ? 'true' : '(sort_order, id) < (:next, :beforeId)';
     const previous = prepared<number>(
       this.#db,
-      `SELECT sort_order FROM ${COLUMN_SQL} AND (:next IS NULL OR (sort_order, id) < (:next, :beforeId))
-       ORDER BY sort_order DESC, id DESC LIMIT 1`,
+      `SELECT sort_order FROM ${COLUMN_SQL} AND ${isBefore} ORDER BY sort_order DESC, id DESC LIMIT 1`,
     )
       .pluck()
       .get({ ...column, beforeId, next: next ?? null });
