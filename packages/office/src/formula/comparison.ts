@@ -1,3 +1,4 @@
+import { difference } from './precision';
 import type { SingleValue } from './values';
 
 /** What two values can be compared as; errors are raised before. */
@@ -40,6 +41,6 @@ export function compare(a: Comparable, b: Comparable): number {
   const left = a ?? emptyLike(b);
   const right = b ?? emptyLike(left);
   if (typeof left === 'string' && typeof right === 'string') return compareTexts(left, right);
-  if (typeof left === typeof right) return Number(left) - Number(right);
+  if (typeof left === typeof right) return difference(Number(left), Number(right));
   return KINDS.indexOf(typeof left) - KINDS.indexOf(typeof right);
 }

@@ -1,4 +1,5 @@
 import { COMPARE, type Comparison, compare } from './comparison';
+import { difference } from './precision';
 import { CellError, firstOf, isNumeric, type SingleValue, toNumber, type Value } from './values';
 import { wildcard } from './wildcards';
 
@@ -15,7 +16,7 @@ function plainNumber(text: string): number {
 function numberTest(operator: Comparison, wanted: number): Test {
   const passes = COMPARE[operator];
   return (value) => {
-    if (typeof value === 'number') return passes(value - wanted);
+    if (typeof value === 'number') return passes(difference(value, wanted));
     return passes(typeof value === 'string' && plainNumber(value) === wanted ? 0 : Number.NaN);
   };
 }

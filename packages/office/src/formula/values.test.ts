@@ -33,8 +33,8 @@ describe('formula values', () => {
     ['5 %', 0.05],
     [true, 1],
     [undefined, 0],
-    [new Matrix([['7', 'x']]), 7],
-    [new Matrix([[NA_ERROR]]), '#N/A'],
+    [new Matrix(['7', 'x'], 2), 7],
+    [new Matrix([NA_ERROR], 1), '#N/A'],
     ['1 000', '#VALUE!'],
     ['$5', '#VALUE!'],
     ['0x10', '#VALUE!'],
@@ -86,7 +86,7 @@ describe('formula values', () => {
   });
 
   it('takes the value of a line that stands beside the formula', () => {
-    const column = new Matrix([[1], [null], [3]], { row: 4, column: 1 });
+    const column = new Matrix([1, null, 3], 1, { row: 4, column: 1 });
     const values = [4, 5, 7].map((row) => single(column, { row, column: 2 }));
     expect(values).toEqual([1, null, expect.objectContaining({ code: '#VALUE!' })]);
   });

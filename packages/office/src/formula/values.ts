@@ -25,36 +25,43 @@ export type Value = CellValue | undefined;
 
 /** The cells of a range, or the list that a function made; then it has no origin. */
 export class Matrix {
-  readonly rows: readonly (readonly SingleValue[])[];
+  readonly width: number;
   readonly origin: CellAddress | null;
-  #values: readonly SingleValue[] | null = null;
+  readonly #values: readonly SingleValue[];
+  #rows: readonly (readonly SingleValue[])[] | null = null;
   #columns: readonly (readonly SingleValue[])[] | null = null;
 
-  constructor(rows: readonly (readonly SingleValue[])[], origin: CellAddress | null = null) {
-    this.rows = rows;
+  /** Takes the values in reading order. */
+  constructor(values: readonly SingleValue[], width: number, origin: CellAddress | null = null) {
+    this.#values = values;
+    this.width = width;
     this.origin = origin;
   }
 
   get height(): number {
-    return this.rows.length;
+    return this.width === 0 ? 0 : this.#values.length / this.width;
   }
 
-  get width(): number {
-    return this.rows[0]?.length ?? 0;
-  }
-
-  get first(): SingleValue {
-    return this.rows[0]?.[0] ?? null;
-  }
-
-  /** Every value in reading order. Like the columns it is made once, as many formulas may read one range. */
   flat(): readonly SingleValue[] {
-    this.#values ??= this.rows.length === 1 ? this.rows[0]! : this.rows.flat();
     return this.#values;
   }
 
+  at(row: number, column: number): SingleValue {
+    return (column < this.width ? this.#values[row * this.width + column] : null) ?? null;
+  }
+
+  /** Like the columns they are made once, as many formulas may look into one range. */
+  get rows(): readonly (readonly SingleValue[])[] {
+    this.#rows ??= Array.from({ length: this.height }, (_, row) =>
+      this.#values.slice(row * this.width, (row + 1) * this.width),
+    );
+    return this.#rows;
+  }
+
   get columns(): readonly (readonly SingleValue[])[] {
-    this.#columns ??= (this.rows[0] ?? []).map((_, column) => this.rows.map((row) => row[column] ?? null));
+    this.#columns ??= Array.from({ length: this.width }, (_, column) =>
+      Array.from({ length: this.height }, (_, row) => this.at(row, column)),
+    );
     return this.#columns;
   }
 }
@@ -84,7 +91,7 @@ export function isNumeric(text: string): boolean {
 
 /** A matrix by its first value, anything else as it is. */
 export function firstOf(value: Value): SingleValue {
-  return (value instanceof Matrix ? value.first : value) ?? null;
+  return (value instanceof Matrix ? value.at(0, 0) : value) ?? null;
 }
 
 export function toNumber(value: Value): number {
@@ -116,9 +123,10 @@ export function toBoolean(value: Value): boolean {
 /** The one value that a formula in this cell takes where a range stands: the one in its own row or column. */
 export function single(value: Value, address: CellAddress): SingleValue {
   if (!(value instanceof Matrix)) return value ?? null;
-  const { rows, origin, height, width } = value;
-  if (!origin || (height === 1 && width === 1)) return value.first;
+  const { origin, height, width } = value;
+  if (!origin || (height === 1 && width === 1)) return value.at(0, 0);
   if (height > 1 && width > 1) return VALUE_ERROR;
-  const found = width === 1 ? rows[address.row - origin.row]?.[0] : rows[0]?.[address.column - origin.column];
+  const place = width === 1 ? address.row - origin.row : address.column - origin.column;
+  const found = value.flat()[place];
   return found === undefined ? VALUE_ERROR : found;
 }

@@ -1,3 +1,4 @@
+import { unsupported } from '../formula-error';
 import { fail, NA_ERROR, NUMBER_ERROR, toNumber, VALUE_ERROR, type Value } from '../values';
 import { average, count, type EagerFunction, isError, list, numbers, optional, sum } from './arguments';
 
@@ -35,7 +36,7 @@ const SUBTOTALS: Readonly<Record<number, EagerFunction>> = {
 };
 
 function subtotal(kind: Value, ...args: Value[]): Value {
-  const calculate = SUBTOTALS[Math.trunc(toNumber(kind)) % 100] ?? fail(VALUE_ERROR);
+  const calculate = SUBTOTALS[Math.trunc(toNumber(kind)) % 100] ?? unsupported(VALUE_ERROR);
   return calculate(...args);
 }
 

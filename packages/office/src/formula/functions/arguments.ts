@@ -22,7 +22,7 @@ export function isError(value: Value): value is CellError {
 }
 
 export function asMatrix(value: Value): Matrix {
-  return value instanceof Matrix ? value : new Matrix([[value ?? null]]);
+  return value instanceof Matrix ? value : new Matrix([value ?? null], 1);
 }
 
 export function list(value: Value): readonly (SingleValue | undefined)[] {

@@ -1,4 +1,5 @@
 import { dateToSerial, serialToDate } from '../date-serials';
+import { unsupported } from '../formula-error';
 import { fail, firstOf, NUMBER_ERROR, toNumber, toText, type Value } from '../values';
 import { optional } from './arguments';
 
@@ -81,7 +82,7 @@ function dateDifference(context: Context, from: Value, to: Value, unit: Value): 
     case 'YM':
       return months % 12;
     default:
-      return fail(NUMBER_ERROR);
+      return unsupported(NUMBER_ERROR);
   }
 }
 
@@ -95,7 +96,7 @@ function weekday(context: Context, value: Value, kind: Value): number {
     case 3:
       return (day + 6) % 7;
     default:
-      return fail(NUMBER_ERROR);
+      return unsupported(NUMBER_ERROR);
   }
 }
 

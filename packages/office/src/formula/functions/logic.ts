@@ -1,5 +1,8 @@
 import type { CellAddress } from '@qor/core/cells';
-import { compare } from '../comparison';
+import type { Calculation } from '../calculation';
+import { type Comparable, compare } from '../comparison';
+import { FormulaError } from '../formula-error';
+import { isArea, placeByPlace } from '../places';
 import {
   Failure,
   fail,
@@ -15,10 +18,16 @@ import {
 import { type EagerFunction, isError, logical } from './arguments';
 
 /** Works out one argument; an error is raised. */
-export type Thunk = () => Value;
+export type Thunk = () => Calculation<Value>;
 
-/** A function that works out only the arguments it needs; the address is that of the formula's cell. */
-export type LazyFunction = (args: readonly Thunk[], address: CellAddress) => Value;
+/** Where a function is called. In list mode areas are tested place by place. */
+interface CallPlace {
+  address: CellAddress;
+  isList: boolean;
+}
+
+/** A function that works out only the arguments it needs. */
+export type LazyFunction = (args: readonly Thunk[], place: CallPlace) => Calculation<Value>;
 
 export const LOGIC: Readonly<Record<string, EagerFunction>> = {
   AND: (...args) => logical(args).every(Boolean),
@@ -30,10 +39,14 @@ export const LOGIC: Readonly<Record<string, EagerFunction>> = {
   NA: () => fail(NA_ERROR),
 };
 
+function* ask(thunk: Thunk | undefined): Calculation<Value> {
+  return thunk && (yield* thunk());
+}
+
 /** The argument's value with a raised error as a value; a formula that cannot be worked out stays one. */
-function attempt(thunk: Thunk | undefined): SingleValue {
+function* attempt(thunk: Thunk | undefined): Calculation<Value> {
   try {
-    return firstOf(thunk?.());
+    return yield* ask(thunk);
   } catch (error) {
     if (error instanceof Failure) return error.error;
     throw error;
@@ -43,46 +56,81 @@ function attempt(thunk: Thunk | undefined): SingleValue {
 const isNotAvailable = (value: SingleValue) => isError(value) && value.code === NA_ERROR.code;
 
 function test(passes: (value: SingleValue) => boolean): LazyFunction {
-  return ([value]) => passes(attempt(value));
-}
-
-function instead(isReplaced: (value: SingleValue) => boolean): LazyFunction {
-  return ([value, other]) => {
-    const found = attempt(value);
-    return isReplaced(found) ? other?.() : found;
+  return function* ([thunk], { isList }) {
+    const value = yield* attempt(thunk);
+    return isList && isArea(value)
+      ? placeByPlace([value], ([one = null]) => passes(one))
+      : passes(firstOf(value));
   };
 }
 
-function choose([index, ...values]: readonly Thunk[]): Value {
-  const place = Math.trunc(toNumber(index?.()));
-  const chosen = values[place - 1] ?? fail(VALUE_ERROR);
-  return chosen();
+function instead(isReplaced: (value: SingleValue) => boolean): LazyFunction {
+  return function* ([thunk, other], { isList }) {
+    const value = yield* attempt(thunk);
+    if (isList && isArea(value)) {
+      const replacement = value.flat().some(isReplaced) ? yield* attempt(other) : null;
+      return placeByPlace([value, replacement], ([one = null, another = null]) =>
+        isReplaced(one) ? another : one,
+      );
+    }
+    const found = firstOf(value);
+    return isReplaced(found) ? yield* ask(other) : found;
+  };
 }
 
-function firstTrue(args: readonly Thunk[]): Value {
-  for (let place = 0; place + 1 < args.length; place += 2) {
-    if (toBoolean(args[place]!())) return args[place + 1]!();
+/** A branch that is not written gives the truth value itself. */
+function* branch([condition, yes, no]: readonly Thunk[], { isList }: CallPlace): Calculation<Value> {
+  const tested = yield* ask(condition);
+  if (isList && isArea(tested)) {
+    const whenTrue = yes ? yield* attempt(yes) : true;
+    const whenFalse = no ? yield* attempt(no) : false;
+    return placeByPlace([tested, whenTrue, whenFalse], ([one, a = null, b = null]) =>
+      toBoolean(one) ? a : b,
+    );
+  }
+  const isTrue = toBoolean(tested);
+  const chosen = isTrue ? yes : no;
+  return chosen ? yield* chosen() : isTrue;
+}
+
+/** The value of an argument that decides for all places at once, and so cannot be an area. */
+function* decisive(thunk: Thunk | undefined, { isList }: CallPlace): Calculation<Value> {
+  const value = yield* ask(thunk);
+  if (isList && isArea(value)) throw new FormulaError('list');
+  return value;
+}
+
+function* firstTrue(args: readonly Thunk[], place: CallPlace): Calculation<Value> {
+  for (let index = 0; index + 1 < args.length; index += 2) {
+    if (toBoolean(yield* decisive(args[index], place))) return yield* args[index + 1]!();
   }
   return fail(NA_ERROR);
 }
 
-function switchValue([value, ...cases]: readonly Thunk[], address: CellAddress): Value {
-  const one = (thunk: Thunk | undefined) => {
-    const found = single(thunk?.(), address);
-    return isError(found) ? fail(found) : found;
-  };
-  const wanted = one(value);
-  for (let place = 0; place + 1 < cases.length; place += 2) {
-    if (compare(one(cases[place]), wanted) === 0) return cases[place + 1]!();
+function* comparable(thunk: Thunk | undefined, place: CallPlace): Calculation<Comparable> {
+  const value = single(yield* decisive(thunk, place), place.address);
+  return isError(value) ? fail(value) : value;
+}
+
+function* matchingCase([value, ...cases]: readonly Thunk[], place: CallPlace): Calculation<Value> {
+  const wanted = yield* comparable(value, place);
+  for (let index = 0; index + 1 < cases.length; index += 2) {
+    if (compare(yield* comparable(cases[index], place), wanted) === 0) return yield* cases[index + 1]!();
   }
-  return cases.length % 2 === 1 ? cases.at(-1)!() : fail(NA_ERROR);
+  return cases.length % 2 === 1 ? yield* cases.at(-1)!() : fail(NA_ERROR);
+}
+
+function* choose([index, ...values]: readonly Thunk[], place: CallPlace): Calculation<Value> {
+  const wanted = Math.trunc(toNumber(yield* decisive(index, place)));
+  const chosen = values[wanted - 1] ?? fail(VALUE_ERROR);
+  return yield* chosen();
 }
 
 export const LAZY: ReadonlyMap<string, LazyFunction> = new Map(
-  Object.entries<LazyFunction>({
-    IF: ([condition, yes = () => true, no = () => false]) => (toBoolean(condition?.()) ? yes() : no()),
+  Object.entries({
+    IF: branch,
     IFS: firstTrue,
-    SWITCH: switchValue,
+    SWITCH: matchingCase,
     CHOOSE: choose,
     IFERROR: instead(isError),
     IFNA: instead(isNotAvailable),

@@ -1,4 +1,5 @@
 import { type Comparable, compare } from '../comparison';
+import { unsupported } from '../formula-error';
 import {
   fail,
   firstOf,
@@ -14,6 +15,7 @@ import {
 import { wildcard } from '../wildcards';
 import { asMatrix, type EagerFunction, isError, list, optional } from './arguments';
 
+const LAST_FIRST = -1;
 const HAS_WILDCARD = /[*?~]/;
 
 type Line = readonly (SingleValue | undefined)[];
@@ -65,14 +67,23 @@ function lookup(value: Value, lines: readonly Line[], index: Value, isSorted: Va
   return line[found(position(value, lines[0]!, mode))];
 }
 
-function xlookup(value: Value, range: Value, results: Value, missing: Value, mode: Value): Value {
-  if (![0, 2].includes(toNumber(mode))) fail(VALUE_ERROR);
+/** Finds only the value itself, and the first one. */
+function xlookup(
+  value: Value,
+  range: Value,
+  results: Value,
+  missing: Value,
+  mode: Value = 0,
+  order: Value = 1,
+): Value {
+  if (![0, 2].includes(toNumber(mode)) || toNumber(order) === LAST_FIRST) unsupported(VALUE_ERROR);
   const place = position(value, list(range), 0);
   if (place < 0) return missing === undefined ? fail(NA_ERROR) : missing;
   const table = asMatrix(results);
   if (table.height === 1 || table.width === 1) return list(results)[place];
   const lines = asMatrix(range).width === 1 ? table.rows : table.columns;
-  return new Matrix([lines[place] ?? [null]]);
+  const line = lines[place] ?? [null];
+  return new Matrix(line, line.length);
 }
 
 function index(table: Value, row: Value, column: Value): Value {
@@ -85,9 +96,9 @@ function index(table: Value, row: Value, column: Value): Value {
   const isOutside = rowPlace < 0 || rowPlace > matrix.height || columnPlace < 0 || columnPlace > matrix.width;
   if (isOutside) fail(REF_ERROR);
   if (rowPlace === 0 && columnPlace === 0) return matrix;
-  if (rowPlace === 0) return new Matrix(matrix.columns[columnPlace - 1]!.map((value) => [value]));
+  if (rowPlace === 0) return new Matrix(matrix.columns[columnPlace - 1]!, 1);
   const line = matrix.rows[rowPlace - 1]!;
-  return columnPlace === 0 ? new Matrix([line]) : line[columnPlace - 1];
+  return columnPlace === 0 ? new Matrix(line, line.length) : line[columnPlace - 1];
 }
 
 function match(value: Value, range: Value, mode: Value = 1): number {
@@ -98,7 +109,7 @@ export const LOOKUPS: Readonly<Record<string, EagerFunction>> = {
   VLOOKUP: (value, table, column, isSorted) => lookup(value, asMatrix(table).columns, column, isSorted),
   HLOOKUP: (value, table, row, isSorted) => lookup(value, asMatrix(table).rows, row, isSorted),
   LOOKUP: (value, range, results = range) => list(results)[found(position(value, list(range), 1))],
-  XLOOKUP: (value, range, results, missing, mode = 0) => xlookup(value, range, results, missing, mode),
+  XLOOKUP: xlookup,
   MATCH: match,
   INDEX: index,
   ROWS: (range) => asMatrix(range).height,

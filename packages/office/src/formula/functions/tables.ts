@@ -1,5 +1,6 @@
 import { formatNumber } from '../format';
-import { firstOf, toNumber, toText, type Value } from '../values';
+import { FormulaError } from '../formula-error';
+import { fail, firstOf, NUMBER_ERROR, toNumber, toText, type Value } from '../values';
 import { AGGREGATION } from './aggregation';
 import type { EagerFunction } from './arguments';
 import { ARITHMETIC } from './arithmetic';
@@ -17,7 +18,7 @@ function text({ uses1904 }: Context, value: Value, code: Value): string {
   return formatNumber(toNumber(single), toText(code), { uses1904 });
 }
 
-export const FUNCTIONS: ReadonlyMap<string, EagerFunction> = new Map(
+const FUNCTIONS: ReadonlyMap<string, EagerFunction> = new Map(
   Object.entries({
     ...AGGREGATION,
     ...ARITHMETIC,
@@ -30,9 +31,20 @@ export const FUNCTIONS: ReadonlyMap<string, EagerFunction> = new Map(
 );
 
 /** The functions that need the moment of the calculation or the workbook's date system. */
-export const WITH_CONTEXT: ReadonlyMap<string, ContextFunction> = new Map(
+const WITH_CONTEXT: ReadonlyMap<string, ContextFunction> = new Map(
   Object.entries({ ...DATES, ...WORKDAYS, TEXT: text }),
 );
+
+/** The function of this name; no result of it is a number that is not finite. */
+export function eagerFunction(name: string, context: Context): EagerFunction {
+  const plain = FUNCTIONS.get(name);
+  const withContext = WITH_CONTEXT.get(name);
+  if (!plain && !withContext) throw new FormulaError(`function ${name}`);
+  return (...args) => {
+    const result = plain ? plain(...args) : withContext!(context, ...args);
+    return typeof result === 'number' && !Number.isFinite(result) ? fail(NUMBER_ERROR) : result;
+  };
+}
 
 /** ROW and COLUMN look at references, not at values, and belong to the calculator. */
 export function isKnownFunction(name: string): boolean {

@@ -72,13 +72,14 @@ function finder(indexIn: (rest: string, needle: string) => number): EagerFunctio
 /** One for each number of decimals, as making them takes long. */
 const grouped: Intl.NumberFormat[] = [];
 
-function fixed(value: Value, digits: Value = 2): string {
+function fixed(value: Value, digits: Value = 2, isUngrouped: Value = false): string {
   const decimals = Math.min(count(digits), MAX_DECIMALS);
   grouped[decimals] ??= new Intl.NumberFormat('en-US', {
     minimumFractionDigits: decimals,
     maximumFractionDigits: decimals,
   });
-  return grouped[decimals].format(rounded(toNumber(value), toNumber(digits), toNearest));
+  const text = grouped[decimals].format(rounded(toNumber(value), toNumber(digits), toNearest));
+  return toBoolean(isUngrouped) ? text.replaceAll(',', '') : text;
 }
 
 function character(code: Value): string {

@@ -1,0 +1,66 @@
+import type { CellAddress } from '@qor/core/cells';
+import { FormulaError } from './formula-error';
+import type { CellReference } from './references';
+import { Matrix, type Value } from './values';
+
+/** The most cells that a formula reads at once. */
+export const MAX_RANGE_CELLS = 200_000;
+
+/** The corners of a range in order. */
+export interface Area {
+  top: number;
+  left: number;
+  bottom: number;
+  right: number;
+}
+
+export function sizeOf({ top, left, bottom, right }: Area): number {
+  return (bottom - top + 1) * (right - left + 1);
+}
+
+/** The cells that a reference covers; whole rows and columns end at the last cell of their sheet. */
+export function areaOf({ from, to }: CellReference, last: CellAddress): Area {
+  const end = to ?? from;
+  const rows = [from.row ?? 1, end.row ?? last.row] as const;
+  const columns = [from.column ?? 1, end.column ?? last.column] as const;
+  return {
+    top: Math.min(...rows),
+    left: Math.min(...columns),
+    bottom: Math.max(...rows),
+    right: Math.max(...columns),
+  };
+}
+
+const isBetween = (value: number, a: number | null, b: number | null) =>
+  a === null || b === null || (value >= Math.min(a, b) && value <= Math.max(a, b));
+
+/** The cell of a single row or column that stands beside a formula, null when there is none. */
+export function crossedCell({ from, to }: CellReference, { row, column }: CellAddress): CellAddress | null {
+  const end = to ?? from;
+  const isColumn = from.column !== null && from.column === end.column;
+  const isRow = from.row !== null && from.row === end.row;
+  if (isColumn && isRow) return { row: from.row!, column: from.column! };
+  if (isColumn && isBetween(row, from.row, end.row)) return { row, column: from.column! };
+  return isRow && isBetween(column, from.column, end.column) ? { row: from.row!, column } : null;
+}
+
+/** The reference at its first cell, but of the size of another one; whole rows and columns stay as they are. */
+export function inSizeOf(reference: CellReference, { from, to }: CellReference): CellReference {
+  const start = reference.from;
+  const end = to ?? from;
+  const height = (end.row ?? 0) - (from.row ?? 0);
+  const width = (end.column ?? 0) - (from.column ?? 0);
+  const isWhole = [start, from, end].some((corner) => corner.row === null || corner.column === null);
+  if (isWhole || height < 0 || width < 0) return reference;
+  return { ...reference, to: { ...start, row: start.row! + height, column: start.column! + width } };
+}
+
+/** The row or column numbers that a reference goes through, lying as they do; whole rows and columns count as 1. */
+export function numbersAlong({ from, to }: CellReference, part: 'row' | 'column'): Value {
+  const first = from[part] ?? 1;
+  const last = (to ?? from)[part] ?? first;
+  const length = Math.abs(last - first) + 1;
+  if (length > MAX_RANGE_CELLS) throw new FormulaError('too large');
+  const numbers = Array.from({ length }, (_, index) => Math.min(first, last) + index);
+  return length === 1 ? first : new Matrix(numbers, part === 'row' ? 1 : length);
+}

@@ -1,0 +1,224 @@
+import { type CellAddress, cellName, MAX_COLUMN, parseRange } from '@qor/core/cells';
+import type { Sheet } from '../xlsx/sheet';
+import type { Workbook } from '../xlsx/workbook';
+import { first } from '../xml';
+import { type Area, areaOf, crossedCell, MAX_RANGE_CELLS, sizeOf } from './areas';
+import type { AskedCell, Calculation, FormulaPlace, Surroundings } from './calculation';
+import { DefinedNames } from './defined-names';
+import { evaluateOne, VALUES_PER_STEP } from './evaluate';
+import { FormulaError, UnsupportedChoice } from './formula-error';
+import type { Context } from './functions/dates';
+import { type FormulaNode, parseFormula } from './parse';
+import type { CellReference } from './references';
+import { storedValue } from './stored-value';
+import { Failure, fail, Matrix, NUMBER_ERROR, REF_ERROR, type SingleValue, VALUE_ERROR } from './values';
+
+const MAX_STEPS = 5_000_000;
+/** When more formulas than this wait for one another, one more counts as a circle. */
+const MAX_CALL_DEPTH = 400;
+/** Up to this size a range keeps its empty rows below the last one of the sheet, which ROWS or COUNTBLANK count. */
+const MAX_PADDED_CELLS = 20_000;
+/** From this size on a range is kept for other formulas that read it. */
+const MIN_SHARED_CELLS = 64;
+
+const SUBTOTAL = /\bSUBTOTAL\(/i;
+
+const RUNNING = Symbol('running');
+/** The formula cannot be worked out, so that its cell keeps the result that the file holds. */
+const KEPT = Symbol('kept');
+
+type CellResult = SingleValue | typeof RUNNING | typeof KEPT;
+
+function keyOf({ row, column }: CellAddress): number {
+  return row * MAX_COLUMN + column - 1;
+}
+
+/** Whether it is an array formula. One that fills several cells is left to other programs. */
+function isArrayFormula(sheet: Sheet, address: CellAddress): boolean {
+  const attributes = first(sheet.cell(address), 'f')?.attributes;
+  if (attributes?.t !== 'array') return false;
+  const range = parseRange(attributes.ref ?? '');
+  if (range && cellName(range.from) !== cellName(range.to)) throw new FormulaError('array');
+  return true;
+}
+
+/** Works out the formulas of a workbook on demand, each once. The workbook must not change meanwhile. */
+export class Calculator implements Surroundings {
+  readonly context: Context;
+  readonly #workbook: Workbook;
+  readonly #names: DefinedNames;
+  /** By the index of the sheet, then by cell. */
+  readonly #results: Map<number, CellResult>[];
+  /** By the index of the sheet, then by the corners. */
+  readonly #ranges: Map<string, Matrix>[];
+  #running = 0;
+  #steps = 0;
+
+  constructor(workbook: Workbook, { now }: { now: Date }) {
+    this.#workbook = workbook;
+    this.#names = new DefinedNames(workbook);
+    this.context = { now, uses1904: workbook.uses1904 };
+    this.#results = [];
+    this.#ranges = [];
+    for (const { index } of workbook.sheets) {
+      this.#results[index] = new Map();
+      this.#ranges[index] = new Map();
+    }
+  }
+
+  value(sheet: Sheet, address: CellAddress): SingleValue {
+    const known = this.#known(sheet, address);
+    return known === undefined ? this.#run(this.#cell(sheet, address)) : known;
+  }
+
+  /** Whether a formula cell keeps the result that the file holds. */
+  isKept(sheet: Sheet, address: CellAddress): boolean {
+    this.value(sheet, address);
+    return this.#results[sheet.index]!.get(keyOf(address)) === KEPT;
+  }
+
+  /** Works a calculation off. Each cell that it asks for is worked out before it goes on. */
+  #run<T>(calculation: Calculation<T>): T {
+    const askers: Calculation<unknown>[] = [];
+    let current: Calculation<unknown> = calculation;
+    for (;;) {
+      const step = current.next();
+      if (!step.done) {
+        askers.push(current);
+        current = this.#formulaCell(step.value);
+        continue;
+      }
+      const asker = askers.pop();
+      if (!asker) return step.value as T;
+      current = asker;
+    }
+  }
+
+  /** Works out one formula and notes its result, where whoever asked for it finds it. */
+  *#formulaCell({ sheet, address, formula }: AskedCell): Calculation<void> {
+    const results = this.#results[sheet.index]!;
+    const key = keyOf(address);
+    results.set(key, RUNNING);
+    this.#running += 1;
+    try {
+      const place = { sheet, address, isList: isArrayFormula(sheet, address), names: 0 };
+      const value = (yield* evaluateOne(parseFormula(formula), place, this)) ?? 0;
+      results.set(key, typeof value === 'number' && !Number.isFinite(value) ? NUMBER_ERROR : value);
+    } catch (error) {
+      results.set(key, this.#resultOf(error, storedValue(sheet, address)));
+    }
+    this.#running -= 1;
+  }
+
+  #resultOf(error: unknown, stored: SingleValue): CellResult {
+    if (error instanceof Failure) return error.error;
+    if (error instanceof UnsupportedChoice && stored === null) return error.error;
+    if (error instanceof FormulaError) return KEPT;
+    throw error;
+  }
+
+  /** What a cell holds, or undefined for a formula that is not worked out yet. */
+  #known(sheet: Sheet, address: CellAddress): SingleValue | undefined {
+    if (!sheet.hasFormula(address)) return storedValue(sheet, address);
+    const result = this.#results[sheet.index]!.get(keyOf(address));
+    if (result === RUNNING) throw new FormulaError('circle');
+    return result === KEPT ? storedValue(sheet, address) : result;
+  }
+
+  *#cell(sheet: Sheet, address: CellAddress): Calculation<SingleValue> {
+    const known = this.#known(sheet, address);
+    if (known !== undefined) return known;
+    if (this.#running > MAX_CALL_DEPTH) throw new FormulaError('circle');
+    yield { sheet, address, formula: sheet.formula(address) ?? '' };
+    return this.#known(sheet, address) ?? null;
+  }
+
+  spend(steps: number): void {
+    this.#steps += steps;
+    if (this.#steps > MAX_STEPS) throw new FormulaError('too much');
+  }
+
+  named(name: string, { sheet }: FormulaPlace): FormulaNode {
+    return this.#names.tree(name, sheet);
+  }
+
+  /** What names several sheets, as "Q1:Q4" does, is no lost reference but more than is worked out here. */
+  #sheetOf({ sheet: name }: CellReference, place: FormulaPlace): Sheet {
+    const sheet = name === null ? place.sheet : this.#workbook.sheet(name);
+    if (sheet) return sheet;
+    if (name?.includes(':')) throw new FormulaError('several sheets');
+    return fail(REF_ERROR);
+  }
+
+  *crossing(reference: CellReference, place: FormulaPlace): Calculation<SingleValue> {
+    const sheet = this.#sheetOf(reference, place);
+    const address = crossedCell(reference, place.address);
+    return address ? yield* this.#cell(sheet, address) : VALUE_ERROR;
+  }
+
+  *range(reference: CellReference, place: FormulaPlace): Calculation<Matrix> {
+    const sheet = this.#sheetOf(reference, place);
+    const last = sheet.lastCell();
+    const whole = areaOf(reference, last);
+    const used = { ...whole, bottom: Math.max(Math.min(whole.bottom, last.row), whole.top) };
+    if (sizeOf(used) > MAX_RANGE_CELLS) throw new FormulaError('too large');
+    const area = sizeOf(whole) <= MAX_PADDED_CELLS ? whole : used;
+
+    this.#steps += sizeOf(used) + (sizeOf(area) - sizeOf(used)) / VALUES_PER_STEP;
+    if (sizeOf(area) < MIN_SHARED_CELLS) return yield* this.#read(sheet, area);
+    const ranges = this.#ranges[sheet.index]!;
+    const key = `${area.top}:${area.left}:${area.bottom}:${area.right}`;
+    const matrix = ranges.get(key) ?? (yield* this.#read(sheet, area));
+    ranges.set(key, matrix);
+    return matrix;
+  }
+
+  *#read(sheet: Sheet, { top, left, bottom, right }: Area): Calculation<Matrix> {
+    const values: SingleValue[] = [];
+    for (let row = top; row <= bottom; row += 1) {
+      for (let column = left; column <= right; column += 1) {
+        const address = { row, column };
+        const known = this.#known(sheet, address);
+        values.push(known === undefined ? yield* this.#cell(sheet, address) : known);
+      }
+    }
+    return new Matrix(values, right - left + 1, { row: top, column: left });
+  }
+
+  *withoutSubtotals(reference: CellReference, place: FormulaPlace): Calculation<Matrix> {
+    const matrix = yield* this.range(reference, place);
+    const sheet = this.#sheetOf(reference, place);
+    const { row, column } = matrix.origin!;
+    const values = matrix.flat().map((value, index) => {
+      const address = {
+        row: row + Math.floor(index / matrix.width),
+        column: column + (index % matrix.width),
+      };
+      return SUBTOTAL.test(sheet.formula(address) ?? '') ? null : value;
+    });
+    return new Matrix(values, matrix.width, matrix.origin);
+  }
+}
+
+/** A shared formula that cannot be read has no text to work out, so that asking for it fails. */
+function isWorkedOut(calculator: Calculator, sheet: Sheet, address: CellAddress): boolean {
+  try {
+    return !calculator.isKept(sheet, address);
+  } catch (error) {
+    if (error instanceof FormulaError) return false;
+    throw error;
+  }
+}
+
+/** Works out every formula and stores the results; what cannot be worked out keeps the one that it has. */
+export function recalculate(workbook: Workbook, { now }: { now: Date }): void {
+  const calculator = new Calculator(workbook, { now });
+  const results: { sheet: Sheet; address: CellAddress; value: SingleValue }[] = [];
+  for (const sheet of workbook.sheets) {
+    for (const address of sheet.formulaCells()) {
+      if (!isWorkedOut(calculator, sheet, address)) continue;
+      results.push({ sheet, address, value: calculator.value(sheet, address) });
+    }
+  }
+  for (const { sheet, address, value } of results) sheet.setResult(address, value);
+}

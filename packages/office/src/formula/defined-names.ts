@@ -1,0 +1,43 @@
+import type { Sheet } from '../xlsx/sheet';
+import type { Workbook } from '../xlsx/workbook';
+import { elements, first, textOf } from '../xml';
+import { FormulaError } from './formula-error';
+import { type FormulaNode, parseFormula } from './parse';
+
+const IN_OTHER_WORKBOOK = /[[\]]/;
+
+/** The names that stand for a formula in the whole workbook. */
+export class DefinedNames {
+  /** By the name in capitals. */
+  readonly #formulas = new Map<string, string>();
+  /** The names that mean something else in one sheet, each behind the index of that sheet. */
+  readonly #local = new Set<string>();
+  readonly #trees = new Map<string, FormulaNode>();
+
+  constructor(workbook: Workbook) {
+    for (const entry of elements(first(workbook.root, 'definedNames'), 'definedName')) {
+      const name = entry.attributes.name?.toUpperCase();
+      const { localSheetId } = entry.attributes;
+      if (name === undefined) continue;
+      if (localSheetId == null) this.#formulas.set(name, textOf(entry));
+      else this.#local.add(`${localSheetId}!${name}`);
+    }
+    for (const truth of ['TRUE', 'FALSE']) this.#formulas.set(truth, `${truth}()`);
+  }
+
+  has(name: string): boolean {
+    return this.#formulas.has(name.toUpperCase());
+  }
+
+  /** What a name stands for in the formulas of a sheet. */
+  tree(name: string, sheet: Sheet): FormulaNode {
+    const key = name.toUpperCase();
+    const known = this.#trees.get(key);
+    const formula = this.#formulas.get(key);
+    if (formula === undefined || this.#local.has(`${sheet.index}!${key}`)) throw new FormulaError('name');
+    if (IN_OTHER_WORKBOOK.test(formula)) throw new FormulaError('other workbook');
+    const tree = known ?? parseFormula(formula);
+    this.#trees.set(key, tree);
+    return tree;
+  }
+}

@@ -1,0 +1,192 @@
+import { inSizeOf, numbersAlong } from './areas';
+import type { Calculation, FormulaPlace, Surroundings } from './calculation';
+import { FormulaError } from './formula-error';
+import { type EagerFunction, list, sum } from './functions/arguments';
+import { LAZY } from './functions/logic';
+import { takesRange } from './functions/ranges';
+import { eagerFunction } from './functions/tables';
+import { operate } from './operators';
+import type { FormulaNode } from './parse';
+import { isArea, placeByPlace } from './places';
+import { CellError, fail, firstOf, type SingleValue, single, toNumber, type Value } from './values';
+
+/** How many defined names may lead through one another; one that leads back to itself goes beyond. */
+const MAX_NAMES = 16;
+/** Working on a value at hand takes little beside reading a cell. */
+export const VALUES_PER_STEP = 16;
+
+/** The functions that work through the operators in their ranges place by place, in any formula. */
+const LIST_FUNCTIONS = new Set(['SUMPRODUCT', 'LOOKUP', 'INDEX']);
+/** The functions whose third range takes the size of the first. */
+const FITTED_FUNCTIONS = new Set(['SUMIF', 'AVERAGEIF']);
+
+type NodeOf<Type extends FormulaNode['type']> = Extract<FormulaNode, { type: Type }>;
+
+function throughName(place: FormulaPlace): FormulaPlace {
+  if (place.names >= MAX_NAMES) throw new FormulaError('circle');
+  return { ...place, names: place.names + 1 };
+}
+
+/** The one value that an expression gives in its cell. An error stays a value here. */
+export function* evaluateOne(
+  node: FormulaNode,
+  place: FormulaPlace,
+  around: Surroundings,
+): Calculation<SingleValue> {
+  if (place.isList) return firstOf(yield* evaluate(node, place, around));
+  if (node.type === 'range') {
+    around.spend(1);
+    return yield* around.crossing(node.reference, place);
+  }
+  if (node.type === 'name') {
+    around.spend(1);
+    return yield* evaluateOne(around.named(node.name, place), throughName(place), around);
+  }
+  return single(yield* evaluate(node, place, around), place.address);
+}
+
+function* evaluate(node: FormulaNode, place: FormulaPlace, around: Surroundings): Calculation<Value> {
+  around.spend(1);
+  switch (node.type) {
+    case 'value':
+      return node.value;
+    case 'missing':
+      return null;
+    case 'error':
+      return fail(new CellError(node.code));
+    case 'range':
+      return yield* around.range(node.reference, place);
+    case 'name':
+      return yield* evaluate(around.named(node.name, place), throughName(place), around);
+    case 'call':
+      return yield* call(node, place, around);
+    case 'unary':
+      return yield* signed(node, place, around);
+    default:
+      return yield* operations(node, place, around);
+  }
+}
+
+function operand(node: FormulaNode, place: FormulaPlace, around: Surroundings): Calculation<Value> {
+  return place.isList ? evaluate(node, place, around) : evaluateOne(node, place, around);
+}
+
+/** Works through areas place by place and counts that. */
+function overAreas(
+  operands: readonly Value[],
+  around: Surroundings,
+  calculate: (values: readonly SingleValue[]) => SingleValue,
+): Value {
+  const result = placeByPlace(operands, calculate);
+  around.spend(result.flat().length / VALUES_PER_STEP);
+  return result;
+}
+
+/** A "+" changes nothing, not even a text. */
+function* signed(node: NodeOf<'unary'>, place: FormulaPlace, around: Surroundings): Calculation<Value> {
+  const value = yield* operand(node.value, place, around);
+  if (node.operator === '+') return value;
+  return isArea(value) ? overAreas([value], around, ([one]) => -toNumber(one)) : -toNumber(value);
+}
+
+/** Works through a row of operators in a loop: a long sum leans to the left thousands of nodes deep. */
+function* operations(
+  node: NodeOf<'binary' | 'percent'>,
+  place: FormulaPlace,
+  around: Surroundings,
+): Calculation<Value> {
+  const waiting = [node];
+  let start = node.type === 'binary' ? node.left : node.value;
+  while (start.type === 'binary' || start.type === 'percent') {
+    around.spend(1);
+    waiting.push(start);
+    start = start.type === 'binary' ? start.left : start.value;
+  }
+  let value = yield* operand(start, place, around);
+  for (let operation = waiting.pop(); operation; operation = waiting.pop()) {
+    if (operation.type === 'percent') {
+      value = isArea(value)
+        ? overAreas([value], around, ([one]) => toNumber(one) / 100)
+        : toNumber(value) / 100;
+      continue;
+    }
+    const { operator } = operation;
+    const right = yield* operand(operation.right, place, around);
+    value =
+      isArea(value) || isArea(right)
+        ? overAreas([value, right], around, ([a = null, b = null]) => operate(operator, a, b))
+        : operate(operator, firstOf(value), firstOf(right));
+  }
+  return value;
+}
+
+/** ROW and COLUMN look at the reference and not at its cells. */
+function position({ name, args }: NodeOf<'call'>, { address, isList }: FormulaPlace): Value {
+  const part = name === 'ROW' ? 'row' : 'column';
+  const [argument] = args;
+  if (!argument) return address[part];
+  if (argument.type !== 'range') throw new FormulaError('reference');
+  return isList ? numbersAlong(argument.reference, part) : (argument.reference.from[part] ?? 1);
+}
+
+function* argumentOf(
+  { name, args }: NodeOf<'call'>,
+  index: number,
+  place: FormulaPlace,
+  around: Surroundings,
+): Calculation<Value> {
+  const argument = args[index]!;
+  if (argument.type === 'missing') return undefined;
+  const isRange = takesRange(name, index);
+  if (argument.type !== 'range') {
+    const isList = place.isList || (isRange && LIST_FUNCTIONS.has(name));
+    return yield* evaluate(argument, isList === place.isList ? place : { ...place, isList }, around);
+  }
+  const { reference } = argument;
+  if (!isRange && !place.isList && reference.to) return yield* evaluateOne(argument, place, around);
+  around.spend(1);
+  if (name === 'SUBTOTAL') return yield* around.withoutSubtotals(reference, place);
+  const [first] = args;
+  const isFitted = index === 2 && first?.type === 'range' && FITTED_FUNCTIONS.has(name);
+  return yield* around.range(isFitted ? inSizeOf(reference, first.reference) : reference, place);
+}
+
+/** Calls a function for every value of the areas that it takes as one value, while its ranges stay whole. */
+function forEachValue(
+  name: string,
+  values: readonly Value[],
+  calculate: EagerFunction,
+  around: Surroundings,
+): Value {
+  const isSpread = values.map((value, index) => isArea(value) && !takesRange(name, index));
+  const spread = values.filter((_, index) => isSpread[index]);
+  if (spread.length === 0) return calculate(...values);
+
+  const rangeCells = values.map((value, index) =>
+    isArea(value) && !isSpread[index] ? value.flat().length : 0,
+  );
+  const calls = Math.max(...spread.map((value) => list(value).length));
+  around.spend((calls * sum(rangeCells)) / VALUES_PER_STEP);
+  return overAreas(spread, around, (ones) => {
+    const next = ones.values();
+    return firstOf(calculate(...values.map((value, index) => (isSpread[index] ? next.next().value : value))));
+  });
+}
+
+function* call(node: NodeOf<'call'>, place: FormulaPlace, around: Surroundings): Calculation<Value> {
+  const { name, args } = node;
+  if (name === 'ROW' || name === 'COLUMN') return position(node, place);
+  const lazy = LAZY.get(name);
+  if (lazy) {
+    const thunks = args.map((argument) => () => evaluate(argument, place, around));
+    return yield* lazy(thunks, place);
+  }
+  const calculate = eagerFunction(name, around.context);
+  const values: Value[] = [];
+  for (let index = 0; index < args.length; index += 1) {
+    values.push(yield* argumentOf(node, index, place, around));
+  }
+  if (!place.isList) return calculate(...values);
+
+  return forEachValue(name, values, calculate, around);
+}

@@ -1,0 +1,36 @@
+import { COMPARE, type Comparison, compare } from './comparison';
+import { joined } from './functions/arguments';
+import type { InfixOperator } from './parse';
+import { difference } from './precision';
+import { CellError, DIVISION_ERROR, fail, NUMBER_ERROR, type SingleValue, toNumber, toText } from './values';
+
+type ArithmeticOperator = '+' | '-' | '*' | '/' | '^';
+
+function result(operator: ArithmeticOperator, a: number, b: number): number {
+  switch (operator) {
+    case '+':
+      return difference(a, -b);
+    case '-':
+      return difference(a, b);
+    case '*':
+      return a * b;
+    case '/':
+      return b === 0 ? fail(DIVISION_ERROR) : a / b;
+    case '^':
+      return a ** b;
+  }
+}
+
+export function arithmetic(operator: ArithmeticOperator, a: number, b: number): number {
+  const number = result(operator, a, b);
+  return Number.isFinite(number) ? number : fail(NUMBER_ERROR);
+}
+
+/** Applies an operator to two single values; an error among them is raised. */
+export function operate(operator: InfixOperator, left: SingleValue, right: SingleValue): SingleValue {
+  if (left instanceof CellError) fail(left);
+  if (right instanceof CellError) fail(right);
+  if (operator === '&') return joined([toText(left), toText(right)]);
+  if (operator in COMPARE) return COMPARE[operator as Comparison](compare(left, right));
+  return arithmetic(operator as ArithmeticOperator, toNumber(left), toNumber(right));
+}
