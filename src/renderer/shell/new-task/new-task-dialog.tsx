@@ -74,7 +74,13 @@ export function NewTaskDialog() {
   }
 
   return (
-    <Modal title={uiTexts.nav.newTask} placement="top" width={560} onClose={closeDialog}>
+    <Modal
+      title={uiTexts.nav.newTask}
+      placement="top"
+      width={560}
+      className="new-task-dialog"
+      onClose={closeDialog}
+    >
       <form className="new-task" onSubmit={submit}>
         <Field label={uiTexts.task.title}>
           <TextInput
