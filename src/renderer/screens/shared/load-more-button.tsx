@@ -1,0 +1,27 @@
+import { useEffect, useRef } from 'react';
+import './load-more-button.css';
+import { uiTexts } from '../../texts/ui-texts';
+
+const MARGIN = '120px';
+/** Counted from the window's edge, and from the edge of any area that scrolls inside it. */
+const NEAR = { rootMargin: MARGIN, scrollMargin: MARGIN };
+
+/** Ends a list that shows a page at a time. It asks for more by itself for as long as it is in view. */
+export function LoadMoreButton({ onMore }: { onMore(): void }) {
+  const button = useRef<HTMLButtonElement>(null);
+
+  // A new observer reports at once whether the button is in view: so each drawing asks again.
+  useEffect(() => {
+    const observer = new IntersectionObserver((entries) => {
+      if (entries.some(({ isIntersecting }) => isIntersecting)) onMore();
+    }, NEAR);
+    observer.observe(button.current!);
+    return () => observer.disconnect();
+  });
+
+  return (
+    <button ref={button} type="button" className="load-more-button" onClick={() => onMore()}>
+      {uiTexts.common.loadMore}
+    </button>
+  );
+}

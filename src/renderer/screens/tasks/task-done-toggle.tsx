@@ -1,0 +1,28 @@
+import { StatusCategory } from '@qor/core/tasks';
+import type { TaskRecord } from '../../../shared/records/tasks';
+import './task-done-toggle.css';
+import { uiTexts } from '../../texts/ui-texts';
+import { Icon } from '../../ui/icon';
+import { useTaskActions } from './use-task-actions';
+
+interface TaskDoneToggleProps {
+  task: Pick<TaskRecord, 'id' | 'title' | 'workspaceId' | 'statusCategory'>;
+}
+
+export function TaskDoneToggle({ task }: TaskDoneToggleProps) {
+  const { toggleDone } = useTaskActions();
+  const isDone = task.statusCategory === StatusCategory.DONE;
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a checkbox input holds no icon
+    <button
+      type="button"
+      role="checkbox"
+      aria-checked={isDone}
+      aria-label={`${isDone ? uiTexts.task.reopen : uiTexts.task.complete}: ${task.title}`}
+      className="task-done-toggle"
+      onClick={() => toggleDone(task)}
+    >
+      <span className="task-done-toggle__circle">{isDone && <Icon name="check" size={12} />}</span>
+    </button>
+  );
+}

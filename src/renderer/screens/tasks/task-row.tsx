@@ -1,0 +1,64 @@
+import { StatusCategory } from '@qor/core/tasks';
+import { memo } from 'react';
+import type { TaskRecord } from '../../../shared/records/tasks';
+import '../shared/record-row.css';
+import { useUiStore } from '../../client/ui-state';
+import { Chip } from '../../ui/chip';
+import { classes } from '../../ui/classes';
+import { PriorityLabel } from './priority-label';
+import { TaskDoneToggle } from './task-done-toggle';
+import { TaskDueLabel } from './task-due-label';
+import { TaskMeta } from './task-meta';
+import { TaskOptions } from './task-options';
+
+const MAX_TAGS = 2;
+
+interface TaskRowProps {
+  task: TaskRecord;
+  showWorkspace?: boolean;
+  showStatus?: boolean;
+  showSpan?: boolean;
+}
+
+/** A task in any list but the workspace's own: it opens the task and marks it done. */
+export const TaskRow = memo(function TaskRow({
+  task,
+  showWorkspace = false,
+  showStatus = false,
+  showSpan = false,
+}: TaskRowProps) {
+  const openTask = useUiStore((state) => state.openTask);
+  const context = [showWorkspace && task.workspaceName, task.parentTitle].filter(Boolean).join(' · ');
+  const isDone = task.statusCategory === StatusCategory.DONE;
+  return (
+    <li className="record-row">
+      <TaskDoneToggle task={task} />
+      <button type="button" className="record-row__open" onClick={() => openTask(task.id)}>
+        <span className="record-row__text">
+          <span className={classes('record-row__title one-line', isDone && 'record-row__title--done')}>
+            {task.title}
+          </span>
+          {(context || task.options.length > 0) && (
+            <span className="record-row__context">
+              {context && <span className="one-line">{context}</span>}
+              <TaskOptions task={task} />
+            </span>
+          )}
+        </span>
+        <TaskMeta task={task} />
+        {task.tags.slice(0, MAX_TAGS).map(({ id, name, color }) => (
+          <Chip key={id} color={color}>
+            <span className="one-line">{name}</span>
+          </Chip>
+        ))}
+        <PriorityLabel priority={task.priority} />
+        {showStatus && (
+          <Chip color={task.statusColor}>
+            <span className="one-line">{task.statusName}</span>
+          </Chip>
+        )}
+        <TaskDueLabel task={task} showSpan={showSpan} />
+      </button>
+    </li>
+  );
+});
