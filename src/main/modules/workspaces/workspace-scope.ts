@@ -1,0 +1,7 @@
+/**
+ * Which workspaces `w` a question covers, over the parameter `workspaceId`: a named one even when it is archived,
+ * otherwise all that are in use.
+ */
+export function scopeSql(workspaceId: string | undefined): string {
+  return `w.deleted_at IS NULL AND ${workspaceId === undefined ? 'w.is_archived = 0' : 'w.id = :workspaceId'}`;
+}
