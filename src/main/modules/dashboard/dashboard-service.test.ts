@@ -1,0 +1,58 @@
+import { expect, it } from 'vitest';
+import { openTestOffice } from '../test-office';
+import { DashboardService } from './dashboard-service';
+
+function openDashboard() {
+  const office = openTestOffice('2024-03-15T10:00');
+  const { tasks, workspaceId } = office;
+  return {
+    ...office,
+    dashboard: new DashboardService(office),
+    addTask: (title: string, fields: object = {}) => tasks.create({ workspaceId, title, ...fields }).id,
+  };
+}
+
+it('counts late work as late only, from the minute after it was due', () => {
+  const { dashboard, addTask, at } = openDashboard();
+  const today = { from: '2024-03-15', to: '2024-03-15' };
+  addTask('Hôm qua', { startDate: '2024-03-01', dueDate: '2024-03-14' });
+  addTask('Đúng giờ', { dueDate: '2024-03-15', dueTime: '10:00' });
+  addTask('Trong ngày', { dueDate: '2024-03-15' });
+  expect(dashboard.period(today).counts).toEqual({ total: 3, done: 0, overdue: 1, todo: 2, inProgress: 0 });
+  expect(dashboard.overview().dueSoon).toBe(2);
+  at('2024-03-15T10:01');
+  expect(dashboard.period(today).counts).toMatchObject({ overdue: 2, todo: 1 });
+  expect(dashboard.overview().dueSoon).toBe(1);
+});
+
+it('lists what is due next, stages and late work with it', () => {
+  const { dashboard, addTask } = openDashboard();
+  const parentId = addTask('Không hạn');
+  addTask('Giai đoạn', { parentId, dueDate: '2024-03-16' });
+  addTask('Trễ', { startDate: '2024-03-01', dueDate: '2024-03-02' });
+  addTask('Còn lâu', { dueDate: '2024-03-23' });
+  const { upcoming, dueSoon } = dashboard.overview();
+  expect(upcoming.map(({ title }) => title)).toEqual(['Trễ', 'Giai đoạn']);
+  expect(dueSoon).toBe(0);
+});
+
+it('shows an archived workspace only on its own page', () => {
+  const { dashboard, addTask, workspaces, workspaceId } = openDashboard();
+  const idle = workspaces.create({ name: 'Nghỉ', kind: 'project', color: 'teal' }).id;
+  const month = { from: '2024-03-01', to: '2024-03-31' };
+  addTask('Việc', { dueDate: '2024-03-16' });
+  expect(dashboard.period(month).workspaces).toEqual([
+    { id: workspaceId, name: 'Công ty', color: 'blue', total: 1, done: 0, overdue: 0 },
+    { id: idle, name: 'Nghỉ', color: 'teal', total: 0, done: 0, overdue: 0 },
+  ]);
+  workspaces.update({ id: workspaceId, isArchived: true });
+  expect(dashboard.overview().dueSoon).toBe(0);
+  expect(dashboard.workspace({ workspaceId }).dueSoon).toBe(1);
+  expect(dashboard.period(month)).toMatchObject({ counts: { total: 0 }, workspaces: [{ id: idle }] });
+  expect(dashboard.period({ ...month, workspaceId })).toMatchObject({ counts: { total: 1 }, workspaces: [] });
+});
+
+it('has nothing to say about papers when there are none', () => {
+  const { dashboard } = openDashboard();
+  expect(dashboard.documents({})).toEqual({ statuses: {}, named: [], expiring: 0, items: [] });
+});

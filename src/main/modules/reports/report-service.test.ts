@@ -1,0 +1,217 @@
+import { addDays, DAY_MS, HOUR_MS } from '@qor/core/dates';
+import { describe, expect, it } from 'vitest';
+import { insertRecord } from '../../database/records';
+import { openTestOffice } from '../test-office';
+import { ReportService } from './report-service';
+
+function openReports() {
+  const office = openTestOffice('2024-03-10T09:00');
+  const { db, now, tasks, workspaces, workspaceId } = office;
+  const { statuses } = workspaces.details({ id: workspaceId });
+  const statusOf = (category: string) => statuses.find((status) => status.category === category)!.id;
+  return {
+    ...office,
+    reports: new ReportService({ db, now }),
+    addTask: (title: string, fields: object = {}) => tasks.create({ workspaceId, title, ...fields }).id,
+    setStatus: (id: string, category: string) => tasks.update({ id, statusId: statusOf(category) }),
+    /** An hour of focus that began at a local time. */
+    focus: (time: string, taskId: string | null) => {
+      const startedAt = Date.parse(time);
+      const lasted = { plannedMs: HOUR_MS, focusedMs: HOUR_MS, startedAt, endedAt: startedAt + HOUR_MS };
+      insertRecord(db, 'focus_sessions', { workspaceId, taskId, ...lasted, outcome: 'completed' }, startedAt);
+    },
+  };
+}
+
+const march = { from: '2024-03-01', to: '2024-03-31' };
+
+describe('the series of a period', () => {
+  it.each([
+    ['2024-04-14', 'day', 45, '2024-03-02'],
+    ['2024-04-15', 'week', 8, '2024-03-04'],
+    ['2024-09-27', 'month', 7, '2024-04-01'],
+  ])('up to %s has a point for each %s', (to, step, points, second) => {
+    const { series } = openReports().reports.get({ from: '2024-03-01', to });
+    expect(series.step).toBe(step);
+    expect(series.points).toHaveLength(points);
+    expect(series.points.slice(0, 2).map(({ key }) => key)).toEqual(['2024-03-01', second]);
+  });
+});
+
+it('gives no share of nothing, and compares with another period', () => {
+  const { reports, focus } = openReports();
+  focus('2024-03-02T09:00', null);
+  const { current, previous } = reports.get({ ...march, before: { from: '2024-02-01', to: '2024-02-29' } });
+  expect(current.tasks).toMatchObject({ counted: 0, completionRate: null, onTimeRate: null });
+  expect(current.focus).toEqual({ ms: HOUR_MS, sessions: 1, completed: 1, dailyMs: HOUR_MS / 10 });
+  expect(previous!.focus).toEqual({ ms: 0, sessions: 0, completed: 0, dailyMs: 0 });
+  expect(reports.get({ from: '2024-03-20', to: '2024-03-20' }).previous).toBeNull();
+});
+
+it('tells how far work is and the focus on it and on its stages', () => {
+  const { reports, addTask, setStatus, focus, tasks, at } = openReports();
+  const begun = addTask('Đang làm');
+  setStatus(begun, 'in_progress');
+  at('2024-03-10T09:01');
+  const staged = addTask('Có giai đoạn', { notes: 'x'.repeat(6000) });
+  const [first, second] = ['Một', 'Hai', 'Ba'].map((title) => addTask(title, { parentId: staged }));
+  setStatus(first!, 'done');
+  focus('2024-03-05T09:00', staged);
+  focus('2024-03-06T09:00', second!);
+  focus('2024-02-06T09:00', second!);
+  at('2024-03-10T09:02');
+  const late = addTask('Việc tháng sau', { startDate: '2024-04-02' });
+  const unseen = addTask('Không ai làm', { startDate: '2024-04-02' });
+  const removed = addTask('Giai đoạn đã xoá', { parentId: late });
+  focus('2024-03-07T09:00', removed);
+  tasks.remove({ id: removed });
+
+  const { items } = reports.get(march).work;
+  expect(items.map(({ id }) => id)).not.toContain(unseen);
+  expect(items).toMatchObject([
+    { title: 'Đang làm', progress: null, focusMs: 0, subtasks: [] },
+    { title: 'Có giai đoạn', progress: 1 / 3, focusMs: 2 * HOUR_MS, sessions: 2 },
+    { title: 'Việc tháng sau', progress: 0, focusMs: 0 },
+  ]);
+  expect(items[1]!.notes).toHaveLength(5000);
+  expect(items[1]!.subtasks.map(({ title, focusMs }) => [title, focusMs])).toEqual([
+    ['Một', 0],
+    ['Hai', HOUR_MS],
+    ['Ba', 0],
+  ]);
+});
+
+it('lists 500 pieces of work and says when there are more', () => {
+  const { reports, addTask, db } = openReports();
+  db.transaction(() => {
+    for (let number = 1; number <= 500; number++) addTask(`Việc ${number}`);
+  })();
+  expect(reports.get(march).work.isTruncated).toBe(false);
+  addTask('Việc 501');
+  const { items, isTruncated } = reports.get(march).work;
+  expect(items).toHaveLength(500);
+  expect(isTruncated).toBe(true);
+});
+
+it('lists documents that have a date in the period or moved on in it', () => {
+  const { reports, documents, workspaceId, at } = openReports();
+  const add = (title: string, fields: object) => documents.create({ workspaceId, title, ...fields }).id;
+  at('2024-01-05T09:00');
+  const moved = add('Được duyệt', { status: 'submitted' });
+  add('Nằm yên', {});
+  add('Nộp trong tháng', { submittedOn: '2024-03-31' });
+  add('Lùi ngày', { submittedOn: '2024-03-20', completedOn: '2024-03-10', status: 'rejected' });
+  at('2024-03-15T09:00');
+  documents.update({ id: moved, status: 'approved', completedOn: '2024-01-07' });
+  const report = reports.get(march);
+  expect(report.documents.items.map(({ title }) => title).sort()).toEqual(
+    ['Được duyệt', 'Lùi ngày', 'Nộp trong tháng'].sort(),
+  );
+  expect(report.current.documents).toEqual({
+    created: 0,
+    submitted: 2,
+    completed: 1,
+    rejected: 1,
+    averageDays: null,
+  });
+});
+
+describe('the work log', () => {
+  it('orders the kinds at one moment and tells a change of status once', () => {
+    const { reports, documents, documentStatuses, workspaceId, addTask, setStatus, focus, at } =
+      openReports();
+    const task = addTask('Việc');
+    const stage = addTask('Giai đoạn', { parentId: task });
+    const name = { workspaceId, name: 'Đã nộp', color: 'blue', baseStatus: 'submitted' } as const;
+    const customStatusId = documentStatuses.create(name).id;
+    const { id } = documents.create({ workspaceId, title: 'Đơn' });
+    at('2024-03-11T09:00');
+    documents.update({ id, customStatusId });
+    setStatus(stage, 'done');
+    focus('2024-03-11T09:00', stage);
+    focus('2024-03-12T09:00', null);
+    addTask('Việc mới');
+
+    const { items, hasMore, isTruncated } = reports.log({ ...march, limit: 5, offset: 0 });
+    const from = { workspaceName: 'Công ty' };
+    const moment = Date.parse('2024-03-11T09:00');
+    const until = moment + HOUR_MS;
+    expect(items).toEqual([
+      {
+        ...from,
+        kind: 'focus',
+        at: moment + DAY_MS,
+        until: until + DAY_MS,
+        focusedMs: HOUR_MS,
+        title: null,
+        parentTitle: null,
+      },
+      { ...from, kind: 'document', at: moment, action: 'custom_status', newValue: 'Đã nộp', title: 'Đơn' },
+      { ...from, kind: 'done', at: moment, title: 'Giai đoạn', parentTitle: 'Việc' },
+      {
+        ...from,
+        kind: 'focus',
+        at: moment,
+        until,
+        focusedMs: HOUR_MS,
+        title: 'Giai đoạn',
+        parentTitle: 'Việc',
+      },
+      { ...from, kind: 'created', at: moment, title: 'Việc mới', parentTitle: null },
+    ]);
+    expect([hasMore, isTruncated]).toEqual([true, false]);
+    const rest = reports.log({ ...march, limit: 5, offset: 5 });
+    expect(rest.items.map(({ title }) => title)).toEqual(['Đơn', 'Giai đoạn', 'Việc']);
+    expect(rest.hasMore).toBe(false);
+    expect(reports.log({ ...march, limit: 5, offset: 8 }).items).toEqual([]);
+  });
+
+  it('ends after 2000 entries', () => {
+    const { reports, focus, db } = openReports();
+    db.transaction(() => {
+      for (let index = 0; index < 2001; index++) focus('2024-03-11T09:00', null);
+    })();
+    const { items, hasMore, isTruncated } = reports.log({ ...march, limit: 50, offset: 1990 });
+    expect(items).toHaveLength(10);
+    expect([hasMore, isTruncated]).toEqual([false, true]);
+    expect(reports.log({ ...march, limit: 50, offset: 100 })).toMatchObject({
+      hasMore: true,
+      isTruncated: false,
+    });
+  });
+});
+
+it('gathers everything known of one task', () => {
+  const { reports, documents, workspaceId, addTask, setStatus, focus, tasks, workspaces, at } = openReports();
+  const id = addTask('Việc', { dueDate: addDays('2024-03-10', -1), startDate: '2024-03-01' });
+  const stage = addTask('Giai đoạn', { parentId: id });
+  focus('2024-03-02T09:00', stage);
+  focus('2024-01-02T09:00', id);
+  documents.create({ workspaceId, title: 'Đơn', taskId: stage, documentDate: '2024-03-02' });
+  documents.create({ workspaceId, title: 'Thư', taskId: id, documentDate: '2024-03-01' });
+  at('2024-03-11T09:00');
+  setStatus(stage, 'done');
+
+  const report = reports.task({ id });
+  expect(report.task).toMatchObject({ isOverdue: true, progress: 1, sessions: 2, parentTitle: null });
+  expect(report.task).not.toHaveProperty('workspaceId');
+  expect(report.sessions.map(({ stepTitle }) => stepTitle)).toEqual([null, 'Giai đoạn']);
+  expect(report.changes.map(({ action, stepTitle }) => [action, stepTitle])).toEqual([
+    ['created', null],
+    ['created', 'Giai đoạn'],
+    ['status', 'Giai đoạn'],
+  ]);
+  expect(report.documents.map(({ title, stepTitle }) => [title, stepTitle])).toEqual([
+    ['Thư', null],
+    ['Đơn', 'Giai đoạn'],
+  ]);
+  expect(report.isTruncated).toBe(false);
+
+  const ofStage = reports.task({ id: stage });
+  expect(ofStage.task).toMatchObject({ parentTitle: 'Việc', subtasks: [], focusMs: HOUR_MS });
+  expect(ofStage.changes.every(({ stepTitle }) => stepTitle === null)).toBe(true);
+  tasks.remove({ id: stage });
+  expect(() => reports.task({ id: stage })).toThrow('task not found');
+  workspaces.remove({ id: workspaceId });
+  expect(() => reports.task({ id })).toThrow('task not found');
+});
