@@ -1,13 +1,34 @@
+import { ipcClient } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
-import { NothingHere } from '../../shell/nothing-here';
+import { useQuery } from '../../client/use-query';
 import { uiTexts } from '../../texts/ui-texts';
 import { Modal } from '../../ui/modal';
+import { QueryView } from '../../ui/query-view';
+import { Skeleton } from '../../ui/skeleton';
+import { TaskDetail, type TaskDetailProps } from './detail/task-detail';
 
-export function TaskDrawer(_: { taskId: string }) {
+async function loadTaskDrawer(taskId: string): Promise<TaskDetailProps> {
+  const task = await ipcClient.tasks.get({ id: taskId });
+  const [workspace, history] = await Promise.all([
+    ipcClient.workspaces.details({ id: task.workspaceId }),
+    ipcClient.tasks.history({ id: taskId }),
+  ]);
+  return { task, workspace, history };
+}
+
+export function TaskDrawer({ taskId }: { taskId: string }) {
   const closeTask = useUiStore((state) => state.closeTask);
+  const query = useQuery(() => loadTaskDrawer(taskId), taskId);
   return (
-    <Modal title={uiTexts.search.tasks} placement="right" width={560} onClose={closeTask}>
-      <NothingHere />
+    <Modal
+      title={query.data?.workspace.name ?? uiTexts.common.loading}
+      placement="right"
+      width={560}
+      onClose={closeTask}
+    >
+      <QueryView query={query} skeleton={<Skeleton style={{ height: '24rem' }} />}>
+        {(data) => <TaskDetail {...data} />}
+      </QueryView>
     </Modal>
   );
 }

@@ -1,0 +1,88 @@
+import { RecurrenceFrequency, type RecurrenceRule } from '@qor/core/recurrence';
+import './chip-row.css';
+import './task-schedule.css';
+import { useQuickChanges } from '../../../client/use-quick-changes';
+import { uiTexts } from '../../../texts/ui-texts';
+import { DateInput } from '../../../ui/date-input';
+import { Field } from '../../../ui/field';
+import { Select } from '../../../ui/select';
+import { ToggleChip } from '../../shared/toggle-chip';
+import { toggled } from '../../shared/toggled';
+import { IntervalInput } from './interval-input';
+import type { UpdateTask } from './task-detail';
+
+/** From Monday on; 0 is Sunday. */
+const WEEKDAYS = [1, 2, 3, 4, 5, 6, 0];
+
+interface RecurrenceEditorProps {
+  rule: RecurrenceRule | null;
+  dueDate: string;
+  update: UpdateTask;
+}
+
+function withEnd({ endDate: _, ...rule }: RecurrenceRule, endDate: string | null): RecurrenceRule {
+  return endDate ? { ...rule, endDate } : rule;
+}
+
+function withWeekday({ weekdays = [], ...rule }: RecurrenceRule, weekday: number): RecurrenceRule {
+  const next = toggled(weekdays, weekday);
+  return next.length > 0 ? { ...rule, weekdays: next } : rule;
+}
+
+export function RecurrenceEditor({ rule, dueDate, update }: RecurrenceEditorProps) {
+  const change = useQuickChanges(rule, (recurrence) => update({ recurrence }));
+  const changeRule = (edit: (rule: RecurrenceRule) => RecurrenceRule) =>
+    change((current) => current && edit(current));
+
+  function chooseFrequency(choice: string): void {
+    void change(() => (choice ? { frequency: choice as RecurrenceFrequency, interval: 1 } : null));
+  }
+
+  return (
+    <>
+      <div className="task-schedule__row">
+        <Field label={uiTexts.task.recurrence}>
+          <Select value={rule?.frequency ?? ''} onChange={({ target }) => chooseFrequency(target.value)}>
+            <option value="">{uiTexts.recurrence.none}</option>
+            {Object.values(RecurrenceFrequency).map((frequency) => (
+              <option key={frequency} value={frequency}>
+                {uiTexts.recurrence[frequency]}
+              </option>
+            ))}
+          </Select>
+        </Field>
+        {rule && (
+          <>
+            <Field label={`${uiTexts.recurrence.every} … ${uiTexts.recurrence.units[rule.frequency]}`}>
+              <IntervalInput
+                value={rule.interval}
+                onChange={(interval) => changeRule((current) => ({ ...current, interval }))}
+              />
+            </Field>
+            <Field label={uiTexts.recurrence.until}>
+              <DateInput
+                value={rule.endDate ?? null}
+                min={dueDate}
+                onChange={(endDate) => changeRule((current) => withEnd(current, endDate))}
+              />
+            </Field>
+          </>
+        )}
+      </div>
+      {rule?.frequency === RecurrenceFrequency.WEEKLY && (
+        // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a row of its parent
+        <div role="group" aria-label={uiTexts.recurrence.weekly} className="chip-row">
+          {WEEKDAYS.map((weekday) => (
+            <ToggleChip
+              key={weekday}
+              isOn={rule.weekdays?.includes(weekday) ?? false}
+              onClick={() => changeRule((current) => withWeekday(current, weekday))}
+            >
+              {uiTexts.recurrence.weekdays[weekday]}
+            </ToggleChip>
+          ))}
+        </div>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,78 @@
+import { MAX_TITLE_LENGTH } from '@qor/core/documents';
+import { MAX_NOTES_LENGTH } from '@qor/core/limits';
+import { useCallback } from 'react';
+import type { HistoryEntry } from '../../../../shared/records/history';
+import type { TaskDetails } from '../../../../shared/records/tasks';
+import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
+import './task-detail.css';
+import { useUiStore } from '../../../client/ui-state';
+import { uiTexts } from '../../../texts/ui-texts';
+import { CommitInput } from '../../../ui/commit-input';
+import { Field } from '../../../ui/field';
+import { type TaskPatch, useTaskActions } from '../use-task-actions';
+import { DetailSection } from './detail-section';
+import { TaskClassifications } from './task-classifications';
+import { TaskFields } from './task-fields';
+import { TaskFooter } from './task-footer';
+import { TaskHistory } from './task-history';
+import { TaskSchedule } from './task-schedule';
+import { TaskStages } from './task-stages';
+import { TaskTags } from './task-tags';
+
+export interface TaskDetailProps {
+  task: TaskDetails;
+  workspace: WorkspaceDetails;
+  /** Newest first. */
+  history: readonly HistoryEntry[];
+}
+
+/** Saves a change at once; gives nothing when it was refused. */
+export type UpdateTask = (patch: TaskPatch) => Promise<true | undefined>;
+
+/** Everything about one task or stage, each part editable where it stands. */
+export function TaskDetail({ task, workspace, history }: TaskDetailProps) {
+  const openTask = useUiStore((state) => state.openTask);
+  const actions = useTaskActions();
+  const update = useCallback<UpdateTask>((patch) => actions.update(task.id, patch), [actions, task.id]);
+  const { parentId } = task;
+  return (
+    <div className="task-detail">
+      <div>
+        {parentId && (
+          <button type="button" className="task-detail__parent" onClick={() => openTask(parentId)}>
+            {`${uiTexts.task.parent}: ${task.parentTitle}`}
+          </button>
+        )}
+        <CommitInput
+          required
+          className="task-detail__title"
+          aria-label={uiTexts.task.title}
+          maxLength={MAX_TITLE_LENGTH}
+          value={task.title}
+          onCommit={(title) => update({ title })}
+        />
+      </div>
+      <TaskFields task={task} workspace={workspace} update={update} />
+      <TaskClassifications task={task} workspace={workspace} update={update} />
+      <TaskTags task={task} workspace={workspace} update={update} />
+      <TaskSchedule task={task} update={update} />
+      <Field label={uiTexts.task.notes}>
+        <CommitInput
+          as="textarea"
+          rows={5}
+          maxLength={MAX_NOTES_LENGTH}
+          value={task.notes}
+          onCommit={(notes) => update({ notes })}
+        />
+      </Field>
+      {!parentId && <TaskStages task={task} />}
+      {[uiTexts.task.attachments, uiTexts.document.title, uiTexts.taskReport.title].map((title) => (
+        <DetailSection key={title} title={title}>
+          <p className="muted">{uiTexts.common.nothingHere}</p>
+        </DetailSection>
+      ))}
+      <TaskHistory items={history} />
+      <TaskFooter taskId={task.id} />
+    </div>
+  );
+}

@@ -1,0 +1,65 @@
+import type { Reminder } from '@qor/core/payloads';
+import type { TaskDetails } from '../../../../shared/records/tasks';
+import './task-reminders.css';
+import { useQuickChanges } from '../../../client/use-quick-changes';
+import { uiTexts } from '../../../texts/ui-texts';
+import { Icon } from '../../../ui/icon';
+import { IconButton } from '../../../ui/icon-button';
+import { Select } from '../../../ui/select';
+import { DetailSection } from './detail-section';
+import { reminderLabel, reminderPayload } from './reminder-texts';
+import type { UpdateTask } from './task-detail';
+
+const keyOf = (reminder: Reminder) => JSON.stringify(reminder);
+
+const without = (reminders: readonly Reminder[], removed: Reminder) =>
+  reminders.filter((reminder) => keyOf(reminder) !== keyOf(removed));
+
+/** For a task with a due date: reminders are counted back from it. */
+export function TaskReminders({ task, update }: { task: TaskDetails; update: UpdateTask }) {
+  const { reminders, dueTime } = task;
+  const change = useQuickChanges(reminders.map(reminderPayload), (next) => update({ reminders: next }));
+  const used = new Set(reminders.map(({ offsetMinutes }) => offsetMinutes));
+
+  function add(offsetMinutes: number): void {
+    void change((current) => [...without(current, { offsetMinutes }), { offsetMinutes }]);
+  }
+
+  return (
+    <DetailSection title={uiTexts.task.reminders} isSmall>
+      {reminders.length > 0 && (
+        <ul className="task-reminders">
+          {reminders.map((reminder) => {
+            const text = reminderLabel(reminder);
+            return (
+              <li key={reminder.id} className="task-reminders__item">
+                <Icon name="bell" size={14} />
+                <span className="task-reminders__text">
+                  {reminder.firedAt === null ? text : `${text} · ${uiTexts.reminder.fired}`}
+                </span>
+                <IconButton
+                  icon="close"
+                  label={`${uiTexts.common.remove}: ${text}`}
+                  onClick={() => change((current) => without(current, reminderPayload(reminder)))}
+                />
+              </li>
+            );
+          })}
+        </ul>
+      )}
+      <Select aria-label={uiTexts.reminder.add} value="" onChange={({ target }) => add(Number(target.value))}>
+        <option value="" disabled>
+          {uiTexts.reminder.add}
+        </option>
+        {uiTexts.reminder.options
+          .filter(([minutes]) => !used.has(minutes))
+          .map(([minutes, text]) => (
+            <option key={minutes} value={minutes}>
+              {text}
+            </option>
+          ))}
+      </Select>
+      {!dueTime && <p className="muted small">{uiTexts.reminder.noTime}</p>}
+    </DetailSection>
+  );
+}
