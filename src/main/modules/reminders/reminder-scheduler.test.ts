@@ -1,0 +1,96 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { AppStateStore } from '../../database/app-state-store';
+import { insertRecord } from '../../database/records';
+import { SettingsService } from '../settings/settings-service';
+import { type Office, openOffice } from '../tasks/test-office';
+import { type ReminderNotification, ReminderScheduler } from './reminder-scheduler';
+
+const at = (local: string) => new Date(local).getTime();
+
+let office: Office;
+let settings: SettingsService;
+let scheduler: ReminderScheduler;
+let shown: ReminderNotification[];
+
+beforeEach(() => {
+  office = openOffice();
+  settings = new SettingsService({ stateStore: new AppStateStore(office.db) });
+  shown = [];
+  const notify = (notification: ReminderNotification) => shown.push(notification);
+  scheduler = new ReminderScheduler({ db: office.db, now: office.now, settings, notify });
+});
+
+const remind = (title: string, local: string) =>
+  office.tasks.create({ workspaceId: office.workspaceId, title, reminders: [{ remindAt: at(local) }] }).id;
+
+function check(local: string): unknown[] {
+  office.setClock(local);
+  shown.length = 0;
+  scheduler.check();
+  return shown.map((notification) => ('title' in notification ? notification.title : notification.count));
+}
+
+it('shows each reminder of a task or document once, the earliest first', () => {
+  const { db, workspaceId } = office;
+  const values = {
+    workspaceId,
+    title: 'Giấy phép',
+    status: 'draft',
+    documentDate: '2026-01-01',
+    searchText: '',
+  };
+  const documentId = insertRecord(db, 'documents', { ...values, expiresOn: '2026-04-01' }, 1);
+  insertRecord(db, 'document_reminders', { documentId, remindAt: at('2026-03-10T11:30') }, 1);
+  remind('Sau', '2026-03-10T12:00');
+  const taskId = remind('Trước', '2026-03-10T11:00');
+  expect(check('2026-03-10T10:59')).toEqual([]);
+  expect(check('2026-03-10T12:00')).toEqual(['Trước', 'Giấy phép', 'Sau']);
+  expect(shown.slice(0, 2)).toEqual([
+    expect.objectContaining({ type: 'reminder', taskId, dueDate: null, workspaceName: 'Kế toán' }),
+    expect.objectContaining({ type: 'reminder', documentId, expiresOn: '2026-04-01' }),
+  ]);
+  expect(check('2026-03-10T12:01')).toEqual([]);
+});
+
+it('tells the number of many at once, after the quiet hours', () => {
+  for (const title of ['A', 'B', 'C', 'D']) remind(title, '2026-03-10T23:00');
+  settings.update({ dndEnabled: true });
+  expect(check('2026-03-11T06:59')).toEqual([]);
+  expect(check('2026-03-11T07:00')).toEqual([4]);
+  remind('E', '2026-03-11T08:00');
+  settings.update({ notificationsEnabled: false });
+  expect(check('2026-03-11T09:00')).toEqual([]);
+  settings.update({ notificationsEnabled: true });
+  expect(check('2026-03-11T09:00')).toEqual(['E']);
+});
+
+it('waits while the work is done or put away', () => {
+  const id = remind('Nộp', '2026-03-10T11:00');
+  const { workspaceId } = office;
+  office.tasks.update({ id, statusId: office.done });
+  expect(check('2026-03-10T12:00')).toEqual([]);
+  office.tasks.update({ id, statusId: office.todo });
+  office.workspaces.update({ id: workspaceId, isArchived: true });
+  expect(check('2026-03-10T12:00')).toEqual([]);
+  office.workspaces.update({ id: workspaceId, isArchived: false });
+  office.tasks.remove({ id });
+  expect(check('2026-03-10T12:00')).toEqual([]);
+  office.tasks.restore({ id });
+  expect(check('2026-03-10T12:00')).toEqual(['Nộp']);
+});
+
+it('looks at once when it starts, and then every fifteen seconds', () => {
+  vi.useFakeTimers();
+  try {
+    const check = vi.spyOn(scheduler, 'check');
+    scheduler.start();
+    expect(check).toHaveBeenCalledTimes(1);
+    vi.advanceTimersByTime(30_000);
+    expect(check).toHaveBeenCalledTimes(3);
+    scheduler.dispose();
+    vi.advanceTimersByTime(30_000);
+    expect(check).toHaveBeenCalledTimes(3);
+  } finally {
+    vi.useRealTimers();
+  }
+});
