@@ -71,6 +71,6 @@ export class StreamReader {
   }
 
   read(size: number): Promise<Buffer> {
-    return allBytes(this.take(size));
+    return allBytes(this.take(size), size);
   }
 }

@@ -1,10 +1,10 @@
-import { open, rename, rm } from 'node:fs/promises';
+import { type FileHandle, open, rename, rm } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
-import { type ByteSource, chunked } from './byte-source';
+import { type ByteSource, oneAhead } from './byte-source';
 import { fileErrorCode } from './file-errors';
 
 /** Small pieces are written together: each write costs more than its bytes. */
-const WRITE_BYTES = 1024 * 1024;
+const BATCH_BYTES = 1024 * 1024;
 const OWNER_ONLY = 0o600;
 /** What a virus scanner or an indexer that holds a file open for a moment causes on Windows. */
 const RETRYABLE: ReadonlySet<string> = new Set(['EPERM', 'EBUSY', 'EACCES']);
@@ -43,13 +43,32 @@ async function writeToDisk(path: string, chunks: ByteSource): Promise<number> {
   const file = await open(path, 'w', OWNER_ONLY);
   try {
     let size = 0;
-    for await (const { chunk } of chunked(chunks, WRITE_BYTES)) {
-      await file.writeFile(chunk);
-      size += chunk.length;
-    }
+    for await (const pieces of oneAhead(batches(chunks))) size += await writeAll(file, pieces);
     await file.sync();
     return size;
   } finally {
     await file.close();
   }
+}
+
+async function* batches(chunks: ByteSource): AsyncGenerator<Uint8Array[], void, undefined> {
+  let batch: Uint8Array[] = [];
+  let batchBytes = 0;
+  for await (const chunk of chunks) {
+    batch.push(chunk);
+    batchBytes += chunk.length;
+    if (batchBytes < BATCH_BYTES) continue;
+    yield batch;
+    batch = [];
+    batchBytes = 0;
+  }
+  yield batch;
+}
+
+async function writeAll(file: FileHandle, pieces: Uint8Array[]): Promise<number> {
+  const size = pieces.reduce((sum, { length }) => sum + length, 0);
+  const { bytesWritten } = await file.writev(pieces);
+  // The system may take only a part at once, as it does when the disk is nearly full.
+  if (bytesWritten < size) await file.writeFile(Buffer.concat(pieces).subarray(bytesWritten));
+  return size;
 }

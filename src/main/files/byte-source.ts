@@ -11,7 +11,11 @@ interface Chunk {
 }
 
 /** The file is opened by the first pull, read as it is pulled, and closed however the reading ends. */
-export async function* fileBytes(path: string, start = 0): AsyncGenerator<Buffer, void, undefined> {
+export function fileBytes(path: string, start = 0): AsyncGenerator<Buffer, void, undefined> {
+  return oneAhead(readPieces(path, start));
+}
+
+async function* readPieces(path: string, start: number): AsyncGenerator<Buffer, void, undefined> {
   const file = await open(path, 'r');
   try {
     const { size } = await file.stat();
@@ -29,11 +33,38 @@ export async function* fileBytes(path: string, start = 0): AsyncGenerator<Buffer
   }
 }
 
-/** Only for content that is worked on as a whole. */
-export async function allBytes(source: ByteSource): Promise<Buffer> {
-  const pieces: Uint8Array[] = [];
-  for await (const piece of source) pieces.push(piece);
-  return Buffer.concat(pieces);
+/** Has the next value made while the last one is worked on, so that the disk and the program need not wait in turn. */
+export async function* oneAhead<T>(source: AsyncGenerator<T, void>): AsyncGenerator<T, void, undefined> {
+  try {
+    let next = source.next();
+    for (;;) {
+      const { value, done } = await next;
+      if (done) return;
+      next = source.next();
+      // A failure is met where the value is awaited, if it still is.
+      next.catch(() => {});
+      yield value;
+    }
+  } finally {
+    await source.return();
+  }
+}
+
+/** Only for content that is worked on as a whole. With its size given, it is in memory once and not twice. */
+export async function allBytes(source: ByteSource, expectedBytes = 0): Promise<Buffer> {
+  let bytes = Buffer.allocUnsafeSlow(expectedBytes);
+  let length = 0;
+  for await (const piece of source) {
+    const end = length + piece.length;
+    if (end > bytes.length) {
+      const larger = Buffer.allocUnsafeSlow(Math.max(end, 2 * bytes.length));
+      bytes.copy(larger, 0, 0, length);
+      bytes = larger;
+    }
+    bytes.set(piece, length);
+    length = end;
+  }
+  return bytes.subarray(0, length);
 }
 
 /**

@@ -64,6 +64,12 @@ export async function* decryptStream(
   }
 }
 
+/** How many bytes of content a stream of this length holds. */
+export function contentBytes(streamBytes: number): number {
+  const sealedBytes = streamBytes - STREAM_HEADER_BYTES;
+  return sealedBytes - TAG_BYTES * Math.ceil(sealedBytes / (CHUNK_BYTES + TAG_BYTES));
+}
+
 export async function* stripHeader(
   source: ByteSource,
   onHeader: (header: Buffer) => void,
