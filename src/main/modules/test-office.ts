@@ -1,4 +1,5 @@
 import { AppStateStore } from '../database/app-state-store';
+import type { Database } from '../database/connection';
 import { openTestDatabase } from '../database/test-database';
 import { DocumentRepository } from './documents/document-repository';
 import { DocumentService } from './documents/document-service';
@@ -9,11 +10,14 @@ import { TaskRepository } from './tasks/task-repository';
 import { TaskService } from './tasks/task-service';
 import { WorkspaceService } from './workspaces/workspace-service';
 
-/** The services of an open vault with one workspace, for tests that turn the clock by hand. */
-export function openTestOffice(localTime: string) {
+/**
+ * The services of an open vault with one workspace, for tests that turn the clock by hand. The database is one in
+ * memory unless the test brings its own.
+ */
+export function openTestOffice(localTime: string, ownDatabase?: Database) {
   const clock = { ms: Date.parse(localTime) };
   const now = () => clock.ms;
-  const db = openTestDatabase({ now });
+  const db = ownDatabase ?? openTestDatabase({ now });
   const documentTypes = new DocumentTypeService({ db, now });
   const workspaces = new WorkspaceService({ db, now, documentTypes });
   const taskRepository = new TaskRepository({ db, now });
