@@ -1,0 +1,110 @@
+import { addDays, toDateKey } from '@qor/core/dates';
+import { MemoryRouter } from 'react-router';
+import { beforeEach, expect, it } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import '../../ui/base.css';
+import type { WorkspaceDetails, WorkspaceRecord } from '../../../shared/records/workspaces';
+import { useUiStore } from '../../client/ui-state';
+import { type FakeBridge, installFakeBridge, refuse } from '../../testing/fake-bridge';
+import { openVault } from '../../testing/open-vault';
+import { ToastLayer } from '../../ui/toast-layer';
+import { GlobalDialog } from '../layout/global-dialog';
+
+const TODAY = toDateKey(new Date());
+const YESTERDAY = addDays(TODAY, -1);
+
+const workspace = (id: string, isArchived = false) => ({ id, name: `Không gian ${id}`, isArchived });
+const WORKSPACES = [workspace('p'), workspace('a'), workspace('old', true)] as WorkspaceRecord[];
+
+let bridge: FakeBridge;
+
+beforeEach(() => {
+  openVault({ workspaces: WORKSPACES });
+  const options: WorkspaceDetails['classifications'][number]['options'] = [];
+  bridge = installFakeBridge({
+    workspaces: {
+      details: ({ id }) => {
+        const classifications = id === 'a' ? [{ id: 'c1', name: 'Khách hàng', options }] : [];
+        return { id, classifications } as unknown as WorkspaceDetails;
+      },
+    },
+    classificationOptions: {
+      create: ({ name, color }) => {
+        options.push({ id: 'o1', name, color });
+        bridge.push('data:changed');
+        return { id: 'o1' };
+      },
+    },
+    tasks: { create: () => ({ id: 't1' }) },
+  });
+});
+
+async function openAt(path: string, props = {}): Promise<void> {
+  useUiStore.getState().openDialog('newTask', props);
+  await render(
+    <MemoryRouter initialEntries={[path]}>
+      <GlobalDialog />
+      <ToastLayer />
+    </MemoryRouter>,
+  );
+}
+
+const created = () => bridge.sent('tasks.create').at(-1);
+
+it('puts a task into the workspace on screen, with an option made on the spot', async () => {
+  await openAt('/w/a/board');
+  await userEvent.keyboard('Nộp tờ khai');
+  const client = page.getByRole('combobox', { name: 'Khách hàng' });
+  const newOption = page.getByRole('textbox', { name: 'Thêm giá trị cho Khách hàng' });
+
+  await client.selectOptions('+ Tạo giá trị mới…');
+  await userEvent.keyboard('Nhầm{Escape}');
+  await expect.element(client).toHaveFocus();
+  await client.selectOptions('+ Tạo giá trị mới…');
+  await expect.element(newOption).toHaveFocus();
+  await userEvent.keyboard('Hoàng Gia{Enter}');
+  await expect.element(client).toHaveValue('o1');
+  expect(bridge.sent('classificationOptions.create')).toEqual([
+    { classificationId: 'c1', name: 'Hoàng Gia', color: 'blue' },
+  ]);
+
+  await page.getByRole('button', { name: 'Thêm', exact: true }).click();
+  await expect.poll(() => useUiStore.getState().dialog).toBeNull();
+  expect(created()).toEqual({
+    title: 'Nộp tờ khai',
+    workspaceId: 'a',
+    notes: '',
+    startDate: null,
+    dueDate: null,
+    priority: 0,
+    classify: [{ classificationId: 'c1', optionId: 'o1' }],
+  });
+});
+
+it('forgets the options of a workspace that is chosen no more', async () => {
+  await openAt('/w/a/list');
+  await page.getByRole('combobox', { name: 'Khách hàng' }).selectOptions('Không có');
+  await page.getByRole('combobox', { name: 'Không gian' }).selectOptions('Không gian p');
+  await expect.element(page.getByText('Khách hàng')).not.toBeInTheDocument();
+  await userEvent.fill(page.getByRole('textbox', { name: 'Tên công việc' }), 'Việc');
+  await page.getByRole('button', { name: 'Thêm', exact: true }).click();
+  await expect.poll(created).toMatchObject({ workspaceId: 'p', classify: [] });
+});
+
+it.each(['/', '/w/old/list', '/documents'])('begins with the first open workspace at %s', async (path) => {
+  await openAt(path);
+  await expect.element(page.getByRole('combobox', { name: 'Không gian' })).toHaveValue('p');
+});
+
+it('takes a task that was due before today, and keeps the form when it is refused', async () => {
+  bridge.answer({ tasks: { create: () => refuse('START_AFTER_DUE') } });
+  await openAt('/', { dueDate: YESTERDAY });
+  await userEvent.keyboard('Việc trễ{Enter}');
+  await expect.element(page.getByText('Ngày bắt đầu phải trước hoặc trùng với hạn.')).toBeVisible();
+  expect(created()).toMatchObject({ startDate: null, dueDate: YESTERDAY });
+
+  bridge.answer({ tasks: { create: () => ({ id: 't1' }) } });
+  await page.getByRole('button', { name: 'Thêm và chia giai đoạn' }).click();
+  await expect.poll(() => useUiStore.getState()).toMatchObject({ dialog: null, openTaskId: 't1' });
+});

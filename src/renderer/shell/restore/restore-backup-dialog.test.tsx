@@ -1,0 +1,105 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { RestoreSelection, RestoreSummary } from '../../../shared/records/backups';
+import { useUiStore } from '../../client/ui-state';
+import { type FakeBridge, installFakeBridge, refuse } from '../../testing/fake-bridge';
+import { RestoreBackupDialog } from './restore-backup-dialog';
+
+const FILE: RestoreSelection = {
+  createdAt: 0,
+  appVersion: '1.0.0',
+  isOfWorkspace: false,
+  sizeBytes: 1024,
+  hasPassphrase: true,
+};
+const VAULT: RestoreSummary = {
+  createdAt: 0,
+  workspaceName: null,
+  workspaces: 4,
+  tasks: 1204,
+  documents: 388,
+  attachments: 912,
+  damagedAttachments: 0,
+};
+const WORKSPACE: RestoreSummary = { ...VAULT, workspaceName: 'Công ty Minh An', workspaces: 1 };
+
+let bridge: FakeBridge;
+
+beforeEach(() => {
+  useUiStore.getState().reset();
+  bridge = installFakeBridge({
+    backup: {
+      chooseFile: () => FILE,
+      verify: () => VAULT,
+      restore: () => ({ previousDataKept: true }),
+      importWorkspace: () => ({ workspaceId: 'a', damagedFiles: 2 }),
+      cancelRestore: () => undefined,
+    },
+  });
+});
+
+const button = (name: string) => page.getByRole('button', { name });
+
+async function openBackup(): Promise<void> {
+  await button('Chọn tệp sao lưu').click();
+  await userEvent.keyboard('K7QD{Enter}');
+}
+
+const toasts = () => useUiStore.getState().toasts.map(({ text }) => text);
+
+it('tries again with the other way to open a backup, and replaces the data', async () => {
+  const onClose = vi.fn();
+  bridge.answer({ backup: { verify: ({ passphrase }) => (passphrase ? VAULT : refuse('WRONG_SECRET')) } });
+  await render(<RestoreBackupDialog replacesData onClose={onClose} />);
+  await openBackup();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Mật khẩu hoặc khóa khôi phục không đúng.');
+
+  await button('Mật khẩu bản sao lưu').click();
+  await button('Kiểm tra bản sao lưu').click();
+  await expect.element(page.getByText(/^Dữ liệu hiện tại sẽ được thay/)).toBeVisible();
+  expect(bridge.sent('backup.verify')).toEqual([{ recoveryKey: 'K7QD' }, { passphrase: 'K7QD' }]);
+
+  await button('Khôi phục dữ liệu này').click();
+  await expect.poll(() => onClose.mock.calls.length).toBe(1);
+  expect(toasts()).toEqual(['Đã khôi phục dữ liệu']);
+  expect(bridge.sent('backup.cancelRestore')).toEqual([]);
+});
+
+it('adds a workspace only to data that is there', async () => {
+  bridge.answer({ backup: { verify: () => WORKSPACE } });
+  const { rerender } = await render(<RestoreBackupDialog onClose={() => {}} />);
+  await openBackup();
+  await expect.element(page.getByText(/^Bản sao lưu này chỉ chứa một không gian\./)).toBeVisible();
+  await expect.element(button('Thêm không gian này')).toBeDisabled();
+
+  await rerender(<RestoreBackupDialog replacesData onClose={() => {}} />);
+  await button('Thêm không gian này').click();
+  await expect
+    .poll(toasts)
+    .toEqual([expect.stringMatching(/^Đã thêm không gian Công ty Minh An 2 tệp đính kèm bị hỏng/)]);
+});
+
+it('stays open while it works, and forgets the file when it is closed', async () => {
+  const onClose = vi.fn();
+  let answer = (_: RestoreSummary) => {};
+  bridge.answer({
+    backup: {
+      verify: () =>
+        new Promise((resolve) => {
+          answer = resolve;
+        }),
+    },
+  });
+  await render(<RestoreBackupDialog onClose={onClose} />);
+  await openBackup();
+  await expect.element(button('Đang giải mã và kiểm tra…')).toBeDisabled();
+  await userEvent.keyboard('{Escape}');
+  expect(onClose).not.toHaveBeenCalled();
+
+  answer(VAULT);
+  await expect.element(button('Khôi phục dữ liệu này')).toBeEnabled();
+  await userEvent.keyboard('{Escape}');
+  expect(onClose).toHaveBeenCalledOnce();
+  expect(bridge.sent('backup.cancelRestore')).toHaveLength(1);
+});
