@@ -124,6 +124,8 @@ describe('a stored file that is not as it was', () => {
   it('is not blamed for a destination that cannot be written', async () => {
     const { id } = await store.add(source, keep);
     await expect(store.saveAs(id, join(source, 'copy.pdf'))).rejects.toMatchObject({ code: 'ENOTDIR' });
+    const unplugged = join(folder, 'USB', 'copy.pdf');
+    await expect(store.saveAs(id, unplugged)).rejects.toMatchObject({ code: 'ENOENT' });
   });
 });
 

@@ -75,7 +75,7 @@ export class FileStore {
     try {
       await writeAtomically(destination, this.plain(id));
     } catch (error) {
-      throw asReadError(error);
+      throw this.#asReadError(error);
     }
   }
 
@@ -84,7 +84,7 @@ export class FileStore {
       const { size } = await stat(this.#path(id));
       return await allBytes(this.plain(id), contentBytes(size));
     } catch (error) {
-      throw asReadError(error);
+      throw this.#asReadError(error);
     }
   }
 
@@ -123,6 +123,14 @@ export class FileStore {
     return join(this.#filesDir, storedFileName(id));
   }
 
+  /** No room or no folder at the destination is not the fault of the stored file. */
+  #asReadError(error: unknown): unknown {
+    const code = fileErrorCode(error);
+    const isStoredFile = (error as NodeJS.ErrnoException).path?.startsWith(this.#filesDir);
+    if (code !== null && !(code === 'ENOENT' && isStoredFile)) return error;
+    return new DomainError(ErrorCode.FILE_CORRUPTED, 'The file is damaged or missing');
+  }
+
   #write(id: string, plain: ByteSource): Promise<number> {
     return writeAtomically(this.#path(id), encryptStream(this.#fileKey, storedFileAad(id), plain));
   }
@@ -158,11 +166,4 @@ export class FileStore {
 
 function tooLarge(): DomainError {
   return new DomainError(ErrorCode.FILE_TOO_LARGE, 'The file is too large', { maxBytes: MAX_FILE_BYTES });
-}
-
-/** No room or no permission at the destination is not the fault of the stored file. */
-function asReadError(error: unknown): unknown {
-  const code = fileErrorCode(error);
-  if (code !== null && code !== 'ENOENT') return error;
-  return new DomainError(ErrorCode.FILE_CORRUPTED, 'The file is damaged or missing');
 }
