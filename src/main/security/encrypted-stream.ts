@@ -5,7 +5,7 @@ import { deriveKey, sha256 } from './sealed-box';
 /** The last byte is the version of the format. */
 const MAGIC = Buffer.from('QORS\x01', 'latin1');
 const SALT_BYTES = 32;
-export const STREAM_HEADER_BYTES = MAGIC.length + SALT_BYTES;
+const STREAM_HEADER_BYTES = MAGIC.length + SALT_BYTES;
 const CHUNK_BYTES = 65_536;
 const TAG_BYTES = 16;
 const CIPHER = 'aes-256-gcm';
