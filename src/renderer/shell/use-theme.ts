@@ -1,5 +1,6 @@
 import type { Settings } from '@qor/core/settings';
 import { useLayoutEffect } from 'react';
+import './use-theme.css';
 
 /** Colours the window. Without a choice of the user's it follows the system, also while it is open. */
 export function useTheme(theme: Settings['theme'] = 'system'): void {

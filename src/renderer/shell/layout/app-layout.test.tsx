@@ -90,7 +90,8 @@ it("closes the user's menu on Escape, on a press elsewhere and on a choice", asy
   const account = page.getByRole('link', { name: 'Tài khoản' });
 
   await toggle.click();
-  await account.element().focus();
+  await userEvent.keyboard('{Tab}');
+  await expect.element(account).toHaveFocus();
   await userEvent.keyboard('{Escape}');
   await expect.element(account).not.toBeInTheDocument();
   await expect.element(toggle).toHaveFocus();

@@ -24,16 +24,6 @@ export function UserMenu() {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: only listens for the key that closes the menu
     <div ref={ref} className="user-menu" onKeyDown={onKeyDown}>
-      {isOpen && (
-        <div id={menuId} className="user-menu__links">
-          {USER_MENU_LINKS.map(({ path, icon, text }) => (
-            <NavLink key={path} to={path} className={navLinkClass} onClick={close}>
-              <Icon name={icon} />
-              {text}
-            </NavLink>
-          ))}
-        </div>
-      )}
       <button
         type="button"
         className={classes('user-menu__toggle', isHere && 'user-menu__toggle--active')}
@@ -46,6 +36,16 @@ export function UserMenu() {
         <span className="user-menu__name one-line">{profile.displayName || uiTexts.account.anonymous}</span>
         <Icon name={isOpen ? 'down' : 'up'} />
       </button>
+      {isOpen && (
+        <div id={menuId} className="user-menu__links">
+          {USER_MENU_LINKS.map(({ path, icon, text }) => (
+            <NavLink key={path} to={path} className={navLinkClass} onClick={close}>
+              <Icon name={icon} />
+              {text}
+            </NavLink>
+          ))}
+        </div>
+      )}
     </div>
   );
 }
