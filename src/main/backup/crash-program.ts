@@ -14,7 +14,7 @@ if (newest) data.clock.now = newest.createdAt;
 for (;;) {
   // The names of backups tell the seconds apart.
   data.clock.now += 1_000;
-  await data.addWorkspace('A', 'x'.repeat(500_000));
+  await data.addWorkspace('A', 'x'.repeat(200_000));
   const fileName = data.backups.suggestedFileName();
   await data.backups.create();
   writeSync(1, `${fileName}\n`);

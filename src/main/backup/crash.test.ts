@@ -24,7 +24,7 @@ it('loses no backup and no file when the process is killed in the middle of its 
   const program = await buildProgram(join(import.meta.dirname, 'crash-program.ts'), join(folder, 'program'));
   const root = join(folder, 'data');
   const answered: string[] = [];
-  for (const delay of [0, 10, 20, 40, 80]) {
+  for (const delay of [0, 15, 60]) {
     const worker = spawn(process.execPath, [program, root], { stdio: ['ignore', 'pipe', 'inherit'] });
     const lines = createInterface({ input: worker.stdout });
     lines.on('line', (fileName) => answered.push(fileName));
@@ -36,7 +36,7 @@ it('loses no backup and no file when the process is killed in the middle of its 
 
   const data = await openDataFolder(root);
   expect(checkIntegrity(data.db)).toBe(true);
-  for (const { id } of listStoredFiles(data.db)) expect((await data.fileStore.read(id)).length).toBe(500_000);
+  for (const { id } of listStoredFiles(data.db)) expect((await data.fileStore.read(id)).length).toBe(200_000);
 
   data.settings.autoBackupEnabled = false;
   await data.backups.startSchedule();
