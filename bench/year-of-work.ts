@@ -1,17 +1,17 @@
 import { addDays, MINUTE_MS, parseDateKey, toDateKey } from '@qor/core/dates';
 import type { RecurrenceRule } from '@qor/core/recurrence';
 import { StatusCategory } from '@qor/core/tasks';
+import { PERSONAL_KIND } from '@qor/core/workspaces';
 import type { Database } from '../src/main/database/connection';
 import { DocumentTypeService } from '../src/main/modules/labels/document-type-service';
 import { WorkspaceService } from '../src/main/modules/workspaces/workspace-service';
 import type { WorkspaceDetails } from '../src/shared/records/workspaces';
 import { Desk } from './office/desk';
 import { createRandom, type Random } from './office/random';
-import { MONTHLY_TITLES, notes, stepTitle, taskTitle } from './office/texts';
+import { MONTHLY_TITLES, notes, personalTitle, stepTitle, taskTitle } from './office/texts';
 import { makeWorkspaces, type OfficeWorkspace } from './office/workspaces';
 
 const DAYS = 365;
-const SERIES_DAYS = 5;
 
 export interface YearOptions {
   /** Top-level tasks; their steps come on top. */
@@ -83,9 +83,12 @@ class Year {
 
   work(day: number, tasks: number, sessions: number): void {
     this.#day = day;
-    if (day < SERIES_DAYS) this.#makeTask(MONTHLY_TITLES[day]!, { frequency: 'monthly', interval: 1 });
+    if (day < MONTHLY_TITLES.length) {
+      this.#makeTask(this.workspaces[0]!, MONTHLY_TITLES[day]!, { frequency: 'monthly', interval: 1 });
+    }
     while (this.taskIds.length < tasks) {
-      this.#makeTask(taskTitle(this.#random, parseDateKey(this.#today).getMonth() + 1));
+      const workspace = this.#workspace();
+      this.#makeTask(workspace, this.#title(workspace));
     }
     for (const act of this.#plans.get(day) ?? []) {
       this.#desk.wait(this.#random.between(1_000, MINUTE_MS));
@@ -105,9 +108,13 @@ class Year {
     this.#plans.set(day, [...(this.#plans.get(day) ?? []), act]);
   }
 
-  #makeTask(title: string, recurrence?: RecurrenceRule): void {
+  #title({ details }: OfficeWorkspace): string {
+    if (details.kind === PERSONAL_KIND) return personalTitle(this.#random);
+    return taskTitle(this.#random, parseDateKey(this.#today).getMonth() + 1);
+  }
+
+  #makeTask({ details }: OfficeWorkspace, title: string, recurrence?: RecurrenceRule): void {
     const random = this.#random;
-    const { details } = this.#workspace();
     const { id: workspaceId, tags, classifications } = details;
     const startDate = addDays(this.#today, random.chance(0.3) ? random.between(1, 14) : 0);
     const isDated = recurrence !== undefined || random.chance(0.8);
@@ -126,7 +133,7 @@ class Year {
         .filter(() => random.chance(0.7))
         .map(({ id: classificationId, options }) => ({
           classificationId,
-          optionId: random.pick(options).id,
+          optionId: (options.find(({ name }) => title.includes(name)) ?? random.pick(options)).id,
         })),
       reminders: isDated && random.chance(0.4) ? [{ offsetMinutes: random.pick([0, 30, 60, 1_440]) }] : [],
     });
@@ -149,14 +156,22 @@ class Year {
       const dueDate = addDays(this.#today, random.between(20, 50));
       this.#later(begin, () => tasks.update({ id, dueDate }));
     }
+    this.#later(random.between(begin, end), () => this.#finishSteps(id, workspace, 1));
     if (random.chance(0.02)) this.#later(end, () => tasks.remove({ id }));
-    else if (random.chance(0.95)) this.#later(end, () => this.#finish(id, workspace));
+    else if (random.chance(0.985)) this.#later(end, () => this.#finish(id, workspace));
+  }
+
+  #finishSteps(id: string, workspace: WorkspaceDetails, limit = Number.POSITIVE_INFINITY): void {
+    const { tasks } = this.#desk;
+    const statusId = statusOf(workspace, StatusCategory.DONE);
+    const open = tasks.get({ id }).subtasks.filter((step) => step.completedAt === null);
+    for (const step of open.slice(0, limit)) tasks.update({ id: step.id, statusId });
   }
 
   #finish(id: string, workspace: WorkspaceDetails): void {
     const { tasks } = this.#desk;
     const statusId = statusOf(workspace, StatusCategory.DONE);
-    for (const step of tasks.get({ id }).subtasks) tasks.update({ id: step.id, statusId });
+    this.#finishSteps(id, workspace);
     const { nextTaskId } = this.#random.chance(0.3)
       ? tasks.move({ id, statusId, beforeId: null })
       : tasks.update({ id, statusId });

@@ -44,6 +44,17 @@ const TITLES = [
   'In và đóng sổ {month}',
 ];
 
+const PERSONAL_TITLES = [
+  'Đóng học phí cho con',
+  'Khám răng',
+  'Đăng kiểm xe máy',
+  'Gửi tiền cho bố mẹ',
+  'Mua vé tàu về quê',
+  'Gia hạn thẻ bảo hiểm y tế của cả nhà trước khi hết hạn vào cuối tháng',
+  'Sửa vòi nước',
+  'Họp phụ huynh',
+];
+
 export const MONTHLY_TITLES = [
   'Nộp thuế GTGT và thuế TNCN hằng tháng',
   'Chuyển lương nhân viên',
@@ -82,6 +93,7 @@ function filled(pattern: string, random: Random, month: number): string {
 }
 
 export const taskTitle = (random: Random, month: number) => filled(random.pick(TITLES), random, month);
+export const personalTitle = (random: Random) => random.pick(PERSONAL_TITLES);
 export const stepTitle = (random: Random) => filled(random.pick(STEPS), random, 1);
 
 export function notes(random: Random): string {
