@@ -11,24 +11,11 @@ import { DocumentTypeService } from '../src/main/modules/labels/document-type-se
 import { WorkspaceService } from '../src/main/modules/workspaces/workspace-service';
 import type { WorkspaceDetails } from '../src/shared/records/workspaces';
 import { Desk } from './office/desk';
+import { type Report, typical } from './office/typical';
 import { makeYearOfWork } from './year-of-work';
 
-const RUNS = 50;
 const TICKS = 10_000;
 const TICK_MS = 1_000;
-
-type Report = (name: string, value: number, unit: string) => void;
-
-/** The time that a call usually takes once the program is warm. */
-function typical(work: (run: number) => unknown): number {
-  work(0);
-  const times = Array.from({ length: RUNS }, (_, run) => {
-    const start = performance.now();
-    work(run + 1);
-    return performance.now() - start;
-  });
-  return times.sort((one, other) => one - other)[RUNS / 2]!;
-}
 
 export async function run(report: Report): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'qor-bench-'));
