@@ -7,6 +7,7 @@ import type { AskedCell, Calculation, FormulaPlace, Surroundings } from './calcu
 import { DefinedNames } from './defined-names';
 import { evaluateOne, VALUES_PER_STEP } from './evaluate';
 import { FormulaError, UnsupportedChoice } from './formula-error';
+import { isError } from './functions/arguments';
 import type { Context } from './functions/dates';
 import { type FormulaNode, parseFormula } from './parse';
 import type { CellReference } from './references';
@@ -200,14 +201,19 @@ export class Calculator implements Surroundings {
   }
 }
 
-/** A shared formula that cannot be read has no text to work out, so that asking for it fails. */
-function isWorkedOut(calculator: Calculator, sheet: Sheet, address: CellAddress): boolean {
+/** The new result of a formula cell; undefined when the cell keeps the one that it has. */
+function newResult(calculator: Calculator, sheet: Sheet, address: CellAddress): SingleValue | undefined {
   try {
-    return !calculator.isKept(sheet, address);
+    if (calculator.isKept(sheet, address)) return undefined;
   } catch (error) {
-    if (error instanceof FormulaError) return false;
+    // A shared formula that cannot be read has no text to work out.
+    if (error instanceof FormulaError) return undefined;
     throw error;
   }
+  const value = calculator.value(sheet, address);
+  const stored = storedValue(sheet, address);
+  const isSameError = isError(value) && isError(stored) && value.code === stored.code;
+  return value === stored || isSameError ? undefined : value;
 }
 
 /** Works out every formula and stores the results; what cannot be worked out keeps the one that it has. */
@@ -216,8 +222,8 @@ export function recalculate(workbook: Workbook, { now }: { now: Date }): void {
   const results: { sheet: Sheet; address: CellAddress; value: SingleValue }[] = [];
   for (const sheet of workbook.sheets) {
     for (const address of sheet.formulaCells()) {
-      if (!isWorkedOut(calculator, sheet, address)) continue;
-      results.push({ sheet, address, value: calculator.value(sheet, address) });
+      const value = newResult(calculator, sheet, address);
+      if (value !== undefined) results.push({ sheet, address, value });
     }
   }
   for (const { sheet, address, value } of results) sheet.setResult(address, value);

@@ -11,9 +11,9 @@ import { isArea, placeByPlace } from './places';
 import { CellError, fail, firstOf, type SingleValue, single, toNumber, type Value } from './values';
 
 /** How many defined names may lead through one another; one that leads back to itself goes beyond. */
-const MAX_NAMES = 16;
+const MAX_NAMES = 8;
 /** Working on a value at hand takes little beside reading a cell. */
-export const VALUES_PER_STEP = 16;
+export const VALUES_PER_STEP = 8;
 
 /** The functions that work through the operators in their ranges place by place, in any formula. */
 const LIST_FUNCTIONS = new Set(['SUMPRODUCT', 'LOOKUP', 'INDEX']);

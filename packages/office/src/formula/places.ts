@@ -5,36 +5,38 @@ export function isArea(value: Value): value is Matrix {
 }
 
 /** A single row, column or value serves every place; where a value is missing the place is empty. */
-function valueAt(operand: Value, row: number, column: number): SingleValue {
-  if (!(operand instanceof Matrix)) return operand ?? null;
-  return operand.at(operand.height === 1 ? 0 : row, operand.width === 1 ? 0 : column);
+function readerOf(operand: Value): (row: number, column: number) => SingleValue {
+  if (!(operand instanceof Matrix)) return () => operand ?? null;
+  const { height, width } = operand;
+  return (row, column) => operand.at(height === 1 ? 0 : row, width === 1 ? 0 : column);
 }
 
-function attempt(work: () => SingleValue): SingleValue {
-  try {
-    return work();
-  } catch (error) {
-    if (error instanceof Failure) return error.error;
-    throw error;
-  }
+function sizeAlong(operands: readonly Value[], side: 'height' | 'width'): number {
+  return Math.max(1, ...operands.map((operand) => (operand instanceof Matrix ? operand[side] : 1)));
 }
 
-/** Works place by place through areas. An error is the value of its place and does not end the rest. */
+/**
+ * Works through areas place by place. An error is the value of its place and does not end the rest. The values are
+ * given in one list that serves every place, so `calculate` must not keep it.
+ */
 export function placeByPlace(
   operands: readonly Value[],
   calculate: (values: readonly SingleValue[]) => SingleValue,
 ): Matrix {
-  let height = 1;
-  let width = 1;
-  for (const operand of operands) {
-    if (!(operand instanceof Matrix)) continue;
-    height = Math.max(height, operand.height);
-    width = Math.max(width, operand.width);
-  }
+  const readers = operands.map(readerOf);
+  const values: SingleValue[] = [];
   const results: SingleValue[] = [];
+  const height = sizeAlong(operands, 'height');
+  const width = sizeAlong(operands, 'width');
   for (let row = 0; row < height; row += 1) {
     for (let column = 0; column < width; column += 1) {
-      results.push(attempt(() => calculate(operands.map((operand) => valueAt(operand, row, column)))));
+      for (let index = 0; index < readers.length; index += 1) values[index] = readers[index]!(row, column);
+      try {
+        results.push(calculate(values));
+      } catch (error) {
+        if (!(error instanceof Failure)) throw error;
+        results.push(error.error);
+      }
     }
   }
   return new Matrix(results, width);
