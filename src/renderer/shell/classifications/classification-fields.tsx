@@ -6,7 +6,7 @@ interface ClassificationFieldsProps {
   classifications: readonly ClassificationRecord[];
   /** The chosen option of each classification, by the classification's id. */
   values: Readonly<Record<string, string | null | undefined>>;
-  onChange(classificationId: string, optionId: string | null): void;
+  onChange(classificationId: string, optionId: string | null): unknown;
 }
 
 export function ClassificationFields({ classifications, values, onChange }: ClassificationFieldsProps) {

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { ClassificationRecord } from '../../../shared/records/workspaces';
 import { uiTexts } from '../../texts/ui-texts';
 import { Field } from '../../ui/field';
-import { Select } from '../../ui/select';
+import { SavedSelect } from '../../ui/saved-select';
 import { NewOptionInput } from './new-option-input';
 
 /** Never an id: those are longer. */
@@ -11,7 +11,7 @@ const NEW_OPTION_CHOICE = 'new';
 interface ClassificationSelectProps {
   classification: ClassificationRecord;
   value: string | null;
-  onChange(optionId: string | null): void;
+  onChange(optionId: string | null): unknown;
 }
 
 /** One option of a classification, which can be made on the spot. */
@@ -19,9 +19,9 @@ export function ClassificationSelect({ classification, value, onChange }: Classi
   const [isCreating, setIsCreating] = useState(false);
   const [takesFocus, setTakesFocus] = useState(false);
 
-  function choose(choice: string): void {
-    if (choice === NEW_OPTION_CHOICE) setIsCreating(true);
-    else onChange(choice || null);
+  function choose(choice: string): unknown {
+    if (choice !== NEW_OPTION_CHOICE) return onChange(choice || null);
+    setIsCreating(true);
   }
 
   function finish(optionId?: string): void {
@@ -36,7 +36,7 @@ export function ClassificationSelect({ classification, value, onChange }: Classi
       {isCreating ? (
         <NewOptionInput classification={classification} onDone={finish} />
       ) : (
-        <Select value={value ?? ''} autoFocus={takesFocus} onChange={({ target }) => choose(target.value)}>
+        <SavedSelect value={value ?? ''} autoFocus={takesFocus} onChange={choose}>
           <option value="">{uiTexts.common.none}</option>
           {classification.options.map(({ id, name }) => (
             <option key={id} value={id}>
@@ -44,7 +44,7 @@ export function ClassificationSelect({ classification, value, onChange }: Classi
             </option>
           ))}
           <option value={NEW_OPTION_CHOICE}>{uiTexts.classification.createOption}</option>
-        </Select>
+        </SavedSelect>
       )}
     </Field>
   );
