@@ -208,8 +208,9 @@ export class FocusService {
   receive({ timer: received, stamp, sentAt }: Omit<FocusMessage, 'type'>): boolean {
     const timer = readTimer(received);
     if (typeof stamp !== 'string' || !timer) return false;
-    const isLater = stamp > this.#stamp || (stamp === this.#stamp && this.#isOwnWay);
-    if (!isLater) return false;
+    // Without a stamp nothing was ever shared, so there is nothing to come back to.
+    const isSameChange = stamp !== '' && stamp === this.#stamp;
+    if (stamp <= this.#stamp && !(isSameChange && this.#isOwnWay)) return false;
     this.#adoptStamp(stamp);
     this.#changeHere(onThisClock(timer, sentAt, this.#dependencies.now()));
     return true;

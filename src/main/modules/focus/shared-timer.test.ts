@@ -83,6 +83,15 @@ it('is taken up again by a computer that had fallen asleep', () => {
   expect(sendLatest(desk, laptop)).toBe(false);
 });
 
+it('keeps a session that began before the computers were paired', () => {
+  const [desk, laptop] = [openComputer('a', 0), openComputer('b', 0)];
+  laptop.focus.share = null;
+  laptop.focus.start();
+  laptop.focus.suspend();
+  expect(sendLatest(desk, laptop)).toBe(false);
+  expect(laptop.focus.timer.status).toBe('paused');
+});
+
 it('goes on by itself under the same id everywhere', () => {
   const [desk, laptop] = [openComputer('a', 0), openComputer('b', 0)];
   const task = { id: 'synchronised', title: 'Đối chiếu', sortOrder: 1, searchText: '' };
