@@ -1,22 +1,23 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import type { AppNotification } from '../../app/notification';
 import { AppStateStore } from '../../database/app-state-store';
 import { insertRecord } from '../../database/records';
 import { SettingsService } from '../settings/settings-service';
 import { type Office, openOffice } from '../tasks/test-office';
-import { type ReminderNotification, ReminderScheduler } from './reminder-scheduler';
+import { ReminderScheduler } from './reminder-scheduler';
 
 const at = (local: string) => new Date(local).getTime();
 
 let office: Office;
 let settings: SettingsService;
 let scheduler: ReminderScheduler;
-let shown: ReminderNotification[];
+let shown: AppNotification[];
 
 beforeEach(() => {
   office = openOffice();
   settings = new SettingsService({ stateStore: new AppStateStore(office.db) });
   shown = [];
-  const notify = (notification: ReminderNotification) => shown.push(notification);
+  const notify = (notification: AppNotification) => shown.push(notification);
   scheduler = new ReminderScheduler({ db: office.db, now: office.now, settings, notify });
 });
 
@@ -27,7 +28,9 @@ function check(local: string): unknown[] {
   office.setClock(local);
   shown.length = 0;
   scheduler.check();
-  return shown.map((notification) => ('title' in notification ? notification.title : notification.count));
+  return shown.map((notification) =>
+    notification.type === 'summary' ? notification.count : 'title' in notification && notification.title,
+  );
 }
 
 it('shows each reminder of a task or document once, the earliest first', () => {

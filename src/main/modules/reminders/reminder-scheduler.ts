@@ -1,4 +1,5 @@
 import { isWithinDoNotDisturb } from '@qor/core/notifications';
+import type { AppNotification, DocumentReminder, TaskReminder } from '../../app/notification';
 import type { Database } from '../../database/connection';
 import { prepared } from '../../database/statements';
 import type { SettingsService } from '../settings/settings-service';
@@ -7,33 +8,12 @@ const CHECK_EVERY_MS = 15_000;
 /** More reminders at once are told as one number. */
 const MAX_INDIVIDUAL = 3;
 
-interface DueReminder {
-  id: string;
-  remindAt: number;
-  title: string;
-  workspaceName: string;
-}
-
-export interface TaskReminderDue extends DueReminder {
-  taskId: string;
-  dueDate: string | null;
-  dueTime: string | null;
-}
-
-export interface DocumentReminderDue extends DueReminder {
-  documentId: string;
-  expiresOn: string | null;
-}
-
-export type ReminderNotification =
-  ({ type: 'reminder' } & (TaskReminderDue | DocumentReminderDue)) | { type: 'summary'; count: number };
-
 const DUE = 'reminder.fired_at IS NULL AND reminder.deleted_at IS NULL AND reminder.remind_at <= ?';
 const IN_USE = 'w.deleted_at IS NULL AND w.is_archived = 0';
 
 const DUE_OF_TASKS = `
-SELECT reminder.id, reminder.remind_at AS remindAt, t.id AS taskId, t.title, t.due_date AS dueDate,
-  t.due_time AS dueTime, w.name AS workspaceName
+SELECT 'reminder' AS type, reminder.id, reminder.remind_at AS remindAt, t.id AS taskId, t.title,
+  t.due_date AS dueDate, t.due_time AS dueTime, w.name AS workspaceName
 FROM reminders AS reminder
 JOIN tasks AS t ON t.id = reminder.task_id AND t.deleted_at IS NULL
 JOIN task_statuses AS s ON s.id = t.status_id AND s.category <> 'done'
@@ -41,8 +21,8 @@ JOIN workspaces AS w ON w.id = t.workspace_id AND ${IN_USE}
 WHERE ${DUE}`;
 
 const DUE_OF_DOCUMENTS = `
-SELECT reminder.id, reminder.remind_at AS remindAt, d.id AS documentId, d.title, d.expires_on AS expiresOn,
-  w.name AS workspaceName
+SELECT 'reminder' AS type, reminder.id, reminder.remind_at AS remindAt, d.id AS documentId, d.title,
+  d.expires_on AS expiresOn, w.name AS workspaceName
 FROM document_reminders AS reminder
 JOIN documents AS d ON d.id = reminder.document_id AND d.deleted_at IS NULL
 JOIN workspaces AS w ON w.id = d.workspace_id AND ${IN_USE}
@@ -53,7 +33,7 @@ export class ReminderScheduler {
   readonly #db: Database;
   readonly #now: () => number;
   readonly #settings: SettingsService;
-  readonly #notify: (notification: ReminderNotification) => void;
+  readonly #notify: (notification: AppNotification) => void;
   #interval: NodeJS.Timeout | null = null;
 
   constructor({
@@ -65,7 +45,7 @@ export class ReminderScheduler {
     db: Database;
     now: () => number;
     settings: SettingsService;
-    notify: (notification: ReminderNotification) => void;
+    notify: (notification: AppNotification) => void;
   }) {
     this.#db = db;
     this.#now = now;
@@ -88,8 +68,8 @@ export class ReminderScheduler {
     const settings = this.#settings.get();
     const now = this.#now();
     if (!settings.notificationsEnabled || isWithinDoNotDisturb(settings, new Date(now))) return;
-    const ofTasks = prepared<TaskReminderDue>(this.#db, DUE_OF_TASKS).all(now);
-    const ofDocuments = prepared<DocumentReminderDue>(this.#db, DUE_OF_DOCUMENTS).all(now);
+    const ofTasks = prepared<TaskReminder>(this.#db, DUE_OF_TASKS).all(now);
+    const ofDocuments = prepared<DocumentReminder>(this.#db, DUE_OF_DOCUMENTS).all(now);
     const due = [...ofTasks, ...ofDocuments].sort((one, other) => one.remindAt - other.remindAt);
     if (due.length === 0) return;
     this.#db.transaction(() => {
@@ -97,12 +77,12 @@ export class ReminderScheduler {
       this.#markFired('document_reminders', ofDocuments, now);
     })();
     if (due.length > MAX_INDIVIDUAL) this.#notify({ type: 'summary', count: due.length });
-    else for (const reminder of due) this.#notify({ type: 'reminder', ...reminder });
+    else for (const reminder of due) this.#notify(reminder);
   }
 
   #markFired(
     table: 'reminders' | 'document_reminders',
-    reminders: readonly DueReminder[],
+    reminders: readonly { id: string }[],
     now: number,
   ): void {
     const mark = prepared(
