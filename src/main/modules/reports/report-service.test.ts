@@ -162,6 +162,7 @@ describe('the work log', () => {
     expect([hasMore, isTruncated]).toEqual([true, false]);
     const rest = reports.log({ ...march, limit: 5, offset: 5 });
     expect(rest.items.map(({ title }) => title)).toEqual(['Đơn', 'Giai đoạn', 'Việc']);
+    expect(rest.items[0]).toMatchObject({ action: 'created', newValue: null });
     expect(rest.hasMore).toBe(false);
     expect(reports.log({ ...march, limit: 5, offset: 8 }).items).toEqual([]);
   });

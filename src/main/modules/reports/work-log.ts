@@ -38,7 +38,8 @@ function readEntries(
 }
 
 const documentsSql = (scope: string) => `
-  SELECT 'document' AS kind, entry.created_at AS at, entry.action, entry.new_value AS newValue, d.title, w.name AS workspaceName
+  SELECT 'document' AS kind, entry.created_at AS at, entry.action,
+    iif(entry.action <> 'created', entry.new_value, NULL) AS newValue, d.title, w.name AS workspaceName
   FROM document_history AS entry
   CROSS JOIN documents AS d ON d.id = entry.document_id
   CROSS JOIN workspaces AS w ON w.id = entry.workspace_id
@@ -71,8 +72,8 @@ const tasksSql = (kind: keyof typeof TASK_MOMENTS, scope: string) => `
   ORDER BY newest.at DESC, newest.place DESC`;
 
 const focusSql = (workspaceId: string | undefined) => `
-  SELECT 'focus' AS kind, session.started_at AS at, session.ended_at AS until, session.focused_ms AS focusedMs, t.title,
-    parent.title AS parentTitle, w.name AS workspaceName
+  SELECT 'focus' AS kind, session.started_at AS at, session.ended_at AS until, session.focused_ms AS focusedMs,
+    t.title, parent.title AS parentTitle, w.name AS workspaceName
   FROM focus_sessions AS session
   LEFT JOIN tasks AS t ON t.id = session.task_id
   LEFT JOIN tasks AS parent ON parent.id = t.parent_id
