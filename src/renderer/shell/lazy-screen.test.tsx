@@ -15,7 +15,7 @@ function Page() {
 }
 
 it('draws a screen at once when its code was loaded before, though another one is missing', async () => {
-  lazyScreen<'Missing', object>('Missing', () => Promise.reject(new Error('not there')));
+  lazyScreen('Missing', (): Promise<{ Missing: typeof Page }> => Promise.reject(new Error('not there')));
   const LazyPage = lazyScreen('Page', async () => ({ Page }));
   await loadScreens();
 

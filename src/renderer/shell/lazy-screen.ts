@@ -2,16 +2,18 @@ import { type ComponentType, type LazyExoticComponent, lazy } from 'react';
 
 const loads: (() => Promise<unknown>)[] = [];
 
+type PropsOf<Component> = Component extends ComponentType<infer Props> ? Props : never;
+
 /** A component with a script of its own, which keeps the window's first script small. */
-export function lazyScreen<Name extends string, Props extends object>(
+export function lazyScreen<Module, Name extends keyof Module>(
   name: Name,
-  load: () => Promise<{ [Key in Name]: ComponentType<Props> }>,
-): LazyExoticComponent<ComponentType<Props>> {
-  type Screen = { default: ComponentType<Props> };
+  load: () => Promise<Module>,
+): LazyExoticComponent<ComponentType<PropsOf<Module[Name]>>> {
+  type Screen = { default: ComponentType<PropsOf<Module[Name]>> };
   let loaded: Screen | undefined;
 
   async function start(): Promise<Screen> {
-    loaded = { default: (await load())[name] };
+    loaded = { default: (await load())[name] as Screen['default'] };
     return loaded;
   }
   loads.push(start);
