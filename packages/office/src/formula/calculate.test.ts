@@ -97,9 +97,9 @@ describe('a calculation of the whole workbook', () => {
   });
 
   it('keeps what is too large or too costly', () => {
-    const wide: TestCells = { A20000: 1, L1: ['=SUM(A1:J20000)', 'kept'], L2: ['=SUM(A:K)', 'kept'] };
-    for (let row = 3; row <= 30; row += 1) wide[`L${row}`] = ['=SUM(A:J)', 'kept'];
-    expect(resultsOf(workbookOf({ Sheet1: wide }), 'L1', 'L2', 'L26', 'L27')).toEqual([1, 'kept', 1, 'kept']);
+    const wide: TestCells = { A20000: 1, Z1: ['=SUM(A1:J20000)', 'kept'], Z2: ['=SUM(A:K)', 'kept'] };
+    for (let row = 3; row <= 30; row += 1) wide[`Z${row}`] = [`=SUM(A${row}:J20000)`, 'kept'];
+    expect(resultsOf(workbookOf({ Sheet1: wide }), 'Z1', 'Z2', 'Z25', 'Z30')).toEqual([1, 'kept', 1, 'kept']);
   });
 
   it('stores errors as errors and touches nothing that it cannot work out', () => {

@@ -17,7 +17,7 @@ import { Failure, fail, Matrix, NUMBER_ERROR, REF_ERROR, type SingleValue, VALUE
 const MAX_STEPS = 5_000_000;
 /** When more formulas than this wait for one another, one more counts as a circle. */
 const MAX_CALL_DEPTH = 400;
-/** Up to this size a range keeps its empty rows below the last one of the sheet, which ROWS or COUNTBLANK count. */
+/** Up to this size a range has its empty rows below the last one of the sheet, which ROWS and COUNTBLANK count. */
 const MAX_PADDED_CELLS = 20_000;
 /** From this size on a range is kept for other formulas that read it. */
 const MIN_SHARED_CELLS = 64;
@@ -165,11 +165,12 @@ export class Calculator implements Surroundings {
     if (sizeOf(used) > MAX_RANGE_CELLS) throw new FormulaError('too large');
     const area = sizeOf(whole) <= MAX_PADDED_CELLS ? whole : used;
 
-    this.#steps += sizeOf(used) + (sizeOf(area) - sizeOf(used)) / VALUES_PER_STEP;
     if (sizeOf(area) < MIN_SHARED_CELLS) return yield* this.#read(sheet, area);
     const ranges = this.#ranges[sheet.index]!;
     const key = `${area.top}:${area.left}:${area.bottom}:${area.right}`;
-    const matrix = ranges.get(key) ?? (yield* this.#read(sheet, area));
+    const known = ranges.get(key);
+    if (known) this.#steps += sizeOf(area) / VALUES_PER_STEP;
+    const matrix = known ?? (yield* this.#read(sheet, area));
     ranges.set(key, matrix);
     return matrix;
   }
@@ -183,6 +184,7 @@ export class Calculator implements Surroundings {
         values.push(known === undefined ? yield* this.#cell(sheet, address) : known);
       }
     }
+    this.#steps += values.length;
     return new Matrix(values, right - left + 1, { row: top, column: left });
   }
 

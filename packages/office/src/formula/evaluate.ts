@@ -138,13 +138,14 @@ function* argumentOf(
   const argument = args[index]!;
   if (argument.type === 'missing') return undefined;
   const isRange = takesRange(name, index);
+  const isLine = argument.type === 'name' || (argument.type === 'range' && argument.reference.to !== null);
+  if (isLine && !isRange && !place.isList) return yield* evaluateOne(argument, place, around);
   if (argument.type !== 'range') {
     const isList = place.isList || (isRange && LIST_FUNCTIONS.has(name));
     return yield* evaluate(argument, isList === place.isList ? place : { ...place, isList }, around);
   }
-  const { reference } = argument;
-  if (!isRange && !place.isList && reference.to) return yield* evaluateOne(argument, place, around);
   around.spend(1);
+  const { reference } = argument;
   if (name === 'SUBTOTAL') return yield* around.withoutSubtotals(reference, place);
   const [first] = args;
   const isFitted = index === 2 && first?.type === 'range' && FITTED_FUNCTIONS.has(name);
