@@ -23,7 +23,7 @@ const isSame = (one: unknown, other: unknown) => Object.is(keepUnchanged(one, ot
 export function useQuickChanges<Value>(
   saved: Value,
   send: (value: Value) => Promise<unknown>,
-): (change: (current: Value) => Value) => Promise<void> {
+): (change: (current: Value) => Value) => Promise<unknown> {
   const latest = useLatest({ saved, send });
   const lastSent = useRef<Sent<Value> | null>(null);
 
@@ -40,6 +40,7 @@ export function useQuickChanges<Value>(
       sent.isAnswered = true;
       sent.savedAtAnswer = latest.current.saved;
       if (answer === undefined && lastSent.current === sent) lastSent.current = null;
+      return answer;
     },
     [latest],
   );

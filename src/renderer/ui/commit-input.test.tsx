@@ -47,6 +47,21 @@ it('keeps what is typed when a reload brings another text', async () => {
   await expect.element(field).toHaveValue('từ máy khác');
 });
 
+it('shows what was left in it until that is saved, and what is saved when it was refused', async () => {
+  const { field, screen, draw, onCommit } = await setUp();
+  onCommit.mockResolvedValueOnce(true);
+  await field.fill('mới');
+  await userEvent.keyboard('{Tab}');
+  await pause(50);
+  await expect.element(field).toHaveValue('mới');
+  await screen.rerender(draw('mới'));
+
+  onCommit.mockResolvedValueOnce(undefined);
+  await field.fill('sai');
+  await userEvent.keyboard('{Tab}');
+  await expect.element(field).toHaveValue('mới');
+});
+
 it('never commits an empty text where one is required', async () => {
   const { onCommit, field } = await setUp({ required: true });
   await field.fill('  ');

@@ -1,6 +1,7 @@
 import { type ChangeEvent, type ComponentProps, useLayoutEffect, useRef, useState } from 'react';
 import './input.css';
 import { useLatest } from '../client/use-latest';
+import { useSentValue } from '../client/use-sent-value';
 import { classes } from './classes';
 
 export const COMMIT_DELAY_MS = 700;
@@ -10,8 +11,8 @@ type OwnProps = 'as' | 'value' | 'required' | 'onChange' | 'onFocus' | 'onBlur' 
 interface Shared {
   /** The saved text. */
   value: string;
-  /** Saves a text as it was typed. */
-  onCommit(text: string): void;
+  /** Saves a text as it was typed. A promise gives nothing when the text was refused, as useAction does. */
+  onCommit(text: string): unknown;
   /** Never commits an empty text. */
   required?: boolean;
 }
@@ -33,12 +34,13 @@ interface Editing {
  */
 export function CommitInput({
   as = 'input',
-  value,
+  value: saved,
   onCommit,
   required = false,
   className,
   ...rest
 }: CommitInputProps) {
+  const [value, keep] = useSentValue(saved);
   const [draft, setDraft] = useState<string | null>(null);
   const editing = useRef<Editing | null>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -49,7 +51,7 @@ export function CommitInput({
     if (!edit || edit.draft === edit.saved) return;
     if (required && !edit.draft.trim()) return;
     edit.saved = edit.draft;
-    onCommit(edit.draft);
+    keep(edit.draft, onCommit(edit.draft));
   }
   const latestCommit = useLatest(commit);
 

@@ -55,17 +55,19 @@ export const DocumentRow = memo(function DocumentRow({
             </span>
           )}
         </span>
-        <ExpiryBadge document={document} />
-        {fileCount > 0 && (
-          <span className="document-row__detail" title={uiTexts.document.fileCount(fileCount)}>
-            <Icon name="clip" size={14} />
-            {fileCount}
-          </span>
-        )}
-        <Chip color={documentStatusColor(document)}>
-          <span className="one-line">{documentStatusLabel(document)}</span>
-        </Chip>
-        <span className="document-row__detail">{formatDay(document.documentDate)}</span>
+        <span className="record-row__facts">
+          <ExpiryBadge document={document} />
+          {fileCount > 0 && (
+            <span className="document-row__detail" title={uiTexts.document.fileCount(fileCount)}>
+              <Icon name="clip" size={14} />
+              {fileCount}
+            </span>
+          )}
+          <Chip color={documentStatusColor(document)}>
+            <span className="one-line">{documentStatusLabel(document)}</span>
+          </Chip>
+          <span className="document-row__detail">{formatDay(document.documentDate)}</span>
+        </span>
       </button>
       {canEdit && <EditDocumentButton document={document} />}
       {children}

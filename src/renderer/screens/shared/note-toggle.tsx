@@ -11,7 +11,7 @@ interface NoteToggleProps {
   editLabel: string;
   placeholder: string;
   maxLength: number;
-  onCommit(text: string): void;
+  onCommit(text: string): unknown;
 }
 
 /** A note to read; a click turns it into an editor for good. */

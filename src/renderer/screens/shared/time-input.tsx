@@ -1,13 +1,15 @@
-import { type ComponentProps, useState } from 'react';
+import type { ComponentProps } from 'react';
 import './time-input.css';
+import { useSentValue } from '../../client/use-sent-value';
 import { uiTexts } from '../../texts/ui-texts';
 import { HOUR_CHOICES, MINUTE_CHOICES, TimePartSelect } from './time-part-select';
 
-export interface TimeInputProps extends Omit<ComponentProps<'select'>, 'value' | 'onChange' | 'onBlur'> {
+export interface TimeInputProps extends Omit<ComponentProps<'select'>, 'value' | 'onChange'> {
   label: string;
   /** "14:30", with `hasSeconds` "14:30:00", or "". */
   value: string;
-  onChange(value: string): void;
+  /** A promise gives nothing when the time was refused, as useAction does. */
+  onChange(value: string): unknown;
   hasSeconds?: boolean;
 }
 
@@ -25,27 +27,17 @@ export function TimeInput({
   disabled = false,
   ...rest
 }: TimeInputProps) {
-  // What is chosen stays while the saved time is on its way, so that the next part joins it.
-  const [chosen, setChosen] = useState<{ time: string; insteadOf: string } | null>(null);
-  const time = chosen?.insteadOf === value ? chosen.time : value;
+  const [time, keep] = useSentValue(value);
   const [hour = '', minute = '', second = ''] = time.split(':');
 
   function choose(...parts: string[]): void {
     const next = joinTime(hasSeconds ? parts : parts.slice(0, 2));
-    setChosen({ time: next, insteadOf: value });
-    onChange(next);
+    keep(next, onChange(next));
   }
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a row of its parent
-    <div
-      role="group"
-      aria-label={label}
-      className="time-input"
-      onBlur={({ currentTarget, relatedTarget }) => {
-        if (!currentTarget.contains(relatedTarget)) setChosen(null);
-      }}
-    >
+    <div role="group" aria-label={label} className="time-input">
       <TimePartSelect
         label={uiTexts.clock.hour(label)}
         values={HOUR_CHOICES}

@@ -45,19 +45,21 @@ export const TaskRow = memo(function TaskRow({
             </span>
           )}
         </span>
-        <TaskMeta task={task} />
-        {task.tags.slice(0, MAX_TAGS).map(({ id, name, color }) => (
-          <Chip key={id} color={color}>
-            <span className="one-line">{name}</span>
-          </Chip>
-        ))}
-        <PriorityLabel priority={task.priority} />
-        {showStatus && (
-          <Chip color={task.statusColor}>
-            <span className="one-line">{task.statusName}</span>
-          </Chip>
-        )}
-        <TaskDueLabel task={task} showSpan={showSpan} />
+        <span className="record-row__facts">
+          <TaskMeta task={task} />
+          {task.tags.slice(0, MAX_TAGS).map(({ id, name, color }) => (
+            <Chip key={id} color={color}>
+              <span className="one-line">{name}</span>
+            </Chip>
+          ))}
+          <PriorityLabel priority={task.priority} />
+          {showStatus && (
+            <Chip color={task.statusColor}>
+              <span className="one-line">{task.statusName}</span>
+            </Chip>
+          )}
+          <TaskDueLabel task={task} showSpan={showSpan} />
+        </span>
       </button>
     </li>
   );

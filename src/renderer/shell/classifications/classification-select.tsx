@@ -20,8 +20,8 @@ export function ClassificationSelect({ classification, value, onChange }: Classi
   const [takesFocus, setTakesFocus] = useState(false);
 
   function choose(choice: string): unknown {
-    if (choice !== NEW_OPTION_CHOICE) return onChange(choice || null);
-    setIsCreating(true);
+    if (choice === NEW_OPTION_CHOICE) return setIsCreating(true);
+    return onChange(choice || null);
   }
 
   function finish(optionId?: string): void {

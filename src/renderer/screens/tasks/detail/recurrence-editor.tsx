@@ -5,7 +5,7 @@ import { useQuickChanges } from '../../../client/use-quick-changes';
 import { uiTexts } from '../../../texts/ui-texts';
 import { DateInput } from '../../../ui/date-input';
 import { Field } from '../../../ui/field';
-import { Select } from '../../../ui/select';
+import { SavedSelect } from '../../../ui/saved-select';
 import { ToggleChip } from '../../shared/toggle-chip';
 import { toggled } from '../../shared/toggled';
 import { IntervalInput } from './interval-input';
@@ -34,22 +34,21 @@ export function RecurrenceEditor({ rule, dueDate, update }: RecurrenceEditorProp
   const changeRule = (edit: (rule: RecurrenceRule) => RecurrenceRule) =>
     change((current) => current && edit(current));
 
-  function chooseFrequency(choice: string): void {
-    void change(() => (choice ? { frequency: choice as RecurrenceFrequency, interval: 1 } : null));
-  }
+  const chooseFrequency = (choice: string) =>
+    change(() => (choice ? { frequency: choice as RecurrenceFrequency, interval: 1 } : null));
 
   return (
     <>
       <div className="task-schedule__row">
         <Field label={uiTexts.task.recurrence}>
-          <Select value={rule?.frequency ?? ''} onChange={({ target }) => chooseFrequency(target.value)}>
+          <SavedSelect value={rule?.frequency ?? ''} onChange={chooseFrequency}>
             <option value="">{uiTexts.recurrence.none}</option>
             {Object.values(RecurrenceFrequency).map((frequency) => (
               <option key={frequency} value={frequency}>
                 {uiTexts.recurrence[frequency]}
               </option>
             ))}
-          </Select>
+          </SavedSelect>
         </Field>
         {rule && (
           <>

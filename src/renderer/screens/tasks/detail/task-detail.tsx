@@ -1,4 +1,3 @@
-import { MAX_TITLE_LENGTH } from '@qor/core/documents';
 import { MAX_NOTES_LENGTH } from '@qor/core/limits';
 import { useCallback } from 'react';
 import type { HistoryEntry } from '../../../../shared/records/history';
@@ -18,6 +17,7 @@ import { TaskHistory } from './task-history';
 import { TaskSchedule } from './task-schedule';
 import { TaskStages } from './task-stages';
 import { TaskTags } from './task-tags';
+import { TaskTitle } from './task-title';
 
 export interface TaskDetailProps {
   task: TaskDetails;
@@ -43,14 +43,7 @@ export function TaskDetail({ task, workspace, history }: TaskDetailProps) {
             {`${uiTexts.task.parent}: ${task.parentTitle}`}
           </button>
         )}
-        <CommitInput
-          required
-          className="task-detail__title"
-          aria-label={uiTexts.task.title}
-          maxLength={MAX_TITLE_LENGTH}
-          value={task.title}
-          onCommit={(title) => update({ title })}
-        />
+        <TaskTitle title={task.title} update={update} />
       </div>
       <TaskFields task={task} workspace={workspace} update={update} />
       <TaskClassifications task={task} workspace={workspace} update={update} />

@@ -4,7 +4,7 @@ import './task-fields.css';
 import { uiTexts } from '../../../texts/ui-texts';
 import { CommitInput } from '../../../ui/commit-input';
 import { Field } from '../../../ui/field';
-import { Select } from '../../../ui/select';
+import { SavedSelect } from '../../../ui/saved-select';
 import type { UpdateTask } from './task-detail';
 
 const MAX_CODE_LENGTH = 100;
@@ -19,22 +19,25 @@ export function TaskFields({ task, workspace, update }: TaskFieldsProps) {
   return (
     <div className="task-fields">
       <Field label={uiTexts.task.status}>
-        <Select value={task.statusId} onChange={({ target }) => update({ statusId: target.value })}>
+        <SavedSelect value={task.statusId} onChange={(statusId) => update({ statusId })}>
           {workspace.statuses.map(({ id, name }) => (
             <option key={id} value={id}>
               {name}
             </option>
           ))}
-        </Select>
+        </SavedSelect>
       </Field>
       <Field label={uiTexts.task.priority}>
-        <Select value={task.priority} onChange={({ target }) => update({ priority: Number(target.value) })}>
+        <SavedSelect
+          value={String(task.priority)}
+          onChange={(priority) => update({ priority: Number(priority) })}
+        >
           {uiTexts.task.priorities.map((name, priority) => (
             <option key={name} value={priority}>
               {name}
             </option>
           ))}
-        </Select>
+        </SavedSelect>
       </Field>
       {!task.parentId && (
         <Field label={uiTexts.task.code} className="task-fields__code">
