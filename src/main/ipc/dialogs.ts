@@ -1,24 +1,5 @@
 import type { Canceled, SaveResult } from '../../shared/records/dialogs';
 
-export interface FileFilter {
-  name: string;
-  extensions: string[];
-}
-
-export interface FileDialogOptions {
-  defaultPath?: string;
-  filters?: FileFilter[];
-}
-
-/** The native dialogs of the main window. A dialog that was closed answers null or an empty list. */
-export interface FileDialogs {
-  openFile(options: FileDialogOptions): Promise<string | null>;
-  openFiles(options: FileDialogOptions): Promise<string[]>;
-  /** The folder may be made in the dialog. */
-  openFolder(): Promise<string | null>;
-  saveFile(options: FileDialogOptions): Promise<string | null>;
-}
-
 /** The reader refuses the older formats with a text that says how to save them anew. */
 export const TEMPLATE_FILTER = [{ name: 'Excel, Word', extensions: ['xlsx', 'docx', 'xls', 'doc'] }];
 export const EXCEL_FILTER = [{ name: 'Excel', extensions: ['xlsx'] }];

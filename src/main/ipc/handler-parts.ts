@@ -4,7 +4,7 @@ import type { SaveResult } from '../../shared/records/dialogs';
 import type { FirewallState } from '../../shared/records/lan';
 import type { PrinterRecord } from '../../shared/records/printing';
 import type { UpdateState } from '../../shared/records/updates';
-import type { FileDialogs } from './dialogs';
+import type { FileDialogs } from '../platform/port';
 import type { HandlerSession } from './session-port';
 
 /** What the calls reach besides the session. */

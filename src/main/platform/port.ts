@@ -19,8 +19,6 @@ export interface CallRegistry {
 export type CloseAnswer = 'hide' | 'stay' | 'close';
 
 export interface WindowOptions {
-  title: string;
-  icon: string;
   width: number;
   height: number;
   /** Not shown until somebody asks for the window. */
@@ -67,6 +65,7 @@ export interface FileFilter {
 }
 
 export interface FileDialogOptions {
+  /** The name that is proposed for a file to save. */
   defaultPath?: string;
   filters?: FileFilter[];
 }

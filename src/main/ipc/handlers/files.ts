@@ -1,6 +1,7 @@
 import { sanitizeFileName } from '../../files/file-names';
 import type { CallsOf } from '../call-types';
-import { type FileDialogs, type FileFilter, saveTo, withChoice } from '../dialogs';
+import type { FileDialogs, FileFilter } from '../../platform/port';
+import { saveTo, withChoice } from '../dialogs';
 import type { HandlerParts } from '../handler-parts';
 import { delegate, serviceOf } from '../services';
 import type { CopySource, OwnedFiles } from '../session-port';

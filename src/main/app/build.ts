@@ -1,0 +1,7 @@
+import packageJson from '../../../package.json' with { type: 'json' };
+
+/** Set by a build for installation; everything else is a development build. */
+declare const QOR_IS_PACKAGED: boolean | undefined;
+
+export const IS_PACKAGED = typeof QOR_IS_PACKAGED !== 'undefined' && QOR_IS_PACKAGED;
+export const VERSION: string = packageJson.version;

@@ -1,0 +1,230 @@
+import { spawn } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { IpcEvents } from '../../shared/ipc-answers';
+import { eventChannel } from '../../shared/ipc-channels';
+import { accountClient } from '../account/account-source';
+import { createHandlers } from '../ipc/handlers';
+import { registerIpc } from '../ipc/router';
+import type { CloseAnswer, Desktop, HostWindow, Tray, WindowHost } from '../platform/port';
+import { createUpdater } from '../update/create-updater';
+import type { UpdateService } from '../update/update-service';
+import { IS_PACKAGED, VERSION } from './build';
+import type { Logger } from './logger';
+import { createNotifier, type Notifier } from './notifier';
+import type { AppPaths } from './paths';
+import { createPrinter } from './printer';
+import { osSecureStorage } from './secure-storage';
+import { AppSession } from './session';
+import { startSession } from './start-session';
+import { createStartup, HIDDEN_FLAG, type Startup } from './startup';
+import { watchSystem } from './system-watch';
+import { createUnsavedQuestion } from './unsaved-designs';
+import type { UserData } from './user-data';
+import { isTrustedSender } from './window';
+
+const ICON = fileURLToPath(new URL('../../resources/icon.png', import.meta.url));
+const WINDOW_SIZE = { width: 1280, height: 820 };
+
+export interface ProgramParts {
+  args: readonly string[];
+  userData: UserData;
+  paths: AppPaths;
+  logger: Logger;
+  desktop: Desktop;
+  host: WindowHost;
+}
+
+/** The running program: what it is made of, in which order it starts, and how it ends. */
+export class Program {
+  readonly #parts: ProgramParts;
+  readonly #session: AppSession;
+  readonly #startup: Startup;
+  readonly #notify: Notifier;
+  readonly #mayLoseUnsaved: () => Promise<boolean>;
+  #window: HostWindow | null = null;
+  #tray: Tray | null = null;
+  #updater: UpdateService | null = null;
+  #isQuitting = false;
+
+  constructor(parts: ProgramParts) {
+    this.#parts = parts;
+    const { paths, logger, desktop, userData } = parts;
+    this.#startup = createStartup({
+      app: desktop.loginItems,
+      execPath: process.execPath,
+      isSupported: IS_PACKAGED && process.platform === 'win32' && !userData.isOwnFolder,
+    });
+    this.#notify = createNotifier({
+      notifications: desktop.notifications,
+      icon: ICON,
+      isScreenLocked: () => this.#session.isScreenLocked,
+      onOpen: (notification) => {
+        this.showWindow();
+        if (!this.#session.isUnlocked) return;
+        if ('taskId' in notification) this.#emit('navigate:task', { taskId: notification.taskId });
+        else if ('documentId' in notification) {
+          this.#emit('navigate:document', { documentId: notification.documentId });
+        }
+      },
+    });
+    this.#session = new AppSession({
+      paths,
+      secureStorage: osSecureStorage(desktop.secrets),
+      appVersion: VERSION,
+      account: {
+        client: accountClient({
+          isPackaged: IS_PACKAGED,
+          developmentAddress: process.env.QOR_API_URL,
+          logError: logger.error,
+        }),
+      },
+      hooks: {
+        emit: this.#emit,
+        notify: this.#notify,
+        logError: logger.error,
+        onSettings: this.#startup.apply,
+      },
+    });
+    this.#mayLoseUnsaved = createUnsavedQuestion(desktop.messages, () => this.#session.services);
+  }
+
+  /** Everything is in its place before the window loads, so that its first call is answered. */
+  async start(): Promise<void> {
+    const { args, logger, desktop, host } = this.#parts;
+    await startSession(this.#session, logger.error);
+    const updater = await this.#createUpdater();
+    this.#updater = updater;
+    registerIpc({
+      registry: host,
+      session: this.#session,
+      isTrustedSender: (event) => isTrustedSender(event, host.origin),
+      logError: logger.error,
+      onDataChanged: () => this.#emit('data:changed', undefined),
+      handlers: createHandlers({
+        session: this.#session,
+        dialogs: desktop.dialogs,
+        printer: createPrinter({ printers: desktop.printers, getContents: () => this.#window! }),
+        startup: this.#startup,
+        shell: desktop.shell,
+        appInfo: { version: VERSION, platform: process.platform },
+        firewall: null,
+        updater,
+      }),
+    });
+    watchSystem(desktop.system, this.#session, this.#lockQuietly);
+    desktop.system.onSessionEnd(this.#endNow);
+    this.#tray = await this.#createTray();
+    this.#window = await host.openWindow({
+      ...WINDOW_SIZE,
+      isHidden: args.includes(HIDDEN_FLAG) && this.#session.isUnlocked && this.#tray !== null,
+      onCloseRequest: () => this.#answerClose(),
+      onClosed: () => void this.quit(),
+    });
+    updater.start().catch((error) => logger.error('update-start', error));
+  }
+
+  showWindow(): void {
+    this.#window?.show().catch((error) => this.#parts.logger.error('window', error));
+  }
+
+  /** Ends the program, unless somebody stays to save a design. */
+  async quit(): Promise<void> {
+    if (this.#isQuitting) return;
+    const { logger } = this.#parts;
+    if (!(await this.#mayLoseUnsaved())) {
+      await this.#updater?.cancelPending().catch((error) => logger.error('update-cancel', error));
+      return;
+    }
+    await this.end();
+  }
+
+  /** Closes everything in the order in which nothing is lost, and leaves. */
+  async end(): Promise<void> {
+    if (this.#isQuitting) return;
+    this.#isQuitting = true;
+    const { logger, host, desktop } = this.#parts;
+    this.#updater?.dispose();
+    await this.#session.close().catch((error) => logger.error('shutdown', error));
+    // The installer replaces the program's files: it may start only now that the database is closed.
+    await this.#updater?.launchPending();
+    this.#tray?.remove();
+    desktop.system.close();
+    await host.close();
+    process.exit(0);
+  }
+
+  readonly #emit = <Name extends keyof IpcEvents>(name: Name, payload: IpcEvents[Name]): void => {
+    this.#window?.send(eventChannel(name), payload);
+  };
+
+  readonly #lockQuietly = (): void => {
+    if (!this.#session.isUnlocked) return;
+    this.#session.lock().catch((error) => this.#parts.logger.error('lock', error));
+  };
+
+  /** The system ends the user's session and waits for nobody. */
+  readonly #endNow = (): void => {
+    this.#isQuitting = true;
+    try {
+      this.#session.closeNow();
+    } catch (error) {
+      this.#parts.logger.error('session-end', error);
+    }
+  };
+
+  async #answerClose(): Promise<CloseAnswer> {
+    if (this.#isQuitting) return 'close';
+    // Without a tray nobody could reach a hidden program.
+    if (this.#tray && this.#session.services?.settings.get().closeToTray) return 'hide';
+    return (await this.#mayLoseUnsaved()) ? 'close' : 'stay';
+  }
+
+  #createTray(): Promise<Tray | null> {
+    return this.#parts.desktop.createTray({
+      icon: ICON,
+      tooltip: 'QOR',
+      items: [
+        { label: 'Mở QOR', onClick: () => this.showWindow() },
+        'separator',
+        { label: 'Thoát', onClick: () => void this.quit() },
+      ],
+      onClick: () => this.showWindow(),
+    });
+  }
+
+  #createUpdater(): Promise<UpdateService> {
+    const { paths, userData, logger } = this.#parts;
+    return createUpdater({
+      paths,
+      version: VERSION,
+      isPackaged: IS_PACKAGED,
+      hasOwnDataFolder: userData.isOwnFolder,
+      logError: logger.error,
+      emit: (state) => this.#emit('update:changed', state),
+      notify: ({ version }) => {
+        const settings = this.#session.services?.settings.get();
+        if (settings) this.#notify({ type: 'update_ready', version }, settings);
+      },
+      beforeInstall: async () => {
+        const { services } = this.#session;
+        if (!services) throw new Error('QOR is not open');
+        await services.backup.create({ automatic: true });
+      },
+      quit: () => void this.quit(),
+      launch: this.#launchInstaller,
+    });
+  }
+
+  readonly #launchInstaller = (path: string, args: readonly string[]): void => {
+    const { userData, logger } = this.#parts;
+    if (!IS_PACKAGED) {
+      writeFileSync(join(userData.folder, 'update-launched.json'), JSON.stringify({ args }));
+      return;
+    }
+    const installer = spawn(path, args, { detached: true, stdio: 'ignore' });
+    installer.on('error', (error) => logger.error('update-launch', error));
+    installer.unref();
+  };
+}

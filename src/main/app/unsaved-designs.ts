@@ -1,0 +1,28 @@
+import type { MessageBoxes } from '../platform/port';
+import type { SessionServices } from './session-services';
+
+const QUESTION = {
+  title: 'QOR',
+  message: 'Có mẫu đang sửa chưa lưu.',
+  detail: 'Nếu thoát bây giờ, các thay đổi chưa lưu sẽ mất.',
+  buttons: ['Ở lại để lưu', 'Thoát, không lưu'],
+} as const;
+
+const LEAVE = 1;
+
+interface Designs {
+  readonly hasUnsaved: boolean;
+}
+
+const designsOf = (services: SessionServices | null): (Designs | null)[] =>
+  services ? [services.templates, services.reportTemplates] : [];
+
+/** Whether the program may end: asked once, and only while a design would be lost. */
+export function createUnsavedQuestion(messages: MessageBoxes, services: () => SessionServices | null) {
+  let mayQuit = false;
+  return async function mayLoseUnsaved(): Promise<boolean> {
+    if (mayQuit || !designsOf(services()).some((designs) => designs?.hasUnsaved)) return true;
+    mayQuit = (await messages.ask(QUESTION)) === LEAVE;
+    return mayQuit;
+  };
+}

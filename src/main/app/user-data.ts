@@ -1,0 +1,36 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { IS_PACKAGED } from './build';
+import { resolveDataRoot } from './data-root';
+
+const USER_DATA_SWITCH = '--user-data-dir=';
+const APP_NAME = 'QOR';
+
+export interface UserData {
+  folder: string;
+  /** Given on the command line: no entry for the start with the system, and no updates. */
+  isOwnFolder: boolean;
+}
+
+type Environment = Readonly<Record<string, string | undefined>>;
+
+/** Where this system keeps the data of programs. */
+function applicationData(environment: Environment): string {
+  if (process.platform === 'win32') return environment.APPDATA ?? join(homedir(), 'AppData', 'Roaming');
+  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support');
+  return environment.XDG_DATA_HOME ?? join(homedir(), '.local', 'share');
+}
+
+/** The folder that holds everything of this user; it is chosen before anything in it is opened. */
+export function userDataOf(args: readonly string[], environment: Environment): UserData {
+  const given = args.find((arg) => arg.startsWith(USER_DATA_SWITCH))?.slice(USER_DATA_SWITCH.length);
+  if (given) return { folder: given, isOwnFolder: true };
+  const common = applicationData(environment);
+  if (!IS_PACKAGED) {
+    return { folder: environment.QOR_USER_DATA || join(common, `${APP_NAME}-dev`), isOwnFolder: false };
+  }
+  const roaming = join(common, APP_NAME);
+  if (process.platform !== 'win32') return { folder: roaming, isOwnFolder: false };
+  const local = join(environment.LOCALAPPDATA ?? join(homedir(), 'AppData', 'Local'), APP_NAME);
+  return { folder: resolveDataRoot({ local, roaming }), isOwnFolder: false };
+}
