@@ -160,18 +160,17 @@ function forEachValue(
   around: Surroundings,
 ): Value {
   const isSpread = values.map((value, index) => isArea(value) && !takesRange(name, index));
-  const spread = values.filter((_, index) => isSpread[index]);
-  if (spread.length === 0) return calculate(...values);
+  if (!isSpread.includes(true)) return calculate(...values);
 
-  const rangeCells = values.map((value, index) =>
-    isArea(value) && !isSpread[index] ? value.flat().length : 0,
+  const sizes = values.map((value) => list(value).length);
+  const calls = Math.max(...sizes.filter((_, index) => isSpread[index]));
+  const sizeOfCall = sum(sizes.filter((_, index) => !isSpread[index]));
+  around.spend((calls * sizeOfCall) / VALUES_PER_STEP);
+  return overAreas(
+    values.map((value, index) => (isSpread[index] ? value : null)),
+    around,
+    (ones) => firstOf(calculate(...values.map((value, index) => (isSpread[index] ? ones[index] : value)))),
   );
-  const calls = Math.max(...spread.map((value) => list(value).length));
-  around.spend((calls * sum(rangeCells)) / VALUES_PER_STEP);
-  return overAreas(spread, around, (ones) => {
-    const next = ones.values();
-    return firstOf(calculate(...values.map((value, index) => (isSpread[index] ? next.next().value : value))));
-  });
 }
 
 function* call(node: NodeOf<'call'>, place: FormulaPlace, around: Surroundings): Calculation<Value> {
@@ -187,7 +186,5 @@ function* call(node: NodeOf<'call'>, place: FormulaPlace, around: Surroundings):
   for (let index = 0; index < args.length; index += 1) {
     values.push(yield* argumentOf(node, index, place, around));
   }
-  if (!place.isList) return calculate(...values);
-
-  return forEachValue(name, values, calculate, around);
+  return place.isList ? forEachValue(name, values, calculate, around) : calculate(...values);
 }

@@ -1,3 +1,5 @@
+import { decimalFormat } from './decimal-format';
+
 const MAX_INTEGER_DIGITS = 21;
 const MAX_DECIMALS = 20;
 const GROUPED = /[0#?],+[0#?]/;
@@ -11,12 +13,12 @@ export function digitsWriter(pattern: string): (value: number) => string {
 
   const [integer = '', decimals = ''] = pattern.split('.');
   const trailingCommas = /,*$/.exec(integer)![0].length;
-  const maximumFractionDigits = Math.min(decimals.length, MAX_DECIMALS);
-  const numbers = new Intl.NumberFormat('en-US', {
-    minimumIntegerDigits: Math.min(Math.max(count(integer, '0'), 1), MAX_INTEGER_DIGITS),
-    minimumFractionDigits: Math.min(count(decimals, '0'), maximumFractionDigits),
-    maximumFractionDigits,
-    useGrouping: GROUPED.test(integer),
+  const maxDecimals = Math.min(decimals.length, MAX_DECIMALS);
+  const numbers = decimalFormat({
+    integers: Math.min(Math.max(count(integer, '0'), 1), MAX_INTEGER_DIGITS),
+    decimals: Math.min(count(decimals, '0'), maxDecimals),
+    maxDecimals,
+    isGrouped: GROUPED.test(integer),
   });
   const showsZero = pattern.includes('0');
   const divisor = 1000 ** trailingCommas;

@@ -1,4 +1,5 @@
 import { englishAmount, vietnameseAmount } from '@qor/core/words';
+import { decimalFormat } from '../decimal-format';
 import { fail, firstOf, NUMBER_ERROR, toBoolean, toNumber, toText, VALUE_ERROR, type Value } from '../values';
 import { wildcard } from '../wildcards';
 import { assertTextLength, count, type EagerFunction, joined, limited, optional, strings } from './arguments';
@@ -69,17 +70,10 @@ function finder(indexIn: (rest: string, needle: string) => number): EagerFunctio
   };
 }
 
-/** One for each number of decimals, as making them takes long. */
-const grouped: Intl.NumberFormat[] = [];
-
 function fixed(value: Value, digits: Value = 2, isUngrouped: Value = false): string {
   const decimals = Math.min(count(digits), MAX_DECIMALS);
-  grouped[decimals] ??= new Intl.NumberFormat('en-US', {
-    minimumFractionDigits: decimals,
-    maximumFractionDigits: decimals,
-  });
-  const text = grouped[decimals].format(rounded(toNumber(value), toNumber(digits), toNearest));
-  return toBoolean(isUngrouped) ? text.replaceAll(',', '') : text;
+  const number = rounded(toNumber(value), toNumber(digits), toNearest);
+  return decimalFormat({ decimals, isGrouped: !toBoolean(isUngrouped) }).format(number);
 }
 
 function character(code: Value): string {
