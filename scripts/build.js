@@ -1,4 +1,3 @@
-import { spawn } from 'node:child_process';
 import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { ROOT } from './prepare.js';
@@ -25,20 +24,10 @@ function isBuilt() {
   return SOURCES.every((path) => changedAt(join(ROOT, path)) <= oldest);
 }
 
-/** @param {string} config */
-function vite(config) {
-  const args = ['node_modules/vite/bin/vite.js', 'build', '--config', config, '--logLevel', 'warn'];
-  return new Promise((resolve, reject) => {
-    const child = spawn(process.execPath, args, { cwd: ROOT, stdio: 'inherit' });
-    child.on('error', reject);
-    child.on('exit', (code) =>
-      code === 0 ? resolve(undefined) : reject(new Error(`Building with ${config} failed`)),
-    );
-  });
-}
-
 /** Builds the main process, the window and the bridge between them, unless nothing changed since the last time. */
 export async function build() {
   if (isBuilt()) return;
-  await Promise.all(CONFIGS.map(vite));
+  // Not there before the packages are.
+  const vite = await import('vite');
+  await Promise.all(CONFIGS.map((configFile) => vite.build({ configFile, logLevel: 'warn' })));
 }
