@@ -1,0 +1,67 @@
+import koffi from 'koffi';
+import { startCom } from './com';
+import { chooseFiles } from './file-dialog';
+import { ask, showError } from './message-box';
+import { findOwner } from './owner-window';
+import type { DialogAnswer, DialogRequest } from './requests';
+
+const SHOW_AS_STARTED = 10;
+const CAPTION = 0xc00000;
+const SHOW_NORMALLY = 1;
+/** What `ShellExecuteW` answers above this is no error. */
+const LAST_SHELL_ERROR = 32;
+
+const user = koffi.load('user32.dll');
+const SetProcessDPIAware = user.func('int __stdcall SetProcessDPIAware()');
+const ShowWindow = user.func('int __stdcall ShowWindow(void *window, int command)');
+const DestroyWindow = user.func('int __stdcall DestroyWindow(void *window)');
+const CreateWindowExW = user.func(
+  'void * __stdcall CreateWindowExW(uint32 extendedStyle, str16 className, str16 title, uint32 style, int x, int y, int width, int height, void *parent, void *menu, void *instance, void *data)',
+);
+
+/** A program that was started without a console shows its first window hidden: this one takes that turn. */
+function spendHiddenWindow(): void {
+  const window = CreateWindowExW(0, 'Static', '', CAPTION, 0, 0, 0, 0, null, null, null, null);
+  ShowWindow(window, SHOW_AS_STARTED);
+  DestroyWindow(window);
+}
+
+function open(target: string): void {
+  const ShellExecuteW = koffi
+    .load('shell32.dll')
+    .func(
+      'intptr_t __stdcall ShellExecuteW(void *owner, str16 verb, str16 file, str16 parameters, str16 folder, int show)',
+    );
+  const result = Number(ShellExecuteW(null, 'open', target, null, null, SHOW_NORMALLY));
+  if (result <= LAST_SHELL_ERROR) throw new Error(`Nothing opens it: ${result}`);
+}
+
+function answer(request: DialogRequest): unknown {
+  SetProcessDPIAware();
+  startCom();
+  spendHiddenWindow();
+  const owner = findOwner(request.windowTitle);
+  switch (request.kind) {
+    case 'choose':
+      return chooseFiles(request.choice, request.options, owner);
+    case 'ask':
+      return ask(request.question, owner);
+    case 'error':
+      return showError(request.title, request.text, owner);
+    case 'open':
+      return open(request.target);
+  }
+}
+
+/** Answers one request with a window of the system. */
+export function runDialogProgram(): void {
+  process.once('message', (request: DialogRequest) => {
+    let reply: DialogAnswer;
+    try {
+      reply = { value: answer(request) ?? null };
+    } catch (error) {
+      reply = { failure: error instanceof Error ? error.message : String(error) };
+    }
+    process.send?.(reply, () => process.disconnect());
+  });
+}

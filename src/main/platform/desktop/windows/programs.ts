@@ -1,0 +1,77 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { fileURLToPath } from 'node:url';
+import { enableOwner } from './owner-window';
+import type { DialogAnswer, DialogRequest, SystemEvent, SystemRequest } from './requests';
+
+/** It lies beside the main script. */
+const PROGRAM = fileURLToPath(new URL('desktop-program.js', import.meta.url));
+const RESTART_MS = 5000;
+
+function start(task: 'dialog' | 'system'): ChildProcess {
+  return spawn(process.execPath, [PROGRAM, task], {
+    stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
+    windowsHide: true,
+  });
+}
+
+/** Shows one dialog and answers what the user chose. */
+export function runDialog(request: DialogRequest): Promise<unknown> {
+  return new Promise((resolve, reject) => {
+    const program = start('dialog');
+    let isAnswered = false;
+    program.once('message', (answer: DialogAnswer) => {
+      isAnswered = true;
+      if ('value' in answer) resolve(answer.value);
+      else reject(new Error(answer.failure));
+    });
+    program.once('error', reject);
+    program.once('exit', (code) => {
+      if (isAnswered) return;
+      enableOwner(request.windowTitle);
+      reject(new Error(`The dialog ended by itself (${code})`));
+    });
+    program.send(request);
+  });
+}
+
+/** The program that shows the icon beside the clock and hears what the system announces. */
+export class SystemProgram {
+  readonly #listeners: ((event: SystemEvent) => void)[] = [];
+  #program: ChildProcess | null = null;
+  #tray: SystemRequest | null = null;
+  #isClosed = false;
+
+  constructor() {
+    this.#start();
+  }
+
+  listen(listener: (event: SystemEvent) => void): void {
+    this.#listeners.push(listener);
+  }
+
+  send(request: SystemRequest): void {
+    if (request.kind === 'tray') this.#tray = request;
+    if (request.kind === 'removeTray') this.#tray = null;
+    if (this.#program?.connected) this.#program.send(request);
+  }
+
+  close(): void {
+    this.#isClosed = true;
+    if (this.#program?.connected) this.#program.disconnect();
+  }
+
+  #start(): void {
+    if (this.#isClosed) return;
+    const program = start('system');
+    this.#program = program;
+    // It ends with the main process and must not keep that running.
+    program.unref();
+    program.channel?.unref();
+    program.on('message', (event: SystemEvent) => {
+      for (const listener of this.#listeners) listener(event);
+    });
+    program.on('error', () => {});
+    program.once('exit', () => setTimeout(() => this.#start(), RESTART_MS).unref());
+    if (this.#tray) program.send(this.#tray);
+  }
+}

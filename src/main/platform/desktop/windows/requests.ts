@@ -1,0 +1,24 @@
+import type { FileDialogOptions, Question } from '../../port';
+import type { FileChoice } from './file-dialog';
+
+/** What the main process asks a dialog program, which shows one thing and ends. */
+export type DialogRequest = { windowTitle: string } & (
+  | { kind: 'choose'; choice: FileChoice; options: FileDialogOptions }
+  | { kind: 'ask'; question: Question }
+  | { kind: 'error'; title: string; text: string }
+  | { kind: 'open'; target: string }
+);
+
+export type DialogAnswer = { value: unknown } | { failure: string };
+
+/** What the main process tells the program that stays with it. A menu holds labels, and null for a line. */
+export type SystemRequest =
+  | { kind: 'tray'; icon: string; tooltip: string; menu: (string | null)[] }
+  | { kind: 'removeTray' }
+  | { kind: 'notify'; id: number; icon: string; title: string; body: string };
+
+export type SystemEvent =
+  | { kind: 'trayClick' }
+  | { kind: 'menuClick'; index: number }
+  | { kind: 'notificationShown' | 'notificationClick'; id: number }
+  | { kind: 'suspend' | 'resume' | 'screenLock' | 'sessionEnd' };
