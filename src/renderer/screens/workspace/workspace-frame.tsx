@@ -1,5 +1,56 @@
-import { Outlet } from 'react-router';
+import { useMemo } from 'react';
+import { NavLink, Outlet, useParams } from 'react-router';
+import type { WorkspaceDetails } from '../../../shared/records/workspaces';
+import './workspace-frame.css';
+import { ipcClient } from '../../client/ipc-client';
+import { useQuery } from '../../client/use-query';
+import { ColorDot } from '../../ui/color-dot';
+import { QueryView } from '../../ui/query-view';
+import { Skeleton } from '../../ui/skeleton';
+import { type PeriodState, usePeriod } from '../shared/use-period';
+import type { WorkspaceContext } from './workspace-context';
+import { WORKSPACE_TABS } from './workspace-tabs';
 
+/** Each workspace gets a frame of its own: nothing chosen in one shows in another. */
 export function WorkspaceRoute() {
-  return <Outlet />;
+  const workspaceId = useParams().workspaceId!;
+  return <WorkspaceLayout key={workspaceId} workspaceId={workspaceId} />;
+}
+
+export function WorkspaceLayout({ workspaceId }: { workspaceId: string }) {
+  const period = usePeriod();
+  const query = useQuery(() => ipcClient.workspaces.details({ id: workspaceId }), workspaceId);
+  return (
+    <QueryView query={query} skeleton={<Skeleton style={{ height: '20rem' }} />}>
+      {(workspace) => <WorkspaceFrame workspace={workspace} period={period} />}
+    </QueryView>
+  );
+}
+
+function WorkspaceFrame({ workspace, period }: { workspace: WorkspaceDetails; period: PeriodState }) {
+  const context = useMemo<WorkspaceContext>(() => ({ workspace, period }), [workspace, period]);
+  const { id, name, color } = workspace;
+  return (
+    <div className="workspace-frame">
+      <h1 className="workspace-frame__name">
+        <ColorDot color={color} />
+        <span className="one-line" title={name}>
+          {name}
+        </span>
+      </h1>
+      <nav className="workspace-frame__tabs" aria-label={name}>
+        {WORKSPACE_TABS.map(([path, label]) => (
+          <NavLink
+            key={path}
+            to={`/w/${id}${path && `/${path}`}`}
+            end={!path}
+            className="workspace-frame__tab"
+          >
+            {label}
+          </NavLink>
+        ))}
+      </nav>
+      <Outlet context={context} />
+    </div>
+  );
 }
