@@ -91,14 +91,17 @@ export function elements(node: XmlElement | null | undefined, name?: string): Xm
   return found;
 }
 
+function child(node: XmlElement, name: string): XmlElement | undefined {
+  for (const candidate of node.children) {
+    if (typeof candidate !== 'string' && isNamed(candidate, name)) return candidate;
+  }
+  return undefined;
+}
+
 /** Follows a path of local names, taking the first child of each name. */
 export function first(node: XmlElement | null | undefined, ...names: string[]): XmlElement | undefined {
   let found = node ?? undefined;
-  for (const name of names) {
-    found = found?.children.find(
-      (child): child is XmlElement => typeof child !== 'string' && isNamed(child, name),
-    );
-  }
+  for (const name of names) found = found && child(found, name);
   return found;
 }
 

@@ -18,6 +18,7 @@ const UTF8_NAME = 0x0800;
 const ENCRYPTED = 0x0001;
 const VERSION = 20;
 const LEVEL = 6;
+const MIN_CHUNK_BYTES = 64;
 /** 1 January 2020, so that the same parts always give the same package. */
 const DATE = ((2020 - 1980) << 9) | (1 << 5) | 1;
 
@@ -88,6 +89,11 @@ export function* zipEntries(bytes: Uint8Array): Generator<ZipEntry> {
   }
 }
 
+/** With room for a little more than is declared all data comes in one piece, which saves joining thousands. */
+function inflate(packed: Uint8Array, size: number): Uint8Array {
+  return inflateRawSync(packed, { maxOutputLength: size || 1, chunkSize: size + MIN_CHUNK_BYTES });
+}
+
 /** Unpacks one entry, never beyond its declared size. Throws when the data is damaged or larger than declared. */
 export function unzipEntry(bytes: Uint8Array, entry: ZipEntry): Uint8Array {
   const zip = bufferOf(bytes);
@@ -101,7 +107,7 @@ export function unzipEntry(bytes: Uint8Array, entry: ZipEntry): Uint8Array {
   const packed = zip.subarray(start, start + entry.packedSize);
   let data: Uint8Array;
   if (entry.method === STORED) data = packed;
-  else if (entry.method === DEFLATED) data = inflateRawSync(packed, { maxOutputLength: entry.size || 1 });
+  else if (entry.method === DEFLATED) data = inflate(packed, entry.size);
   else throw new Error(`Unknown compression method ${entry.method}`);
   if (data.length !== entry.size || crc32(data) !== entry.checksum) throw new Error('Damaged zip entry');
   return data;

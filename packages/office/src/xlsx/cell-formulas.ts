@@ -1,0 +1,33 @@
+import type { CellAddress } from '@qor/core/cells';
+import { sharedFormula } from '../formula/rewrite';
+import { first, textOf } from '../xml';
+import type { Sheet } from './sheet';
+
+/** The formula that other cells follow, written for the cell `ref`. */
+export interface SharedMaster {
+  text: string;
+  ref: string;
+}
+
+/** By the id that the followers name. */
+function findMasters(sheet: Sheet): Map<string, SharedMaster> {
+  const masters = new Map<string, SharedMaster>();
+  for (const [, cell] of sheet.cells()) {
+    const formula = first(cell, 'f');
+    if (formula?.attributes.t !== 'shared') continue;
+    const text = textOf(formula);
+    if (text) masters.set(formula.attributes.si ?? '', { text, ref: cell.attributes.r ?? '' });
+  }
+  return masters;
+}
+
+/** Null stands for no formula; a follower whose master is missing has an empty one. */
+export function formulaOf(sheet: Sheet, address: CellAddress): string | null {
+  const formula = first(sheet.cell(address), 'f');
+  if (!formula) return null;
+  const text = textOf(formula);
+  if (text || formula.attributes.t !== 'shared') return text;
+  sheet.masters ??= findMasters(sheet);
+  const master = sheet.masters.get(formula.attributes.si ?? '');
+  return master ? sharedFormula(master.text, master.ref, address) : '';
+}

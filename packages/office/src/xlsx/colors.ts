@@ -1,0 +1,63 @@
+import { attribute, elements, first, type XmlElement } from '../xml';
+
+/** The theme's colours in the order in which a workbook numbers them, which is not the order of the theme part. */
+const THEME_ORDER = [
+  'lt1',
+  'dk1',
+  'lt2',
+  'dk2',
+  'accent1',
+  'accent2',
+  'accent3',
+  'accent4',
+  'accent5',
+  'accent6',
+  'hlink',
+  'folHlink',
+];
+const PRIMARY = '000000 FFFFFF FF0000 00FF00 0000FF FFFF00 FF00FF 00FFFF';
+/** The colours that a workbook names by number alone. */
+const INDEXED = `${PRIMARY} ${PRIMARY}
+  800000 008000 000080 808000 800080 008080 C0C0C0 808080 9999FF 993366 FFFFCC CCFFFF 660066 FF8080 0066CC CCCCFF
+  000080 FF00FF FFFF00 00FFFF 800080 800000 008080 0000FF 00CCFF CCFFFF CCFFCC FFFF99 99CCFF FF99CC CC99FF FFCC99
+  3366FF 33CCCC 99CC00 FFCC00 FF9900 FF6600 666699 969696 003366 339966 003300 333300 993300 993366 333399 333333`.split(
+  /\s+/,
+);
+const HEX_DIGITS = 6;
+const HEX = /^[\dA-Fa-f]{6}$/;
+const BLACK = '000000';
+const MAX_CHANNEL = 255;
+
+export function readTheme(theme: XmlElement | undefined): string[] {
+  const scheme = first(theme, 'themeElements', 'clrScheme');
+  return THEME_ORDER.map((name) => {
+    const [color] = elements(first(scheme, name));
+    return attribute(color, 'lastClr') ?? attribute(color, 'val') ?? BLACK;
+  });
+}
+
+/** Lightens six hexadecimal digits by a positive tint and darkens them by a negative one, each channel alone. */
+export function tinted(color: string, tint: number): string {
+  if (!tint) return color;
+  return [0, 2, 4]
+    .map((place) => {
+      const channel = Number.parseInt(color.slice(place, place + 2), 16);
+      const changed = tint < 0 ? channel * (1 + tint) : channel + (MAX_CHANNEL - channel) * tint;
+      const limited = Math.round(Math.min(Math.max(changed, 0), MAX_CHANNEL));
+      return limited.toString(16).padStart(2, '0');
+    })
+    .join('');
+}
+
+function codeOf(node: XmlElement | undefined, theme: readonly string[]): string | undefined {
+  const rgb = attribute(node, 'rgb');
+  if (rgb) return rgb.slice(-HEX_DIGITS);
+  const inTheme = attribute(node, 'theme');
+  return inTheme ? theme[Number(inTheme)] : INDEXED[Number(attribute(node, 'indexed') ?? -1)];
+}
+
+/** "#" and six hexadecimal digits, or null for the automatic colour and any that cannot be read. */
+export function readColor(node: XmlElement | undefined, theme: readonly string[]): string | null {
+  const code = codeOf(node, theme);
+  return code && HEX.test(code) ? `#${tinted(code, Number(attribute(node, 'tint') ?? 0))}` : null;
+}

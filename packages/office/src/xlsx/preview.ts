@@ -1,0 +1,175 @@
+import { type CellAddress, cellName } from '@qor/core/cells';
+import type { PageFit, PageOrientation, PaperName } from '@qor/core/editing';
+import { recalculate } from '../formula/calculate';
+import { FormulaError } from '../formula/formula-error';
+import { attribute, first } from '../xml';
+import type { BorderLine } from './borders';
+import type { CellFont } from './fonts';
+import { PAPER_SIZES } from './page-setup';
+import type { Sheet } from './sheet';
+import type { CellStyle } from './styles';
+import { Workbook } from './workbook';
+
+const MAX_ROWS = 300;
+const MAX_COLUMNS = 100;
+/** How far cells that only have a look widen what is shown. */
+const MAX_EMPTY_COLUMNS = 50;
+const MAX_TEXT = 2000;
+const TEXT_TYPES = ['s', 'inlineStr', 'str'];
+
+export interface GridCell {
+  /** Such as "B3". */
+  ref: string;
+  row: number;
+  column: number;
+  rowSpan: number;
+  columnSpan: number;
+  /** The index of the cell's format. */
+  style: number;
+  /** As the sheet shows it. */
+  text: string;
+  /** As one would type it. */
+  raw: string;
+  isFormula: boolean;
+  formula: string | null;
+  /** Also true for truth values, errors and empty cells: all but texts. */
+  isNumber: boolean;
+  /** Of a merged range: the lines at its far ends, which its last cell has. */
+  edge?: { right: BorderLine | null; bottom: BorderLine | null };
+  /** Only where the text has more than one look. */
+  runs?: { text: string; font: CellFont | null }[];
+}
+
+export interface SheetGrid {
+  name: string;
+  orientation: PageOrientation;
+  fit: PageFit;
+  paper: PaperName;
+  /** Widths in pixels. */
+  columns: number[];
+  /** Heights in points. */
+  rows: number[];
+  cells: GridCell[];
+  /** By the index that the cells name. */
+  styles: Record<number, CellStyle>;
+  showsGrid: boolean;
+  isTruncated: boolean;
+  hasPictures: boolean;
+}
+
+interface Extent {
+  rows: number;
+  columns: number;
+  isTruncated: boolean;
+}
+
+const short = (text: string) => text.slice(0, MAX_TEXT);
+
+/** The area that is shown: as far as there is content, a format nearby or a merged range. */
+function extent(sheet: Sheet): Extent {
+  let rows = 1;
+  let columns = 1;
+  const include = ({ row, column }: CellAddress) => {
+    rows = Math.max(rows, row);
+    columns = Math.max(columns, column);
+  };
+  for (const [address, cell] of sheet.cells()) {
+    const isNear = address.row <= MAX_ROWS && address.column <= MAX_EMPTY_COLUMNS;
+    if (cell.children.length > 0 || (isNear && Number(cell.attributes.s) > 0)) include(address);
+  }
+  for (const { to } of sheet.merges) if (to.row <= MAX_ROWS) include(to);
+  return {
+    rows: Math.min(rows, MAX_ROWS),
+    columns: Math.min(columns, MAX_COLUMNS),
+    isTruncated: rows > MAX_ROWS || columns > MAX_COLUMNS,
+  };
+}
+
+/** A formula that follows one that cannot be read has no text of its own; its stored result is shown all the same. */
+function readableFormula(sheet: Sheet, address: CellAddress): string | null {
+  try {
+    return sheet.formula(address);
+  } catch (error) {
+    if (error instanceof FormulaError) return '';
+    throw error;
+  }
+}
+
+/** Null for a cell that a merged range covers. */
+function readCell(sheet: Sheet, address: CellAddress, size: Extent): GridCell | null {
+  const { row, column } = address;
+  const { from, to } = sheet.range(address);
+  if (from.row !== row || from.column !== column) return null;
+  const { styles } = sheet.workbook;
+  const last = { row: Math.min(to.row, size.rows), column: Math.min(to.column, size.columns) };
+  const formula = readableFormula(sheet, address);
+  const cell: GridCell = {
+    ref: cellName(address),
+    row,
+    column,
+    rowSpan: last.row - row + 1,
+    columnSpan: last.column - column + 1,
+    style: sheet.styleIndex(address),
+    text: short(sheet.displayText(address)),
+    raw: short(sheet.rawText(address)),
+    isFormula: formula !== null,
+    formula: formula === null ? null : short(formula),
+    isNumber: !TEXT_TYPES.includes(sheet.cell(address)?.attributes.t ?? ''),
+  };
+  if (cell.rowSpan > 1 || cell.columnSpan > 1) {
+    const border = styles.describe(sheet.styleIndex(last)).border;
+    cell.edge = { right: border?.right ?? null, bottom: border?.bottom ?? null };
+  }
+  const runs = sheet.runs(address);
+  if (runs.some(({ properties }) => properties)) {
+    cell.runs = runs.map(({ text, properties }) => ({
+      text: short(text),
+      font: properties && styles.font(properties),
+    }));
+  }
+  return cell;
+}
+
+function paperName(number: number): PaperName {
+  const known = Object.entries(PAPER_SIZES).find(([, size]) => size === number);
+  return known ? (known[0] as PaperName) : 'A4';
+}
+
+/** The sheets that people see. Fails when the bytes are no workbook that can be worked with. */
+export function describeWorkbook(bytes: Uint8Array): { name: string }[] {
+  return Workbook.open(bytes)
+    .sheets.filter((sheet) => !sheet.isHidden)
+    .map(({ name }) => ({ name }));
+}
+
+/** One sheet as a grid to look at and to mark cells in, its formulas worked out at `now`. */
+export function previewSheet(bytes: Uint8Array, sheetName: string, { now }: { now: Date }): SheetGrid {
+  const workbook = Workbook.open(bytes);
+  recalculate(workbook, { now });
+  const sheet =
+    workbook.sheet(sheetName) ?? workbook.sheets.find(({ isHidden }) => !isHidden) ?? workbook.sheets[0]!;
+  const size = extent(sheet);
+  const cells: GridCell[] = [];
+  const used = new Set([0]);
+  for (let row = 1; row <= size.rows; row += 1) {
+    for (let column = 1; column <= size.columns; column += 1) {
+      const cell = readCell(sheet, { row, column }, size);
+      if (!cell) continue;
+      used.add(cell.style);
+      if (cell.text !== '' || cell.style !== 0 || cell.edge) cells.push(cell);
+    }
+  }
+  return {
+    name: sheet.name,
+    orientation: sheet.orientation,
+    fit: sheet.fit,
+    paper: paperName(sheet.paper),
+    columns: Array.from({ length: size.columns }, (_, index) => sheet.columnWidth(index + 1)),
+    rows: Array.from({ length: size.rows }, (_, index) => sheet.rowHeight(index + 1)),
+    cells,
+    styles: Object.fromEntries([...used].map((index) => [index, workbook.styles.describe(index)])),
+    showsGrid: attribute(first(sheet.root, 'sheetViews', 'sheetView'), 'showGridLines') !== '0',
+    isTruncated: size.isTruncated,
+    hasPictures: first(sheet.root, 'drawing') !== undefined,
+  };
+}

@@ -1,0 +1,63 @@
+import type { CellAddress, CellRange } from '@qor/core/cells';
+import { claim, ownerOf, type Span } from './spans';
+
+const MAX_LEVELS = 21;
+
+interface Entry {
+  range: CellRange;
+  order: number;
+}
+
+/**
+ * Finds the range that holds a cell without looking at the others; where ranges overlap, the one added first.
+ * On level 0 every row is a block of its own, on each further level a block is twice as tall. A range lies in
+ * the few blocks that make up its rows, however tall it is.
+ */
+export class RangeIndex {
+  readonly #levels: Map<number, Span<Entry>[]>[] = [];
+  #count = 0;
+
+  constructor(ranges: Iterable<CellRange>) {
+    for (const range of ranges) this.add(range);
+  }
+
+  add(range: CellRange): void {
+    const entry = { range, order: this.#count };
+    this.#count += 1;
+    let start = range.from.row;
+    let end = range.to.row + 1;
+    for (let level = 0; start < end && level < MAX_LEVELS; level += 1) {
+      if (start % 2 === 1) {
+        this.#put(level, start, entry);
+        start += 1;
+      }
+      if (end % 2 === 1) {
+        end -= 1;
+        this.#put(level, end, entry);
+      }
+      start /= 2;
+      end /= 2;
+    }
+  }
+
+  #put(level: number, block: number, entry: Entry): void {
+    while (this.#levels.length <= level) this.#levels.push(new Map());
+    const blocks = this.#levels[level]!;
+    let columns = blocks.get(block);
+    if (!columns) {
+      columns = [];
+      blocks.set(block, columns);
+    }
+    claim(columns, entry.range.from.column, entry.range.to.column, entry);
+  }
+
+  find({ row, column }: CellAddress): CellRange | undefined {
+    let found: Entry | undefined;
+    for (let level = 0; level < this.#levels.length; level += 1) {
+      const columns = this.#levels[level]!.get(row >> level);
+      const entry = columns && ownerOf(columns, column);
+      if (entry && (!found || entry.order < found.order)) found = entry;
+    }
+    return found?.range;
+  }
+}

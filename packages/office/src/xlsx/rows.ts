@@ -1,0 +1,51 @@
+import { type CellRange, cellName } from '@qor/core/cells';
+import { first } from '../xml';
+import { ensureCell } from './cell-index';
+import type { Renumbering } from './columns';
+import type { Sheet } from './sheet';
+
+const DEFAULT_ROW_POINTS = 15;
+export const POINTS_PER_PIXEL = 0.75;
+const MAX_ROW_POINTS = 409;
+
+/** In points. */
+export function heightOf(sheet: Sheet, row: number): number {
+  const attributes = sheet.rows.get(row)?.node.attributes;
+  if (attributes?.hidden === '1') return 0;
+  return Number(
+    attributes?.ht ?? first(sheet.root, 'sheetFormatPr')?.attributes.defaultRowHeight ?? DEFAULT_ROW_POINTS,
+  );
+}
+
+export function writeHeight(sheet: Sheet, row: number, points: number): void {
+  ensureCell(sheet, { row, column: 1 });
+  const { attributes } = sheet.rows.get(row)!.node;
+  attributes.ht = String(points);
+  attributes.customHeight = '1';
+  delete attributes.hidden;
+  sheet.markChanged();
+}
+
+/** Makes the last row of a range taller until its rows together have the height. */
+export function growRows(sheet: Sheet, { from, to }: CellRange, points: number): void {
+  let height = 0;
+  for (let row = from.row; row <= to.row; row += 1) height += heightOf(sheet, row);
+  if (points <= height) return;
+  ensureCell(sheet, { row: to.row, column: from.column });
+  const wanted = heightOf(sheet, to.row) + points - height;
+  const pixels = Math.ceil(wanted / POINTS_PER_PIXEL);
+  const { attributes } = sheet.rows.get(to.row)!.node;
+  attributes.ht = String(Math.min(pixels * POINTS_PER_PIXEL, MAX_ROW_POINTS));
+  attributes.customHeight = '1';
+  sheet.markChanged();
+}
+
+/** Gives the rows and their cells new numbers; they keep their places, which an insert or delete leaves in order. */
+export function renumberRows(sheet: Sheet, shift: Renumbering): void {
+  for (const [number, { node, cells }] of sheet.rows) {
+    const row = shift.span(number, number)?.[0] ?? number;
+    if (row === number) continue;
+    node.attributes.r = String(row);
+    for (const [column, cell] of cells) cell.attributes.r = cellName({ column, row });
+  }
+}

@@ -1,0 +1,291 @@
+import type { CellAddress, CellRange } from '@qor/core/cells';
+import type { PageFit, PageOrientation } from '@qor/core/editing';
+import type { SingleValue } from '../formula/values';
+import { first, invalidFile, localName, type XmlElement } from '../xml';
+import {
+  type CellContent,
+  contentOf,
+  moveContent,
+  putContent,
+  writeFormula,
+  writeNumber,
+  writeResult,
+  writeRuns,
+} from './cell-content';
+import { formulaOf, type SharedMaster } from './cell-formulas';
+import { ensureCell, findLast, indexRows, placeRows, type SheetRow, styleOf } from './cell-index';
+import { type CellRun, displayTextOf, rawTextOf, runsOf } from './cell-texts';
+import { copyLook, type Renumbering, renumberColumns, unitsOf, widthOf, writeWidth } from './columns';
+import { Merges } from './merges';
+import {
+  hasPageSetup,
+  readFit,
+  readOrientation,
+  readPaper,
+  writeFit,
+  writeOrientation,
+  writePaper,
+} from './page-setup';
+import { growRows, heightOf, POINTS_PER_PIXEL, renumberRows, writeHeight } from './rows';
+import type { Span } from './spans';
+import { clearFilters, dataRowsAround, isHeading, type RowSpan, tableRanges } from './tables';
+import type { Workbook } from './workbook';
+
+export interface SheetEntry {
+  name: string;
+  partName: string;
+  isHidden: boolean;
+  /** The place among all sheets of the workbook, those that are no worksheets counted too, from 0. */
+  index: number;
+}
+
+/**
+ * One worksheet over the tree of its part. Reading goes through an index of rows and cells; whoever moves rows or
+ * cells in the tree itself calls `reset` afterwards. Only what an operation names changes in the tree.
+ */
+export class Sheet {
+  readonly workbook: Workbook;
+  readonly name: string;
+  readonly partName: string;
+  readonly index: number;
+  isHidden: boolean;
+  readonly root: XmlElement;
+  readonly data: XmlElement;
+  rows: Map<number, SheetRow>;
+  /** What is worked out from the tree when first asked for, and forgotten when it may have changed. */
+  masters: Map<string, SharedMaster> | null = null;
+  last: CellAddress | null = null;
+  columnSpans: Span<XmlElement>[] | null = null;
+  #merged: Merges;
+
+  constructor(workbook: Workbook, { name, partName, isHidden, index }: SheetEntry) {
+    const root = workbook.archive.xml(partName);
+    const data = first(root, 'sheetData');
+    if (!root || localName(root) !== 'worksheet' || !data) throw invalidFile();
+    this.workbook = workbook;
+    this.name = name;
+    this.partName = partName;
+    this.index = index;
+    this.isHidden = isHidden;
+    this.root = root;
+    this.data = data;
+    this.rows = indexRows(data);
+    this.#merged = new Merges(root);
+  }
+
+  reset(): void {
+    this.masters = null;
+    this.last = null;
+    this.columnSpans = null;
+    this.rows = indexRows(this.data);
+    this.#merged = new Merges(this.root);
+  }
+
+  markChanged(): void {
+    this.workbook.archive.markChanged(this.partName);
+  }
+
+  cell({ row, column }: CellAddress): XmlElement | null {
+    return this.rows.get(row)?.cells.get(column) ?? null;
+  }
+
+  *cells(): Generator<[CellAddress, XmlElement]> {
+    for (const [row, { cells }] of this.rows) {
+      for (const [column, cell] of cells) yield [{ row, column }, cell];
+    }
+  }
+
+  /** The last row and the last column that have a cell, which need not be the same one. */
+  lastCell(): CellAddress {
+    this.last ??= findLast(this.rows);
+    return this.last;
+  }
+
+  /** Whether the cell holds anything but a look. */
+  hasContent(address: CellAddress): boolean {
+    const cell = this.cell(address);
+    return ['v', 'f', 'is'].some((name) => first(cell, name));
+  }
+
+  /** The index of the format that holds for the cell, also where the file has none. */
+  styleIndex(address: CellAddress): number {
+    return styleOf(this, address);
+  }
+
+  setStyle(address: CellAddress, index: number): void {
+    ensureCell(this, address).attributes.s = String(index);
+    this.markChanged();
+  }
+
+  runs(address: CellAddress): CellRun[] {
+    return runsOf(this, address);
+  }
+
+  displayText(address: CellAddress): string {
+    return displayTextOf(this, address);
+  }
+
+  rawText(address: CellAddress): string {
+    return rawTextOf(this, address);
+  }
+
+  setRuns(address: CellAddress, runs: readonly CellRun[]): void {
+    writeRuns(this, address, runs);
+  }
+
+  setNumber(address: CellAddress, value: number | string): void {
+    writeNumber(this, address, value);
+  }
+
+  content(address: CellAddress): CellContent {
+    return contentOf(this, address);
+  }
+
+  putContent(address: CellAddress, content: CellContent): void {
+    putContent(this, address, content);
+  }
+
+  moveContent(from: CellAddress, to: CellAddress): void {
+    moveContent(this, from, to);
+  }
+
+  hasFormula(address: CellAddress): boolean {
+    return first(this.cell(address), 'f') !== undefined;
+  }
+
+  formula(address: CellAddress): string | null {
+    return formulaOf(this, address);
+  }
+
+  formulaCells(): CellAddress[] {
+    return [...this.cells()].filter(([, cell]) => first(cell, 'f')).map(([address]) => address);
+  }
+
+  setFormula(address: CellAddress, formula: string): void {
+    writeFormula(this, address, formula);
+  }
+
+  setResult(address: CellAddress, value: SingleValue): void {
+    writeResult(this, address, value);
+  }
+
+  get merges(): readonly CellRange[] {
+    return this.#merged.ranges;
+  }
+
+  /** The merged range that the cell lies in, else the cell alone. */
+  range(address: CellAddress): CellRange {
+    return this.#merged.find(address) ?? { from: address, to: address };
+  }
+
+  /** The cell that holds the value: of a merged range the first. */
+  anchor(address: CellAddress): CellAddress {
+    return this.range(address).from;
+  }
+
+  addMerge(range: CellRange): void {
+    this.#merged.add(range);
+  }
+
+  removeMerge(range: CellRange): void {
+    this.#merged.remove(range);
+  }
+
+  /** Renumbers rows or columns after an insert or delete. `reset` must follow. */
+  moveRows(shift: Renumbering): void {
+    if (shift.axis === 'row') renumberRows(this, shift);
+    else renumberColumns(this, shift);
+  }
+
+  /** Puts prepared rows, numbered one after another from `number` on, at their place. `reset` must follow. */
+  addRow(number: number, ...nodes: XmlElement[]): void {
+    placeRows(this, number, nodes);
+  }
+
+  removeRow(number: number): void {
+    const row = this.rows.get(number);
+    if (!row) return;
+    this.data.children.splice(this.data.children.indexOf(row.node), 1);
+    this.rows.delete(number);
+  }
+
+  setColumnWidth(column: number, pixels: number): void {
+    writeWidth(this, column, pixels);
+  }
+
+  copyColumn(from: number, to: number): void {
+    copyLook(this, from, to);
+  }
+
+  columnWidth(column: number): number {
+    return widthOf(this, column);
+  }
+
+  columnUnits(column: number): number {
+    return unitsOf(this, column);
+  }
+
+  /** In points. */
+  rangeWidth({ from, to }: CellRange): number {
+    let pixels = 0;
+    for (let column = from.column; column <= to.column; column += 1) pixels += widthOf(this, column);
+    return pixels * POINTS_PER_PIXEL;
+  }
+
+  rowHeight(row: number): number {
+    return heightOf(this, row);
+  }
+
+  setRowHeight(row: number, points: number): void {
+    writeHeight(this, row, points);
+  }
+
+  growHeight(range: CellRange, points: number): void {
+    growRows(this, range, points);
+  }
+
+  get orientation(): PageOrientation {
+    return readOrientation(this);
+  }
+
+  set orientation(orientation: PageOrientation) {
+    writeOrientation(this, orientation);
+  }
+
+  /** The number under which spreadsheet programs know the paper: 9 is A4. */
+  get paper(): number {
+    return readPaper(this);
+  }
+
+  set paper(paper: number) {
+    writePaper(this, paper);
+  }
+
+  get fit(): PageFit {
+    return readFit(this);
+  }
+
+  set fit(fit: PageFit) {
+    writeFit(this, fit);
+  }
+
+  get hasPageSetup(): boolean {
+    return hasPageSetup(this);
+  }
+
+  tables(): { range: CellRange }[] {
+    return tableRanges(this).map((range) => ({ range }));
+  }
+
+  dataRows(row: number): RowSpan | null {
+    return dataRowsAround(this, row);
+  }
+
+  showAllRows(): void {
+    clearFilters(this);
+  }
+
+  isTableHeader(address: CellAddress): boolean {
+    return isHeading(this, address);
+  }
+}

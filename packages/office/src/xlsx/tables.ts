@@ -1,0 +1,72 @@
+import { type CellAddress, type CellRange, parseRange, rangeContains } from '@qor/core/cells';
+import { attribute, first, localName, type XmlElement } from '../xml';
+import type { Sheet } from './sheet';
+
+export interface RowSpan {
+  from: number;
+  to: number;
+}
+
+interface TablePart {
+  partName: string;
+  root: XmlElement;
+}
+
+function tableParts({ workbook: { archive }, partName }: Sheet): TablePart[] {
+  const parts: TablePart[] = [];
+  for (const { type, target } of archive.relationships(partName).values()) {
+    const root = type === 'table' ? archive.xml(target) : undefined;
+    if (root) parts.push({ partName: target, root });
+  }
+  return parts;
+}
+
+const rangeOf = (node: XmlElement | undefined) => parseRange(attribute(node, 'ref') ?? '');
+const hasHeader = (table: XmlElement) => attribute(table, 'headerRowCount') !== '0';
+
+export function tableRanges(sheet: Sheet): CellRange[] {
+  return tableParts(sheet).flatMap(({ root }) => rangeOf(root) ?? []);
+}
+
+/** The rows with data of the table or the filter that holds a row. */
+export function dataRowsAround(sheet: Sheet, row: number): RowSpan | null {
+  const spans = tableParts(sheet).flatMap(({ root }) => {
+    const range = rangeOf(root);
+    const totals = Number(attribute(root, 'totalsRowCount') ?? 0);
+    return range ? { from: range.from.row + (hasHeader(root) ? 1 : 0), to: range.to.row - totals } : [];
+  });
+  const filter = rangeOf(first(sheet.root, 'autoFilter'));
+  if (filter) spans.push({ from: filter.from.row + 1, to: filter.to.row });
+  return spans.find(({ from, to }) => row >= from && row <= to) ?? null;
+}
+
+/** Whether the cell is a heading of a table. A workbook with an empty one is damaged. */
+export function isHeading(sheet: Sheet, address: CellAddress): boolean {
+  return tableParts(sheet).some(({ root }) => {
+    const range = hasHeader(root) ? rangeOf(root) : null;
+    return range !== null && address.row === range.from.row && rangeContains(range, address);
+  });
+}
+
+/** Takes the conditions out of a filter and tells whether it had any. */
+function clearFilter(filter: XmlElement | undefined): boolean {
+  const kept = filter?.children.filter(
+    (child) => typeof child === 'string' || localName(child) !== 'filterColumn',
+  );
+  if (!filter || kept!.length === filter.children.length) return false;
+  filter.children = kept!;
+  return true;
+}
+
+export function clearFilters(sheet: Sheet): void {
+  const { archive } = sheet.workbook;
+  let wasFiltered = clearFilter(first(sheet.root, 'autoFilter'));
+  for (const { partName, root } of tableParts(sheet)) {
+    if (!clearFilter(first(root, 'autoFilter'))) continue;
+    archive.markChanged(partName);
+    wasFiltered = true;
+  }
+  if (!wasFiltered) return;
+  for (const { node } of sheet.rows.values()) delete node.attributes.hidden;
+  sheet.markChanged();
+}
