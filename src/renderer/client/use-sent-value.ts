@@ -2,6 +2,9 @@ import { useState } from 'react';
 
 interface Sent<Value> {
   value: Value;
+  answer: Promise<unknown>;
+  isAnswered: boolean;
+  /** The saved value that it stands in for. */
   insteadOf: Value;
 }
 
@@ -11,17 +14,23 @@ interface Sent<Value> {
  */
 export function useSentValue<Value>(saved: Value) {
   const [sent, setSent] = useState<Sent<Value> | null>(null);
-  const isOnTheWay = sent !== null && sent.insteadOf === saved;
-  if (sent && !isOnTheWay) setSent(null);
 
-  function keep(value: Value, answer: unknown): void {
+  let current = sent;
+  if (sent && sent.insteadOf !== saved) {
+    // A record that came before the answer was read before the change.
+    current = sent.isAnswered ? null : { ...sent, insteadOf: saved };
+    setSent(current);
+  }
+
+  async function keep(value: Value, answer: unknown): Promise<void> {
     if (!(answer instanceof Promise)) return;
-    const next = { value, insteadOf: saved };
-    setSent(next);
-    void answer.then((result) => {
-      if (result === undefined) setSent((now) => (now === next ? null : now));
+    setSent({ value, answer, isAnswered: false, insteadOf: saved });
+    const isRefused = (await answer) === undefined;
+    setSent((now) => {
+      if (now?.answer !== answer) return now;
+      return isRefused ? null : { ...now, isAnswered: true };
     });
   }
 
-  return [isOnTheWay ? sent.value : saved, keep] as const;
+  return [current ? current.value : saved, keep] as const;
 }

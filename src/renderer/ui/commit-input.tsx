@@ -51,7 +51,7 @@ export function CommitInput({
     if (!edit || edit.draft === edit.saved) return;
     if (required && !edit.draft.trim()) return;
     edit.saved = edit.draft;
-    keep(edit.draft, onCommit(edit.draft));
+    void keep(edit.draft, onCommit(edit.draft));
   }
   const latestCommit = useLatest(commit);
 

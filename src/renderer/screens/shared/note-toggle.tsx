@@ -14,6 +14,9 @@ interface NoteToggleProps {
   onCommit(text: string): unknown;
 }
 
+/** Notes are continued more often than begun anew. Not made anew for each drawing, which would move the caret. */
+const putCaretAtEnd = (field: HTMLTextAreaElement | null) => field?.setSelectionRange(-1, -1);
+
 /** A note to read; a click turns it into an editor for good. */
 export function NoteToggle({ value, label, editLabel, placeholder, maxLength, onCommit }: NoteToggleProps) {
   const [isEditing, setIsEditing] = useState(false);
@@ -21,6 +24,7 @@ export function NoteToggle({ value, label, editLabel, placeholder, maxLength, on
     return (
       <CommitInput
         as="textarea"
+        ref={putCaretAtEnd}
         autoFocus
         rows={3}
         aria-label={label}

@@ -1,15 +1,17 @@
 import { type ComponentProps, useState } from 'react';
+import { useSentValue } from '../../../client/use-sent-value';
 import { TextInput } from '../../../ui/text-input';
 
 const MAX_INTERVAL = 365;
 
 interface IntervalInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
   value: number;
-  onChange(value: number): void;
+  onChange(value: number): unknown;
 }
 
 /** Sends every whole number from 1 to 365 at once; whatever else is typed on the way goes when the field is left. */
-export function IntervalInput({ value, onChange, ...rest }: IntervalInputProps) {
+export function IntervalInput({ value: saved, onChange, ...rest }: IntervalInputProps) {
+  const [value, keep] = useSentValue(saved);
   const [typed, setTyped] = useState<string | null>(null);
   return (
     <TextInput
@@ -20,7 +22,7 @@ export function IntervalInput({ value, onChange, ...rest }: IntervalInputProps) 
       onChange={({ target }) => {
         setTyped(target.value);
         const next = target.valueAsNumber;
-        if (Number.isInteger(next) && next >= 1 && next <= MAX_INTERVAL) onChange(next);
+        if (Number.isInteger(next) && next >= 1 && next <= MAX_INTERVAL) keep(next, onChange(next));
       }}
       onBlur={() => setTyped(null)}
       {...rest}

@@ -7,20 +7,22 @@ import type { UpdateTask } from './task-detail';
  * passes through the 1st: the start goes back to where it was as soon as the due date allows it again.
  */
 export function useDueDate({ startDate }: Pick<TaskRecord, 'startDate'>, update: UpdateTask) {
-  const startBefore = useRef<string | null>(null);
-  const isStartPulled = useRef(false);
+  const pulledFrom = useRef<string | null>(null);
 
   return {
+    // Whoever comes back to the input has seen where the start is now.
     onFocus() {
-      startBefore.current = startDate;
-      isStartPulled.current = false;
+      pulledFrom.current = null;
     },
     onChange(dueDate: string | null) {
-      const start = startBefore.current;
-      const pullsStart = start !== null && dueDate !== null && dueDate < start;
-      const goesBack = isStartPulled.current && !pullsStart;
-      isStartPulled.current = pullsStart;
-      void update(goesBack ? { dueDate, startDate: start } : { dueDate });
+      const start = pulledFrom.current ?? startDate;
+      if (start && dueDate && dueDate < start) {
+        pulledFrom.current = start;
+        return update({ dueDate });
+      }
+      const goesBack = pulledFrom.current !== null;
+      pulledFrom.current = null;
+      return update(goesBack ? { dueDate, startDate: start } : { dueDate });
     },
   };
 }

@@ -1,0 +1,154 @@
+import { MemoryRouter } from 'react-router';
+import { expect, it } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { IpcPayload } from '../../../shared/ipc-contract';
+import type { TaskDetails } from '../../../shared/records/tasks';
+import type { TagRecord, WorkspaceDetails } from '../../../shared/records/workspaces';
+import { useUiStore } from '../../client/ui-state';
+import { installFakeBridge } from '../../testing/fake-bridge';
+import { openVault } from '../../testing/open-vault';
+import { taskDetails, workspaceDetails } from '../../testing/task-details';
+import { TaskDrawer } from './task-drawer';
+
+const TAGS: TagRecord[] = ['Thuế', 'Gấp', 'Chờ khách'].map((name) => ({ id: name, name, color: 'blue' }));
+
+/** Opens a task whose changes are stored once `store` is called. */
+async function openDrawer(fields: Partial<TaskDetails> = {}, workspace: Partial<WorkspaceDetails> = {}) {
+  openVault();
+  let task = taskDetails(fields);
+  const bridge = installFakeBridge({
+    tasks: {
+      get: () => task,
+      update: () => ({ nextTaskId: null }),
+      create: () => ({ id: 'new' }),
+      history: () => [{ id: 'h', action: 'created', oldValue: null, newValue: task.title, createdAt: 0 }],
+    },
+    workspaces: { details: () => workspaceDetails(workspace) },
+  });
+  await render(
+    <MemoryRouter>
+      <TaskDrawer taskId={task.id} />
+    </MemoryRouter>,
+  );
+  await expect.element(page.getByLabelText('Tên công việc')).toBeVisible();
+  return {
+    bridge,
+    changes: () =>
+      (bridge.sent('tasks.update') as IpcPayload<'tasks', 'update'>[]).map(({ id: _, ...patch }) => patch),
+    store(change: Partial<TaskDetails>) {
+      task = { ...task, ...change };
+      bridge.push('data:changed');
+    },
+  };
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+it('leaves a note, its caret and an open history alone when every change loads the task again', async () => {
+  const stage = { ...taskDetails({ id: 'stage', title: 'Đối chiếu', notes: 'Còn thiếu' }), parentId: 'task' };
+  const { store, changes } = await openDrawer({ subtasks: [stage], subtaskTotal: 1 });
+  await page.getByText('Lịch sử').click();
+  await page.getByText('Còn thiếu').click();
+  await userEvent.keyboard(' sổ quỹ{ArrowLeft}{ArrowLeft}{ArrowLeft}');
+
+  store({ title: 'Đổi tên ở máy khác', subtasks: [{ ...stage, notes: 'Từ máy khác' }] });
+  await expect.element(page.getByLabelText('Tên công việc')).toHaveValue('Đổi tên ở máy khác');
+  await userEvent.keyboard('tiền ');
+  await expect
+    .element(page.getByLabelText('Ghi chú giai đoạn: Đối chiếu'))
+    .toHaveValue('Còn thiếu sổ tiền quỹ');
+  await expect.element(page.getByText('Tạo công việc')).toBeVisible();
+  await expect.poll(changes).toEqual([{ notes: 'Còn thiếu sổ tiền quỹ' }]);
+});
+
+it('builds quick choices on what was sent, before it is back', async () => {
+  const { changes, store } = await openDrawer(
+    {
+      tags: [TAGS[0]!],
+      recurrence: { frequency: 'weekly', interval: 2, weekdays: [5], endDate: '2026-12-31' },
+      reminders: [
+        { id: 'a', offsetMinutes: null, remindAt: 1_773_000_000_000, firedAt: null },
+        { id: 'b', offsetMinutes: 60, remindAt: 1_773_970_000_000, firedAt: null },
+      ],
+    },
+    { tags: TAGS },
+  );
+  await button('Gấp').click();
+  await button('Thuế').click();
+  await button('Chờ khách').click();
+  expect(changes().at(-1)).toEqual({ tagIds: ['Gấp', 'Chờ khách'] });
+  await expect.element(button('Gấp')).toHaveAttribute('aria-pressed', 'false');
+  store({ tags: TAGS.slice(1) });
+  await expect.element(button('Gấp')).toHaveAttribute('aria-pressed', 'true');
+
+  await button('T2').click();
+  await button('T6').click();
+  await button('T2').click();
+  expect(changes().at(-1)).toEqual({
+    recurrence: { frequency: 'weekly', interval: 2, endDate: '2026-12-31' },
+  });
+
+  await page.getByRole('button', { name: 'Xóa: Trước 1 giờ' }).click();
+  await page.getByLabelText('Thêm lời nhắc').selectOptions('Trước 1 ngày');
+  expect(changes().at(-1)).toEqual({
+    reminders: [{ remindAt: 1_773_000_000_000 }, { offsetMinutes: 1440 }],
+  });
+});
+
+it('puts the start back that a half-typed due date has pulled along', async () => {
+  const { changes } = await openDrawer({ startDate: '2026-03-10', dueDate: '2026-03-20' });
+  await page.getByLabelText('Hạn', { exact: true }).click({ position: { x: 14, y: 15 } });
+  await userEvent.keyboard('{ArrowRight}15');
+  expect(changes()).toEqual([{ dueDate: '2026-03-01' }, { dueDate: '2026-03-15', startDate: '2026-03-10' }]);
+});
+
+it('takes an interval that is typed anew, and the minutes of a time whose hour is not back yet', async () => {
+  const { changes } = await openDrawer({ recurrence: { frequency: 'daily', interval: 3 } });
+  const interval = page.getByLabelText('Mỗi … ngày');
+  await interval.fill('');
+  await interval.fill('366');
+  await interval.fill('14');
+  await page.getByLabelText('Giờ: giờ').selectOptions('08');
+  await page.getByLabelText('Giờ: phút').selectOptions('45');
+  expect(changes()).toEqual([
+    { recurrence: { frequency: 'daily', interval: 14 } },
+    { dueTime: '08:00' },
+    { dueTime: '08:45' },
+  ]);
+});
+
+it('adds one stage for each line, however fast they are typed', async () => {
+  const { bridge } = await openDrawer();
+  let answer = (_: { id: string }) => {};
+  bridge.answer({ tasks: { create: () => new Promise((resolve) => (answer = resolve)) } });
+  const titles = () => bridge.sent('tasks.create').map((sent) => (sent as { title: string }).title);
+  const line = page.getByLabelText('Thêm công việc con');
+  await line.click();
+  await userEvent.keyboard('  {Enter}');
+  await line.fill('In hồ sơ');
+  await userEvent.keyboard('{Enter}{Enter}Ký số');
+  answer({ id: 'new' });
+  await expect.element(line).toHaveValue('Ký số');
+  expect(titles()).toEqual(['In hồ sơ']);
+});
+
+it('saves a title that was being typed when the drawer closes, but never an empty one', async () => {
+  const { changes } = await openDrawer();
+  const title = page.getByLabelText('Tên công việc');
+  await title.fill('');
+  await userEvent.keyboard('{Tab}');
+  await title.fill('Nộp tờ khai\nquý I');
+  await userEvent.keyboard('{Escape}');
+  expect(changes()).toEqual([{ title: 'Nộp tờ khai quý I' }]);
+  expect(useUiStore.getState().openTaskId).toBeNull();
+});
+
+it('shows a stage without what only a task of its own can have', async () => {
+  await openDrawer({ parentId: 'parent', parentTitle: 'Quyết toán', dueDate: null });
+  await expect.element(page.getByText('Đặt hạn để thêm lời nhắc.')).toBeVisible();
+  for (const label of ['Mã công việc', 'Lặp lại', 'Thêm công việc con'])
+    await expect.element(page.getByLabelText(label)).not.toBeInTheDocument();
+  await button('Thuộc công việc: Quyết toán').click();
+  expect(useUiStore.getState().openTaskId).toBe('parent');
+});
