@@ -1,0 +1,99 @@
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import WebSocket from 'ws';
+import { type RunningProgram, spawnProgram, startProgram } from './running-program';
+
+const TITLE = 'Nộp tờ khai thuế giá trị gia tăng quý IV';
+
+const folder = mkdtempSync(join(tmpdir(), 'qor-program-'));
+let program: RunningProgram;
+
+beforeAll(async () => {
+  program = await startProgram(folder);
+}, 60_000);
+
+afterAll(async () => {
+  await program?.end();
+  rmSync(folder, { recursive: true, force: true });
+  rmSync(`${folder}-config`, { recursive: true, force: true });
+});
+
+const button = (page: Page, name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`);
+
+/** One call through the bridge, as the page itself makes it. */
+const call = (page: Page, expression: string) =>
+  page.evaluate(`qor.${expression}`) as Promise<{ ok: boolean; data: never }>;
+
+describe('the program', () => {
+  it('takes a newcomer from the first window to a task that outlives being killed', async () => {
+    const { page } = program;
+    await button(page, 'Bắt đầu').click();
+    await page.locator('input[type="checkbox"]').click();
+    await button(page, 'Hoàn tất').click();
+    await button(page, 'Công việc mới').click();
+    await page.locator('dialog input').fill(TITLE);
+    await page.keyboard.press('Enter');
+    await page.locator(`::-p-text(${TITLE})`).wait();
+
+    await program.end('SIGKILL');
+    program = await startProgram(folder);
+    const answer = await call(program.page, 'tasks.list({})');
+    expect(answer).toMatchObject({ ok: true, data: { items: [{ title: TITLE }] } });
+  }, 60_000);
+
+  it('runs once: a second start leaves and the first window stays', async () => {
+    const second = spawnProgram(folder, []);
+    expect(await once(second, 'exit')).toEqual([0, null]);
+    expect(await call(program.page, 'app.info()')).toMatchObject({ ok: true });
+  });
+
+  it('shows strangers on the loopback address nothing at all', async () => {
+    const { port, host } = new URL(program.page.url());
+    const ask = (path: string, headers: Record<string, string>) =>
+      new Promise((resolve, reject) => {
+        const asked = request({ host: '127.0.0.1', port, path, headers }, (response) => {
+          let size = 0;
+          response.on('data', (chunk) => {
+            size += chunk.length;
+          });
+          response.on('end', () => resolve([response.statusCode, size]));
+        });
+        asked.on('error', reject).end();
+      });
+    const cookie = `qor=${'0'.repeat(64)}`;
+    for (const headers of [{}, { host }, { host, cookie }, { host: 'evil.example', cookie }]) {
+      expect(await ask('/', headers)).toEqual([404, 0]);
+    }
+    const socket = new WebSocket(`ws://127.0.0.1:${port}/calls`, {
+      headers: { host, cookie },
+      origin: `http://${host}`,
+    });
+    expect(String((await once(socket, 'error'))[0])).toContain('404');
+  });
+
+  it('gives frames inside its page no bridge, and stays where it is', async () => {
+    const { page } = program;
+    const address = page.url();
+    const inFrame = await page.evaluate(`{
+      const frame = document.body.appendChild(document.createElement('iframe'));
+      const type = typeof frame.contentWindow.qor;
+      frame.remove();
+      location.href = 'https://example.com/';
+      type;
+    }`);
+    expect(inFrame).toBe('undefined');
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(page.url()).toBe(address);
+  });
+
+  it('ends in order when the system asks it to', async () => {
+    expect(await program.end()).toBe(0);
+    program = await startProgram(folder);
+    expect(await call(program.page, 'vault.status()')).toMatchObject({ data: { state: 'unlocked' } });
+  }, 60_000);
+});

@@ -1,0 +1,73 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { createServer } from 'node:net';
+import { setTimeout as wait } from 'node:timers/promises';
+import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+import { build } from '../scripts/build.js';
+
+const START_MS = 30_000;
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as { port: number };
+  server.close();
+  await once(server, 'close');
+  return port;
+}
+
+async function attach(port: number): Promise<{ driver: Browser; page: Page }> {
+  for (const end = Date.now() + START_MS; Date.now() < end; await wait(100)) {
+    try {
+      const driver = await puppeteer.connect({
+        browserURL: `http://127.0.0.1:${port}`,
+        defaultViewport: null,
+        networkEnabled: false,
+      });
+      const page = (await driver.pages()).find((opened) => opened.url().startsWith('http://qor.localhost'));
+      if (page) return { driver, page };
+      await driver.disconnect();
+    } catch {
+      // The browser is still on its way.
+    }
+  }
+  throw new Error('The window did not open');
+}
+
+export interface RunningProgram {
+  page: Page;
+  process: ChildProcess;
+  /** Ends it as the system would, and waits until it is gone. */
+  end(signal?: NodeJS.Signals): Promise<number | null>;
+}
+
+/** The built program as users start it, with its window in reach of the test. */
+export async function startProgram(folder: string, args: readonly string[] = []): Promise<RunningProgram> {
+  await build();
+  const port = await freePort();
+  const program = spawnProgram(folder, args, { QOR_DEVTOOLS_PORT: String(port) });
+  const ended = once(program, 'exit');
+  try {
+    const { driver, page } = await attach(port);
+    return {
+      page,
+      process: program,
+      async end(signal = 'SIGTERM') {
+        await driver.disconnect();
+        program.kill(signal);
+        const [code] = await ended;
+        return code as number | null;
+      },
+    };
+  } catch (error) {
+    program.kill('SIGKILL');
+    throw error;
+  }
+}
+
+export function spawnProgram(folder: string, args: readonly string[], environment = {}): ChildProcess {
+  return spawn(process.execPath, ['dist/main/index.js', ...args], {
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env: { ...process.env, QOR_USER_DATA: folder, XDG_CONFIG_HOME: `${folder}-config`, ...environment },
+  });
+}
