@@ -158,7 +158,11 @@ export class Sheet {
   }
 
   formulaCells(): CellAddress[] {
-    return [...this.cells()].filter(([, cell]) => first(cell, 'f')).map(([address]) => address);
+    const found: CellAddress[] = [];
+    for (const [row, { cells }] of this.rows) {
+      for (const [column, cell] of cells) if (first(cell, 'f')) found.push({ row, column });
+    }
+    return found;
   }
 
   setFormula(address: CellAddress, formula: string): void {
