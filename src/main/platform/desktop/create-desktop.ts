@@ -1,33 +1,44 @@
-// Temporary, so that the others can start the program: the desktop's owner replaces this file.
-import type { Desktop } from '../port';
-export function createDesktop(): Desktop {
-  const none = () => {};
-  return {
-    dialogs: {
-      openFile: async () => null,
-      openFiles: async () => [],
-      openFolder: async () => null,
-      saveFile: async () => null,
-    },
-    messages: { ask: async () => 0, showError: async (...a) => console.log(...a) },
-    notifications: { isSupported: () => true, show: (n) => console.log('NOTIFY', n.title, n.body) },
-    secrets: {
-      isAvailable: () => true,
-      protect: (t) => Buffer.from(t),
-      unprotect: (b) => Buffer.from(b).toString(),
-      isKeySaved: () => true,
-    },
-    system: {
-      onSuspend: none,
-      onResume: none,
-      onScreenLock: none,
-      onSessionEnd: none,
-      idleSeconds: async () => 0,
-      close: none,
-    },
-    loginItems: { get: () => null, set: none },
-    printers: { list: async () => [], print: async () => {} },
-    shell: { openAddress: async () => {}, openFolder: async () => {} },
-    createTray: async () => null,
-  };
+import { join } from 'node:path';
+import type { Desktop, LoginItems } from '../port';
+import { fileKeyStore, systemKeyStore } from './key-stores';
+import { createSecretProtection } from './secret-protection';
+
+export interface DesktopOptions {
+  /** The program's name, which is also the title of its window. */
+  name: string;
+  /** The user's folder for settings, away from the program's data. */
+  configFolder: string;
+}
+
+const KEY_FILE = 'device-key';
+
+const noLoginItems: LoginItems = {
+  get: () => null,
+  set() {
+    throw new Error('The program starts with the system only on Windows');
+  },
+};
+
+async function desktopOf(platform: NodeJS.Platform, name: string): Promise<Omit<Desktop, 'secrets'>> {
+  // Each loads what only its own system has.
+  if (platform === 'win32') return (await import('./windows/windows-desktop')).createWindowsDesktop(name);
+  if (platform === 'darwin') {
+    const { createMacDesktop } = await import('./macos/macos-desktop');
+    return { ...createMacDesktop(), loginItems: noLoginItems };
+  }
+  const { createLinuxDesktop } = await import('./linux/linux-desktop');
+  return { ...(await createLinuxDesktop(name)), loginItems: noLoginItems };
+}
+
+/** Everything of this computer's desktop but the window. */
+export async function createDesktop({ name, configFolder }: DesktopOptions): Promise<Desktop> {
+  const { platform } = process;
+  // Windows and macOS always have a key store; a Linux machine may have none.
+  const keyFile =
+    platform === 'win32' || platform === 'darwin' ? [] : [fileKeyStore(join(configFolder, KEY_FILE))];
+  const secrets = createSecretProtection(() => {
+    const store = systemKeyStore(name);
+    return store ? [store, ...keyFile] : keyFile;
+  });
+  return { ...(await desktopOf(platform, name)), secrets };
 }

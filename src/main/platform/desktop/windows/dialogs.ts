@@ -1,20 +1,14 @@
-import type { FileDialogOptions, FileDialogs, MessageBoxes, SystemShell } from '../../port';
+import type { FileDialogs, MessageBoxes, SystemShell } from '../../port';
+import { createFileDialogs } from '../file-dialogs';
 import { checkedAddress, checkedFolder } from '../targets';
-import type { FileChoice } from './file-dialog';
 import { runDialog } from './programs';
 
 /** Every dialog stands before the window with the title `windowTitle`. */
-export function createFileDialogs(windowTitle: string): FileDialogs {
-  const choose = async (choice: FileChoice, options: FileDialogOptions = {}) =>
-    (await runDialog({ kind: 'choose', choice, options, windowTitle })) as string[];
-  const chooseOne = async (choice: FileChoice, options?: FileDialogOptions) =>
-    (await choose(choice, options))[0] ?? null;
-  return {
-    openFile: (options) => chooseOne('file', options),
-    openFiles: (options) => choose('files', options),
-    openFolder: () => chooseOne('folder'),
-    saveFile: (options) => chooseOne('destination', options),
-  };
+export function createWindowsFileDialogs(windowTitle: string): FileDialogs {
+  return createFileDialogs(
+    async (choice, options) =>
+      (await runDialog({ kind: 'choose', choice, options, windowTitle })) as string[],
+  );
 }
 
 export function createMessageBoxes(windowTitle: string): MessageBoxes {

@@ -1,8 +1,7 @@
 import koffi from 'koffi';
 import type { FileDialogOptions, FileFilter } from '../../port';
+import type { FileChoice } from '../file-dialogs';
 import { CoTaskMemFree, callMethod, check, createObject, type Pointer, release, WindowsError } from './com';
-
-export type FileChoice = 'file' | 'files' | 'folder' | 'destination';
 
 const OPEN_DIALOG = ['DC1C5A9C-E88A-4DDE-A5A1-60F82A20AEF7', 'D57C7288-D4AD-4768-BE02-9D969532D960'] as const;
 const SAVE_DIALOG = ['C0B4E2F3-BA21-4773-8DBA-335EC946EB8B', '84BCCD23-5FDE-4CDB-AEA4-AF64B83D78AB'] as const;

@@ -1,5 +1,5 @@
 import type { FileDialogOptions, Question } from '../../port';
-import type { FileChoice } from './file-dialog';
+import type { FileChoice } from '../file-dialogs';
 
 /** What the main process asks a dialog program, which shows one thing and ends. */
 export type DialogRequest = { windowTitle: string } & (

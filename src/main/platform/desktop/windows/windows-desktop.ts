@@ -1,5 +1,5 @@
 import type { Desktop } from '../../port';
-import { createFileDialogs, createMessageBoxes, createShell } from './dialogs';
+import { createMessageBoxes, createShell, createWindowsFileDialogs } from './dialogs';
 import { idleSeconds } from './idle-time';
 import { windowsLoginItems } from './login-items';
 import { createNotifications } from './notifications';
@@ -15,7 +15,7 @@ export function createWindowsDesktop(name: string): Omit<Desktop, 'secrets'> {
       if (event.kind === kind) listener();
     });
   return {
-    dialogs: createFileDialogs(name),
+    dialogs: createWindowsFileDialogs(name),
     messages: createMessageBoxes(name),
     shell: createShell(name),
     notifications: createNotifications(system),
