@@ -1,0 +1,90 @@
+import type { TemplateField } from '@qor/core/template-fields';
+import { useState } from 'react';
+import type { ChoiceListRecord } from '../../../../shared/records/workspaces';
+import './field-choice-options.css';
+import { ipcClient } from '../../../client/ipc-client';
+import { useAction } from '../../../client/use-action';
+import { uiTexts } from '../../../texts/ui-texts';
+import { Checkbox } from '../../../ui/checkbox';
+import { Field } from '../../../ui/field';
+import { Select } from '../../../ui/select';
+import { TextArea } from '../../../ui/text-area';
+import { useWorkspace } from '../workspace-context';
+import { ChoiceListDialog } from './choice-list-dialog';
+import { LinkedChoiceList } from './linked-choice-list';
+import { itemsOfOptionText, uniqueListName } from './list-items';
+
+const NEW_LIST_OPTION = 'new';
+const texts = uiTexts.template.choice;
+
+/** What the designer edits of a field that offers a choice. */
+export interface ChoiceFieldDraft extends Pick<TemplateField, 'label' | 'listId' | 'allowsOther'> {
+  /** The field's own options, one per line. They stay while a shared list stands in for them. */
+  optionText: string;
+}
+
+interface FieldChoiceOptionsProps {
+  field: ChoiceFieldDraft;
+  /** The shared lists of the workspace. */
+  lists: readonly ChoiceListRecord[];
+  onChange(patch: Partial<ChoiceFieldDraft>): void;
+}
+
+export function FieldChoiceOptions({ field, lists, onChange }: FieldChoiceOptionsProps) {
+  const { id: workspaceId } = useWorkspace();
+  const run = useAction();
+  const [isEditing, setIsEditing] = useState(false);
+  const linked = lists.find(({ id }) => id === field.listId);
+
+  async function shareOptions(): Promise<void> {
+    const name = uniqueListName(field.label, lists);
+    const items = itemsOfOptionText(field.optionText);
+    const list = await run(() => ipcClient.choiceLists.create({ workspaceId, name, items }));
+    if (!list) return;
+    onChange({ listId: list.id });
+    setIsEditing(true);
+  }
+
+  function choose(value: string): void {
+    if (value === NEW_LIST_OPTION) void shareOptions();
+    else onChange({ listId: value || null });
+  }
+
+  return (
+    <div className="field-choice-options">
+      <Field label={texts.from}>
+        <Select value={linked?.id ?? ''} onChange={({ target }) => choose(target.value)}>
+          <option value="">{texts.own}</option>
+          {lists.length > 0 && (
+            <optgroup label={texts.shared}>
+              {lists.map(({ id, name, items }) => (
+                <option key={id} value={id}>
+                  {texts.listName(name, items.length)}
+                </option>
+              ))}
+            </optgroup>
+          )}
+          <option value={NEW_LIST_OPTION}>{texts.create}</option>
+        </Select>
+      </Field>
+      {linked ? (
+        <LinkedChoiceList items={linked.items} onEdit={() => setIsEditing(true)} />
+      ) : (
+        <Field label={uiTexts.template.options}>
+          <TextArea
+            rows={3}
+            value={field.optionText}
+            onChange={({ target }) => onChange({ optionText: target.value })}
+          />
+        </Field>
+      )}
+      <Checkbox
+        label={texts.allowsOther}
+        hint={texts.allowsOtherHint}
+        checked={field.allowsOther}
+        onChange={({ target }) => onChange({ allowsOther: target.checked })}
+      />
+      {linked && isEditing && <ChoiceListDialog list={linked} onClose={() => setIsEditing(false)} />}
+    </div>
+  );
+}

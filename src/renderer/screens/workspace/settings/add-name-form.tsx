@@ -1,0 +1,26 @@
+import type { ReactNode } from 'react';
+import './add-name-form.css';
+import { Button } from '../../../ui/button';
+import { TextInput } from '../../../ui/text-input';
+import { useAddLine } from '../../shared/use-add-line';
+import { MAX_NAME_LENGTH } from './name-length';
+
+interface AddNameFormProps {
+  label: string;
+  /** Gives nothing when it failed, as useAction does. */
+  onAdd(name: string): Promise<unknown>;
+  /** What the button shows. */
+  children: ReactNode;
+}
+
+export function AddNameForm({ label, onAdd, children }: AddNameFormProps) {
+  const { form, input } = useAddLine(onAdd);
+  return (
+    <form className="add-name-form" {...form}>
+      <TextInput aria-label={label} placeholder={label} maxLength={MAX_NAME_LENGTH} {...input} />
+      <Button type="submit" variant="secondary" disabled={!input.value.trim()}>
+        {children}
+      </Button>
+    </form>
+  );
+}

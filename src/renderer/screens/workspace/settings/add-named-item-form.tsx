@@ -1,0 +1,33 @@
+import type { Color } from '@qor/core/colors';
+import { type ReactNode, useState } from 'react';
+import './named-item-row.css';
+import { uiTexts } from '../../../texts/ui-texts';
+import { Button } from '../../../ui/button';
+import { ColorPicker } from '../../../ui/color-picker';
+import { TextInput } from '../../../ui/text-input';
+import { useAddLine } from '../../shared/use-add-line';
+import { MAX_NAME_LENGTH } from './name-length';
+
+interface AddNamedItemFormProps {
+  label: string;
+  placeholder?: string;
+  /** Gives nothing when it failed, as useAction does. */
+  onAdd(item: { name: string; color: Color }): Promise<unknown>;
+  /** A further choice that the new item needs. */
+  children?: ReactNode;
+}
+
+export function AddNamedItemForm({ label, placeholder = label, onAdd, children }: AddNamedItemFormProps) {
+  const [color, setColor] = useState<Color>('slate');
+  const { form, input } = useAddLine((name) => onAdd({ name, color }));
+  return (
+    <form className="add-named-item" {...form}>
+      <TextInput aria-label={label} placeholder={placeholder} maxLength={MAX_NAME_LENGTH} {...input} />
+      {children}
+      <ColorPicker value={color} onChange={setColor} />
+      <Button type="submit" variant="secondary" disabled={!input.value.trim()}>
+        {uiTexts.common.add}
+      </Button>
+    </form>
+  );
+}

@@ -1,0 +1,68 @@
+import type { ClassificationRecord } from '../../../../shared/records/workspaces';
+import './classification-card.css';
+import { ipcClient } from '../../../client/ipc-client';
+import { useAction } from '../../../client/use-action';
+import { uiTexts } from '../../../texts/ui-texts';
+import { CommitInput } from '../../../ui/commit-input';
+import { dropRepeatedClick } from '../../shared/drop-repeated-click';
+import { AddNamedItemForm } from './add-named-item-form';
+import { MAX_NAME_LENGTH } from './name-length';
+import { NamedItemRow } from './named-item-row';
+import { RemoveButton } from './remove-button';
+import { useSave } from './use-save';
+
+export function ClassificationCard({ classification }: { classification: ClassificationRecord }) {
+  const run = useAction();
+  const save = useSave();
+  const { id, name, options } = classification;
+  const removeLabel = `${uiTexts.classification.remove}: ${name}`;
+  return (
+    <div className="classification-card">
+      <div className="classification-card__head">
+        <CommitInput
+          required
+          aria-label={uiTexts.classification.name}
+          maxLength={MAX_NAME_LENGTH}
+          value={name}
+          onCommit={(text) => save(() => ipcClient.classifications.update({ id, name: text }))}
+        />
+        <span className="classification-card__count">
+          {uiTexts.classification.optionCount(options.length)}
+        </span>
+        <RemoveButton
+          label={removeLabel}
+          question={{
+            title: removeLabel,
+            body: uiTexts.classification.removeConfirm,
+            confirmLabel: uiTexts.classification.remove,
+          }}
+          onRemove={() => save(() => ipcClient.classifications.remove({ id }))}
+        />
+      </div>
+      <ul className="named-items" onClickCapture={dropRepeatedClick}>
+        {options.map((option) => (
+          <NamedItemRow
+            key={option.id}
+            item={option}
+            onUpdate={(patch) =>
+              save(() => ipcClient.classificationOptions.update({ id: option.id, ...patch }))
+            }
+            actions={
+              <RemoveButton
+                label={`${uiTexts.common.remove}: ${option.name}`}
+                onRemove={() => save(() => ipcClient.classificationOptions.remove({ id: option.id }))}
+              />
+            }
+          />
+        ))}
+      </ul>
+      <AddNamedItemForm
+        label={uiTexts.classification.addOption(name)}
+        placeholder={uiTexts.classification.addOptionShort}
+        onAdd={(option) =>
+          run(() => ipcClient.classificationOptions.create({ classificationId: id, ...option }))
+        }
+      />
+    </div>
+  );
+}

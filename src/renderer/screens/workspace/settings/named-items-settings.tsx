@@ -1,0 +1,60 @@
+import type { ipcClient } from '../../../client/ipc-client';
+import { useAction } from '../../../client/use-action';
+import { uiTexts } from '../../../texts/ui-texts';
+import { Section } from '../../../ui/section';
+import { dropRepeatedClick } from '../../shared/drop-repeated-click';
+import { AddNamedItemForm } from './add-named-item-form';
+import { type NamedItem, NamedItemRow } from './named-item-row';
+import { RemoveButton } from './remove-button';
+import { useSave } from './use-save';
+
+interface NamedItemsSettingsProps {
+  workspaceId: string;
+  title: string;
+  addLabel: string;
+  items: readonly NamedItem[];
+  calls: typeof ipcClient.tags | typeof ipcClient.documentTypes;
+  /** Asked before an item is removed. */
+  removeQuestion?: string;
+}
+
+/** Labels of the workspace that have no more than a name and a colour. */
+export function NamedItemsSettings({
+  workspaceId,
+  title,
+  addLabel,
+  items,
+  calls,
+  removeQuestion,
+}: NamedItemsSettingsProps) {
+  const run = useAction();
+  const save = useSave();
+  return (
+    <Section title={title} className="form-card">
+      <ul className="named-items" onClickCapture={dropRepeatedClick}>
+        {items.map((item) => (
+          <NamedItemRow
+            key={item.id}
+            item={item}
+            onUpdate={(patch) => save(() => calls.update({ id: item.id, ...patch }))}
+            actions={
+              <RemoveButton
+                label={`${uiTexts.common.remove}: ${item.name}`}
+                question={
+                  removeQuestion
+                    ? { title: item.name, body: removeQuestion, confirmLabel: uiTexts.common.remove }
+                    : undefined
+                }
+                onRemove={() => save(() => calls.remove({ id: item.id }))}
+              />
+            }
+          />
+        ))}
+      </ul>
+      <AddNamedItemForm
+        label={addLabel}
+        onAdd={(item) => run(() => calls.create({ workspaceId, ...item }))}
+      />
+    </Section>
+  );
+}

@@ -1,0 +1,83 @@
+import { StatusCategory } from '@qor/core/tasks';
+import { useState } from 'react';
+import type { TaskStatusRecord, WorkspaceDetails } from '../../../../shared/records/workspaces';
+import { ipcClient } from '../../../client/ipc-client';
+import { useQuickChanges } from '../../../client/use-quick-changes';
+import { uiTexts } from '../../../texts/ui-texts';
+import { IconButton } from '../../../ui/icon-button';
+import { Section } from '../../../ui/section';
+import { Select } from '../../../ui/select';
+import { dropRepeatedClick } from '../../shared/drop-repeated-click';
+import { moved } from '../../shared/moved';
+import { AddNamedItemForm } from './add-named-item-form';
+
+import { NamedItemRow } from './named-item-row';
+import { RemoveStatusDialog } from './remove-status-dialog';
+import { useSave } from './use-save';
+
+const { moveUp, moveDown, removeStatus, statusCategories } = uiTexts.workspace;
+
+export function StatusesSettings({ workspace }: { workspace: WorkspaceDetails }) {
+  const save = useSave();
+  const { id: workspaceId, statuses } = workspace;
+  const [category, setCategory] = useState<StatusCategory>(StatusCategory.IN_PROGRESS);
+  const [removing, setRemoving] = useState<TaskStatusRecord | null>(null);
+  const reorder = useQuickChanges(
+    statuses.map(({ id }) => id),
+    (orderedIds) => save(() => ipcClient.statuses.reorder({ workspaceId, orderedIds })),
+  );
+  return (
+    <Section title={uiTexts.workspace.statuses} className="form-card">
+      <ul className="named-items" onClickCapture={dropRepeatedClick}>
+        {statuses.map((status, index) => (
+          <NamedItemRow
+            key={status.id}
+            item={status}
+            onUpdate={(patch) => save(() => ipcClient.statuses.update({ id: status.id, ...patch }))}
+            actions={
+              <>
+                <span className="named-item__note">{statusCategories[status.category]}</span>
+                <IconButton
+                  icon="up"
+                  label={`${moveUp}: ${status.name}`}
+                  disabled={index === 0}
+                  onClick={() => reorder((ids) => moved(ids, status.id, -1))}
+                />
+                <IconButton
+                  icon="down"
+                  label={`${moveDown}: ${status.name}`}
+                  disabled={index === statuses.length - 1}
+                  onClick={() => reorder((ids) => moved(ids, status.id, 1))}
+                />
+                <IconButton
+                  icon="trash"
+                  label={`${removeStatus}: ${status.name}`}
+                  onClick={() => setRemoving(status)}
+                />
+              </>
+            }
+          />
+        ))}
+      </ul>
+      <AddNamedItemForm
+        label={uiTexts.workspace.addStatus}
+        onAdd={(status) => save(() => ipcClient.statuses.create({ workspaceId, category, ...status }))}
+      >
+        <Select
+          aria-label={uiTexts.workspace.kind}
+          value={category}
+          onChange={({ target }) => setCategory(target.value as StatusCategory)}
+        >
+          {Object.values(StatusCategory).map((choice) => (
+            <option key={choice} value={choice}>
+              {statusCategories[choice]}
+            </option>
+          ))}
+        </Select>
+      </AddNamedItemForm>
+      {removing && (
+        <RemoveStatusDialog status={removing} statuses={statuses} onClose={() => setRemoving(null)} />
+      )}
+    </Section>
+  );
+}

@@ -1,0 +1,45 @@
+import type { FormEvent } from 'react';
+import '../../../ui/confirm-dialog.css';
+import { uiTexts } from '../../../texts/ui-texts';
+import { Button } from '../../../ui/button';
+import { Field } from '../../../ui/field';
+import { Modal } from '../../../ui/modal';
+import { TextInput } from '../../../ui/text-input';
+
+const MIN_PASSPHRASE_LENGTH = 8;
+const MAX_PASSPHRASE_LENGTH = 256;
+
+interface WorkspaceBackupDialogProps {
+  /** Runs after `onClose`; without a passphrase with an empty text. */
+  onBackUp(passphrase: string): void;
+  onClose(): void;
+}
+
+export function WorkspaceBackupDialog({ onBackUp, onClose }: WorkspaceBackupDialogProps) {
+  function submit(event: FormEvent<HTMLFormElement>): void {
+    event.preventDefault();
+    const passphrase = new FormData(event.currentTarget).get('passphrase') as string;
+    onClose();
+    onBackUp(passphrase);
+  }
+
+  return (
+    <Modal title={uiTexts.workspace.backup} onClose={onClose}>
+      <form onSubmit={submit}>
+        <Field label={uiTexts.backup.passphrase} hint={uiTexts.workspace.backupPassphraseHint}>
+          <TextInput
+            type="password"
+            name="passphrase"
+            autoFocus
+            autoComplete="new-password"
+            minLength={MIN_PASSPHRASE_LENGTH}
+            maxLength={MAX_PASSPHRASE_LENGTH}
+          />
+        </Field>
+        <div className="confirm-dialog__buttons">
+          <Button type="submit">{uiTexts.common.continue}</Button>
+        </div>
+      </form>
+    </Modal>
+  );
+}

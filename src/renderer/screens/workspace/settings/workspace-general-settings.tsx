@@ -1,0 +1,64 @@
+import { CREATABLE_WORKSPACE_KINDS, PERSONAL_KIND } from '@qor/core/workspaces';
+import type { IpcPayload } from '../../../../shared/ipc-contract';
+import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
+import { ipcClient } from '../../../client/ipc-client';
+import { useSentValue } from '../../../client/use-sent-value';
+import { uiTexts } from '../../../texts/ui-texts';
+import { Checkbox } from '../../../ui/checkbox';
+import { ColorPicker } from '../../../ui/color-picker';
+import { CommitInput } from '../../../ui/commit-input';
+import { Field } from '../../../ui/field';
+import { SavedSelect } from '../../../ui/saved-select';
+import { Section } from '../../../ui/section';
+import { MAX_NAME_LENGTH } from './name-length';
+import { useSave } from './use-save';
+
+const MAX_DESCRIPTION_LENGTH = 500;
+
+type WorkspacePatch = Omit<IpcPayload<'workspaces', 'update'>, 'id'>;
+
+export function WorkspaceGeneralSettings({ workspace }: { workspace: WorkspaceDetails }) {
+  const save = useSave();
+  const { id, name, description, kind, color } = workspace;
+  const update = (patch: WorkspacePatch) => save(() => ipcClient.workspaces.update({ id, ...patch }));
+  const [syncEnabled, keepSync] = useSentValue(workspace.syncEnabled);
+  return (
+    <Section title={uiTexts.workspace.general} className="form-card">
+      <Field label={uiTexts.common.name}>
+        <CommitInput
+          required
+          maxLength={MAX_NAME_LENGTH}
+          value={name}
+          onCommit={(text) => update({ name: text })}
+        />
+      </Field>
+      <Field label={uiTexts.workspace.description}>
+        <CommitInput
+          as="textarea"
+          rows={2}
+          maxLength={MAX_DESCRIPTION_LENGTH}
+          value={description}
+          onCommit={(text) => update({ description: text })}
+        />
+      </Field>
+      {kind !== PERSONAL_KIND && (
+        <Field label={uiTexts.workspace.kind} className="form-card__choice">
+          <SavedSelect value={kind} onChange={(choice) => update({ kind: choice as WorkspacePatch['kind'] })}>
+            {CREATABLE_WORKSPACE_KINDS.map((choice) => (
+              <option key={choice} value={choice}>
+                {uiTexts.workspace.kinds[choice]}
+              </option>
+            ))}
+          </SavedSelect>
+        </Field>
+      )}
+      <ColorPicker value={color} onChange={(next) => update({ color: next })} />
+      <Checkbox
+        label={uiTexts.workspace.syncEnabled}
+        hint={uiTexts.workspace.syncEnabledHint}
+        checked={syncEnabled}
+        onChange={({ target: { checked } }) => keepSync(checked, update({ syncEnabled: checked }))}
+      />
+    </Section>
+  );
+}
