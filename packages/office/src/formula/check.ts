@@ -25,7 +25,7 @@ function partsOf(node: FormulaNode): FormulaNode[] {
 }
 
 /** Every node before its parts. It goes by a list, as a long sum leans to the left thousands of nodes deep. */
-function* nodesOf(root: FormulaNode): Iterable<FormulaNode> {
+export function* nodesOf(root: FormulaNode): Iterable<FormulaNode> {
   const waiting = [root];
   for (let node = waiting.pop(); node; node = waiting.pop()) {
     yield node;
@@ -34,7 +34,11 @@ function* nodesOf(root: FormulaNode): Iterable<FormulaNode> {
 }
 
 /** Tells why a formula that the user typed, without its "=", cannot be stored; null when it can. */
-export function checkFormula(formula: string, workbook: Workbook): FormulaProblem | null {
+export function checkFormula(
+  formula: string,
+  workbook: Workbook,
+  names = new DefinedNames(workbook),
+): FormulaProblem | null {
   if (OUTSIDE.test(formula.replace(TEXTS, ''))) return 'external';
   let root: FormulaNode;
   try {
@@ -43,7 +47,6 @@ export function checkFormula(formula: string, workbook: Workbook): FormulaProble
     if (error instanceof FormulaError) return 'syntax';
     throw error;
   }
-  const names = new DefinedNames(workbook);
   for (const node of nodesOf(root)) {
     if (node.type === 'call' && !isKnownFunction(node.name)) return 'function';
     if (node.type === 'name' && !names.has(node.name)) return 'name';

@@ -1,14 +1,8 @@
 import type { CellAddress } from '@qor/core/cells';
+import { writtenDate } from '../xlsx/cell-texts';
 import type { Sheet } from '../xlsx/sheet';
 import { first, textOf } from '../xml';
 import { CellError, type SingleValue } from './values';
-
-/** What is no number stands as the text that it is. */
-function numberOrText(text: string): SingleValue {
-  if (text === '') return null;
-  const number = Number(text);
-  return Number.isNaN(number) ? text : number;
-}
 
 /** The value that the file holds in a cell, for a formula its last result. */
 export function storedValue(sheet: Sheet, address: CellAddress): SingleValue {
@@ -26,5 +20,9 @@ export function storedValue(sheet: Sheet, address: CellAddress): SingleValue {
   const text = textOf(value);
   if (type === 'str') return text;
   if (type === 'b') return text === '1';
-  return type === 'e' ? new CellError(text) : numberOrText(text);
+  if (type === 'e') return new CellError(text);
+  if (text === '') return null;
+  const number = type === 'd' ? writtenDate(text, sheet.workbook.uses1904) : Number(text);
+  // What is no number stands as the text that it is.
+  return Number.isNaN(number) ? text : number;
 }

@@ -45,7 +45,7 @@ function storedText(sheet: Sheet, cell: XmlElement): string {
 }
 
 /** A date that another program wrote out, such as "2024-02-29T08:30:00", as a number of the workbook. */
-function writtenDate(text: string, uses1904: boolean): number {
+export function writtenDate(text: string, uses1904: boolean): number {
   return dateToSerial(new Date(text.includes('T') ? `${text.replace(/Z$/, '')}Z` : text), uses1904);
 }
 
