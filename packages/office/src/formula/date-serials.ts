@@ -4,7 +4,7 @@ import { DAY_MS } from '@qor/core/dates';
  * Day 0 of a workbook's date system. The 1900 system begins two days early, so that serials from March 1900 on
  * agree with programs that count a 29 February 1900.
  */
-export function epochOf(uses1904: boolean): number {
+function epochOf(uses1904: boolean): number {
   return uses1904 ? Date.UTC(1904, 0, 1) : Date.UTC(1899, 11, 30);
 }
 

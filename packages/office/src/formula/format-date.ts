@@ -16,7 +16,7 @@ const LEFTOVERS = /[_*].|\[[^\]]*\]/gsu;
 /** Writes its part of the text; `elapsed` is the whole serial in milliseconds. */
 type Field = (moment: Date, elapsed: number) => string;
 
-export function pad(value: number, length = 2): string {
+function pad(value: number, length = 2): string {
   return String(value).padStart(length, '0');
 }
 

@@ -35,7 +35,7 @@ const BINARY: ReadonlyMap<string, number> = new Map([
 ]);
 
 /** Reads one formula by precedence climbing; operators of equal power group to the left, "^" included. */
-export class Parser {
+class Parser {
   readonly #tokens: Token[];
   #position = 0;
   #depth = 0;

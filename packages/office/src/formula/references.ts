@@ -2,6 +2,8 @@ import { columnName, columnNumber, MAX_COLUMN, MAX_ROW, parseCell } from '@qor/c
 import { FormulaError } from './formula-error';
 
 const PLAIN_SHEET = /^[\p{L}_][\p{L}\p{N}_.]*$/u;
+/** How the other way of writing references begins, R1C1, which no bare name may look like. */
+const ROW_AND_COLUMN = /^(?:RC?|C)(?:\d|$)/i;
 const CORNER = /^(\$?)([A-Z]*)(\$?)(\d*)$/;
 
 /** One end of a reference. The row is null in "A:C", the column in "2:5"; "$" fixes either. */
@@ -19,8 +21,8 @@ export interface CellReference {
   to: Corner | null;
 }
 
-export function needsQuotes(name: string): boolean {
-  return !PLAIN_SHEET.test(name) || parseCell(name) !== null;
+function needsQuotes(name: string): boolean {
+  return !PLAIN_SHEET.test(name) || parseCell(name) !== null || ROW_AND_COLUMN.test(name);
 }
 
 export function quoteSheet(name: string): string {
@@ -54,7 +56,7 @@ export function parseReference(text: string): CellReference {
   return { sheet, from: readCorner(from), to: to === undefined ? null : readCorner(to) };
 }
 
-export function cornerText({ row, column, isRowFixed, isColumnFixed }: Corner): string {
+function cornerText({ row, column, isRowFixed, isColumnFixed }: Corner): string {
   const columnText = column === null ? '' : (isColumnFixed ? '$' : '') + columnName(column);
   const rowText = row === null ? '' : (isRowFixed ? '$' : '') + row;
   return columnText + rowText;

@@ -11,6 +11,7 @@ describe('rewriting references', () => {
     ['Sheet2!A1:B2', 0, 16_384, '#REF!'],
     ['"A1"&A1', 1, 0, '"A1"&A2'],
     ["[1]Sheet1!A1+'[2]x'!A1", 1, 1, "[1]Sheet1!A1+'[2]x'!A1"],
+    ["Sales[[#This Row],['[A1']]]*A1", 1, 0, "Sales[[#This Row],['[A1']]]*A2"],
     ['LOG10(A1) + Rate1000000000', 1, 0, 'LOG10(A2) + Rate1000000000'],
   ])('moves %s by %i rows and %i columns', (formula, rows, columns, moved) => {
     expect(moveFormula(formula, rows, columns)).toBe(moved);
@@ -25,9 +26,11 @@ describe('rewriting references', () => {
   });
 
   it('quotes only the sheet names that need it', () => {
-    expect(['Sheet 1', 'AB12', 'Data_2024', 'BảngLương', "It's"].map(quoteSheet)).toEqual([
+    expect(['Sheet 1', 'AB12', 'C', 'RC1x', 'Data_2024', 'BảngLương', "It's"].map(quoteSheet)).toEqual([
       "'Sheet 1'",
       "'AB12'",
+      "'C'",
+      "'RC1x'",
       'Data_2024',
       'BảngLương',
       "'It''s'",

@@ -18,10 +18,9 @@ export const NUMBER_ERROR = new CellError('#NUM!');
 
 /** What one cell can hold; null is an empty cell. */
 export type SingleValue = number | string | boolean | null | CellError;
-export type CellValue = SingleValue | Matrix;
 
 /** A value in a calculation: undefined is an argument that was left out, which otherwise counts as empty. */
-export type Value = CellValue | undefined;
+export type Value = SingleValue | Matrix | undefined;
 
 /** The cells of a range, or the list that a function made; then it has no origin. */
 export class Matrix {

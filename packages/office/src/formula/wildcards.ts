@@ -2,7 +2,7 @@ const PARTS = /~([*?~])|./gsu;
 const SYNTAX = /[\\^$.*+?()[\]{}|/]/;
 
 /** Finds a pattern in a text: the place of the leftmost match, -1 when there is none. */
-export type Matcher = (text: string) => number;
+type Matcher = (text: string) => number;
 
 /** The expressions of what stands between the stars of a pattern. */
 function piecesOf(pattern: string): string[] {

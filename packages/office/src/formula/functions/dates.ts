@@ -16,12 +16,12 @@ export interface Context {
 export type ContextFunction = (context: Context, ...args: Value[]) => Value;
 
 /** `month` counts from 0; months and days beyond their bounds carry over. */
-export function makeDate(year: number, month: number, day: number, { uses1904 }: Context): number {
+function makeDate(year: number, month: number, day: number, { uses1904 }: Context): number {
   return dateToSerial(new Date(Date.UTC(year, month, day)), uses1904);
 }
 
 /** A number as it is, a text by the day that it names. */
-export function toSerial(value: Value, context: Context): number {
+function toSerial(value: Value, context: Context): number {
   const single = firstOf(value);
   if (typeof single === 'string') {
     const text = single.trim();

@@ -18,7 +18,7 @@ import {
 import { type EagerFunction, isError, logical } from './arguments';
 
 /** Works out one argument; an error is raised. */
-export type Thunk = () => Calculation<Value>;
+type Thunk = () => Calculation<Value>;
 
 /** Where a function is called. In list mode areas are tested place by place. */
 interface CallPlace {
@@ -27,7 +27,7 @@ interface CallPlace {
 }
 
 /** A function that works out only the arguments it needs. */
-export type LazyFunction = (args: readonly Thunk[], place: CallPlace) => Calculation<Value>;
+type LazyFunction = (args: readonly Thunk[], place: CallPlace) => Calculation<Value>;
 
 export const LOGIC: Readonly<Record<string, EagerFunction>> = {
   AND: (...args) => logical(args).every(Boolean),
