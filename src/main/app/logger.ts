@@ -9,9 +9,18 @@ export interface Logger {
   error(scope: string, error: unknown): void;
 }
 
+function textOf(error: unknown): string {
+  try {
+    return String(error);
+  } catch {
+    // Anything may be thrown, even what has no text.
+    return 'unknown error';
+  }
+}
+
 /** One entry: when, where and what. Never the payload of a call, so nothing of the user's work gets here. */
 function entryOf(scope: string, error: unknown): string {
-  const { code = '', stack = String(error) } = (error ?? {}) as { code?: unknown; stack?: string };
+  const { code = '', stack = textOf(error) } = (error ?? {}) as { code?: unknown; stack?: string };
   return `${new Date().toISOString()} [${scope}] ${code} ${stack}\n`;
 }
 
@@ -23,6 +32,8 @@ function rotate(directory: string): void {
 
 /** The log of errors on this computer. It works at once and in order, so that a fatal start can end right after. */
 export function createLogger(directory: string): Logger {
+  // The terminal that started the program may be closed: as an error of its own, that would be logged there again.
+  process.stderr.on('error', () => {});
   return {
     error(scope, error) {
       const entry = entryOf(scope, error);

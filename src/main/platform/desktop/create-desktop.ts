@@ -1,3 +1,4 @@
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { Desktop, LoginItems } from '../port';
 import { fileKeyStore, systemKeyStore } from './key-stores';
@@ -6,8 +7,8 @@ import { createSecretProtection } from './secret-protection';
 export interface DesktopOptions {
   /** The program's name, which is also the title of its window. */
   name: string;
-  /** The user's folder for settings, away from the program's data. */
-  configFolder: string;
+  /** The program's folder among the user's settings, away from its data. */
+  configFolder?: string;
 }
 
 const KEY_FILE = 'device-key';
@@ -31,7 +32,10 @@ async function desktopOf(platform: NodeJS.Platform, name: string): Promise<Omit<
 }
 
 /** Everything of this computer's desktop but the window. */
-export async function createDesktop({ name, configFolder }: DesktopOptions): Promise<Desktop> {
+export async function createDesktop({
+  name,
+  configFolder = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), name.toLowerCase()),
+}: DesktopOptions): Promise<Desktop> {
   const { platform } = process;
   // Windows and macOS always have a key store; a Linux machine may have none.
   const keyFile =

@@ -42,7 +42,7 @@ export const cupsPrinters: Printers = {
   async list() {
     const end = await runProgram('lpstat', ['-e']);
     const names = end?.code === 0 ? end.output.split('\n').filter(Boolean) : [];
-    return names.map((name) => ({ name, displayName: name.replaceAll('_', ' ') }));
+    return names.map((name) => ({ name, displayName: name }));
   },
   async print(pdf, job) {
     const end = await runProgram('lp', printArguments(job), pdf);
