@@ -11,14 +11,18 @@ const { showToast, reset } = useUiStore.getState();
 
 beforeEach(reset);
 
-function Page() {
+function Page({ onClosed }: { onClosed?(): void }) {
   const [isOpen, setIsOpen] = useState(false);
+  function close(): void {
+    setIsOpen(false);
+    onClosed?.();
+  }
   return (
     <>
       <button type="button" onClick={() => setIsOpen(true)}>
         Mở
       </button>
-      {isOpen && <Modal title="Trên cùng" placement="full" width={2000} onClose={() => setIsOpen(false)} />}
+      {isOpen && <Modal title="Trên cùng" placement="full" width={2000} onClose={close} />}
       <ToastLayer />
     </>
   );
@@ -41,6 +45,13 @@ it('shows toasts above an open dialog, where their buttons work, and keeps them 
   await expect.element(page.getByText('Đã lưu')).toBeVisible();
   await page.getByRole('status').getByRole('button', { name: 'Đóng' }).click();
   await expect.element(page.getByText('Đã lưu')).not.toBeInTheDocument();
+});
+
+it('shows what a dialog reports as it closes', async () => {
+  await render(<Page onClosed={() => showToast({ text: 'Đã khôi phục' })} />);
+  await page.getByRole('button', { name: 'Mở' }).click();
+  await page.getByRole('button', { name: 'Đóng' }).click();
+  await expect.element(page.getByText('Đã khôi phục')).toBeVisible();
 });
 
 it('shows the last three, each until its time is up or the pointer has left', async () => {

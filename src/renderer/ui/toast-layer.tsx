@@ -29,7 +29,11 @@ export function ToastLayer() {
   const openModals = useUiStore((state) => state.openModals);
   const [host] = useState(makeHost);
 
-  useLayoutEffect(() => raise(host, openModals.at(-1), toasts.length > 0), [host, openModals, toasts]);
+  useLayoutEffect(() => {
+    // A dialog that closes as a toast appears has left the page before it has left the list.
+    const topModal = openModals.findLast((modal) => modal.isConnected);
+    raise(host, topModal, toasts.length > 0);
+  }, [host, openModals, toasts]);
   useLayoutEffect(() => () => host.remove(), [host]);
 
   return createPortal(
