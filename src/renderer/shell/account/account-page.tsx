@@ -1,6 +1,25 @@
+import { ipcClient } from '../../client/ipc-client';
+import { useQuery } from '../../client/use-query';
 import { uiTexts } from '../../texts/ui-texts';
-import { NothingHere } from '../nothing-here';
+import { QueryView } from '../../ui/query-view';
+import { Skeleton } from '../../ui/skeleton';
+import '../settings/form-page.css';
+import { DeviceInfoCard } from './device-info-card';
+import { ProfileCard } from './profile-card';
 
 export function AccountPage() {
-  return <NothingHere title={uiTexts.nav.account} />;
+  const query = useQuery(() => ipcClient.account.get(), 'account');
+  return (
+    <div className="form-page">
+      <h1>{uiTexts.account.title}</h1>
+      <QueryView query={query} skeleton={<Skeleton style={{ height: '22rem' }} />}>
+        {({ profile }) => (
+          <>
+            <ProfileCard profile={profile} />
+            <DeviceInfoCard />
+          </>
+        )}
+      </QueryView>
+    </div>
+  );
 }

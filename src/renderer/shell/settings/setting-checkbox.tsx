@@ -1,23 +1,18 @@
-import type { Settings } from '@qor/core/settings';
+import { useSentValue } from '../../client/use-sent-value';
 import { useSettings } from '../../client/use-settings';
-import type { settings as settingTexts } from '../../texts/settings';
-import { uiTexts } from '../../texts/ui-texts';
 import { Checkbox } from '../../ui/checkbox';
-
-type Switch = {
-  [Name in keyof Settings]: Settings[Name] extends boolean ? Name : never;
-}[keyof Settings] &
-  keyof typeof settingTexts;
+import { type NamedSetting, settingLabel } from './named-setting';
 
 /** One setting that is on or off. */
-export function SettingCheckbox({ name, hint }: { name: Switch; hint?: string }) {
+export function SettingCheckbox({ hint, ...setting }: NamedSetting<boolean> & { hint?: string }) {
   const { settings, update } = useSettings();
+  const [isOn, keep] = useSentValue(settings[setting.name]);
   return (
     <Checkbox
-      label={uiTexts.settings[name]}
+      label={settingLabel(setting)}
       hint={hint}
-      checked={settings[name]}
-      onChange={({ target }) => update({ [name]: target.checked })}
+      checked={isOn}
+      onChange={({ target: { checked } }) => keep(checked, update({ [setting.name]: checked }))}
     />
   );
 }

@@ -1,33 +1,24 @@
-import type { Settings } from '@qor/core/settings';
 import { useSettings } from '../../client/use-settings';
-import type { settings as settingTexts } from '../../texts/settings';
-import { uiTexts } from '../../texts/ui-texts';
 import { CommitInput } from '../../ui/commit-input';
 import { Field } from '../../ui/field';
+import { type NamedSetting, settingLabel } from './named-setting';
 
-type NumberSetting = {
-  [Name in keyof Settings]: Settings[Name] extends number ? Name : never;
-}[keyof Settings];
-type NamedSetting = NumberSetting & keyof typeof settingTexts;
-
-type SettingNumberFieldProps = { min: number; max: number } & (
-  | { name: NamedSetting; label?: string }
-  | { name: NumberSetting; label: string }
-);
+type SettingNumberFieldProps = NamedSetting<number> & { min: number; max: number };
 
 /** One setting that is a whole number. Anything else that is typed stays in the field and goes when it is left. */
-export function SettingNumberField({ name, label, min, max }: SettingNumberFieldProps) {
+export function SettingNumberField({ min, max, ...setting }: SettingNumberFieldProps) {
   const { settings, update } = useSettings();
+  const saved = settings[setting.name];
 
-  function commit(text: string): void {
+  function commit(text: string) {
     const value = Number(text);
-    if (text.trim() && Number.isInteger(value) && min <= value && value <= max)
-      void update({ [name]: value });
+    const isValid = text.trim() !== '' && Number.isInteger(value) && min <= value && value <= max;
+    return isValid && value !== saved ? update({ [setting.name]: value }) : undefined;
   }
 
   return (
-    <Field label={label ?? uiTexts.settings[name as NamedSetting]}>
-      <CommitInput type="number" min={min} max={max} value={String(settings[name])} onCommit={commit} />
+    <Field label={settingLabel(setting)}>
+      <CommitInput type="number" min={min} max={max} value={String(saved)} onCommit={commit} />
     </Field>
   );
 }

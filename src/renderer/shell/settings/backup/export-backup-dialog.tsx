@@ -1,0 +1,42 @@
+import { type FormEvent, useState } from 'react';
+import { uiTexts } from '../../../texts/ui-texts';
+import { Button } from '../../../ui/button';
+import { Field } from '../../../ui/field';
+import { Modal } from '../../../ui/modal';
+import { TextInput } from '../../../ui/text-input';
+import { MAX_PASSWORD_LENGTH, MIN_PASSWORD_LENGTH } from '../new-password';
+
+interface ExportBackupDialogProps {
+  onClose(): void;
+  /** Runs after `onClose`; without a passphrase only the recovery key opens the backup. */
+  onExport(passphrase?: string): void;
+}
+
+export function ExportBackupDialog({ onClose, onExport }: ExportBackupDialogProps) {
+  const [passphrase, setPassphrase] = useState('');
+
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    onClose();
+    onExport(passphrase || undefined);
+  }
+
+  return (
+    <Modal title={uiTexts.backup.exportTo} onClose={onClose}>
+      <form className="form-card" onSubmit={submit}>
+        <Field label={uiTexts.backup.passphrase} hint={uiTexts.backup.passphraseHint}>
+          <TextInput
+            type="password"
+            name="passphrase"
+            autoFocus
+            minLength={MIN_PASSWORD_LENGTH}
+            maxLength={MAX_PASSWORD_LENGTH}
+            value={passphrase}
+            onChange={({ target }) => setPassphrase(target.value)}
+          />
+        </Field>
+        <Button type="submit">{uiTexts.common.continue}</Button>
+      </form>
+    </Modal>
+  );
+}
