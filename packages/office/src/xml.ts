@@ -79,7 +79,8 @@ export function prefixOf(node: XmlElement): string {
   return node.name.slice(0, node.name.indexOf(':') + 1);
 }
 
-function isNamed(node: XmlElement, name: string): boolean {
+/** By local name, whatever the prefix. */
+export function isNamed(node: XmlElement, name: string): boolean {
   return node.name === name || (node.name.endsWith(name) && localName(node) === name);
 }
 
@@ -124,6 +125,12 @@ export function textOf(node: XmlNode | null | undefined): string {
   return text;
 }
 
+/** Visits an element and everything below it, parents before children. */
+export function walk(node: XmlElement, visit: (node: XmlElement) => void): void {
+  visit(node);
+  for (const child of node.children) if (typeof child !== 'string') walk(child, visit);
+}
+
 export function decode(text: string): string {
   if (!text.includes('&')) return text;
   return text.replace(REFERENCE, (reference, decimal?: string, hexadecimal?: string, name?: string) => {
@@ -163,12 +170,8 @@ export function parseXml(text: string): XmlElement {
       position = endOfTag(text, nameEnd) + 1;
     } else if (kind === QUESTION) {
       position = endOfMarkup(text, '?>', position + 2);
-    } else if (text.startsWith(COMMENT, position)) {
-      position = endOfMarkup(text, '-->', position + COMMENT.length);
-    } else if (text.startsWith(CDATA, position)) {
-      const start = position + CDATA.length;
-      position = endOfMarkup(text, ']]>', start);
-      append(current, text.slice(start, position - 3));
+    } else if (kind === EXCLAMATION) {
+      position = readMarked(text, position, current);
     } else {
       const nameEnd = endOfName(text, position + 1);
       const end = endOfTag(text, nameEnd);
@@ -201,6 +204,16 @@ function endOfMarkup(text: string, marker: string, from: number): number {
   const start = text.indexOf(marker, from);
   if (start < 0) throw invalidFile();
   return start + marker.length;
+}
+
+/** Passes over a comment and takes the text of a CDATA section as it stands; nothing else begins with "<!". */
+function readMarked(text: string, from: number, parent: XmlElement): number {
+  if (text.startsWith(COMMENT, from)) return endOfMarkup(text, '-->', from + COMMENT.length);
+  if (!text.startsWith(CDATA, from)) throw invalidFile();
+  const start = from + CDATA.length;
+  const end = endOfMarkup(text, ']]>', start);
+  append(parent, text.slice(start, end - 3));
+  return end;
 }
 
 function isSpace(code: number): boolean {

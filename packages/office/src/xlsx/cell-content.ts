@@ -1,6 +1,6 @@
-import type { CellAddress } from '@qor/core/cells';
+import { type CellAddress, cellName } from '@qor/core/cells';
 import { CellError, type SingleValue } from '../formula/values';
-import { copyOf, elements, localName, sibling, type XmlElement } from '../xml';
+import { copyOf, elements, first, localName, sibling, type XmlElement } from '../xml';
 import { ensureCell } from './cell-index';
 import type { CellRun } from './cell-texts';
 import type { Sheet } from './sheet';
@@ -12,6 +12,9 @@ export interface CellContent {
 }
 
 const isExtension = (node: XmlElement) => localName(node) === 'extLst';
+
+/** What other programs note about a value, such as a picture that stands for it. It means nothing for another one. */
+const NOTES = ['cm', 'vm'];
 
 function setType(cell: XmlElement, type: string | null): void {
   if (type === null) delete cell.attributes.t;
@@ -27,6 +30,7 @@ export function replaceContent(
 ): void {
   const cell = ensureCell(sheet, address);
   setType(cell, type);
+  for (const name of NOTES) delete cell.attributes[name];
   cell.children = [...makeChildren(cell), ...elements(cell).filter(isExtension)];
   sheet.markChanged();
 }
@@ -95,9 +99,13 @@ export function moveContent(sheet: Sheet, from: CellAddress, to: CellAddress): v
   const source = sheet.cell(from)!;
   const target = ensureCell(sheet, to);
   if (source === target) return;
-  setType(target, source.attributes.t ?? null);
-  setType(source, null);
+  for (const name of ['t', ...NOTES]) {
+    target.attributes[name] = source.attributes[name];
+    delete source.attributes[name];
+  }
   target.children = source.children;
   source.children = [];
+  const formula = first(target, 'f');
+  if (formula?.attributes.t === 'array') formula.attributes.ref = cellName(to);
   sheet.masters = null;
 }

@@ -1,5 +1,5 @@
 import { type CellAddress, type CellRange, cellName, parseRange } from '@qor/core/cells';
-import { elements, first, localName, sibling, type XmlElement } from '../xml';
+import { elements, first, localName, sibling, type XmlElement, type XmlNode } from '../xml';
 import { RangeIndex } from './range-index';
 
 /** The children of a worksheet that stand before its merges. */
@@ -15,11 +15,7 @@ const BEFORE_MERGES = new Set([
   'customSheetViews',
 ]);
 
-const isSame = (a: CellRange, b: CellRange) =>
-  a.from.row === b.from.row &&
-  a.from.column === b.from.column &&
-  a.to.row === b.to.row &&
-  a.to.column === b.to.column;
+const nameOf = ({ from, to }: CellRange) => `${cellName(from)}:${cellName(to)}`;
 
 function countElements(list: XmlElement): number {
   let count = 0;
@@ -49,14 +45,17 @@ export class Merges {
     return this.#index.find(address);
   }
 
-  add(range: CellRange): void {
+  add(ranges: readonly CellRange[]): void {
+    if (ranges.length === 0) return;
     const list = first(this.#root, 'mergeCells') ?? this.#addList();
-    const node = sibling(list, 'mergeCell', { ref: `${cellName(range.from)}:${cellName(range.to)}` });
-    list.children.push(node);
+    for (const range of ranges) {
+      const node = sibling(list, 'mergeCell', { ref: nameOf(range) });
+      list.children.push(node);
+      this.#nodes.set(range, node);
+      this.#index?.add(range);
+    }
     list.attributes.count = String(countElements(list));
-    this.#nodes.set(range, node);
-    this.ranges = [...this.ranges, range];
-    this.#index?.add(range);
+    this.ranges = [...this.ranges, ...ranges];
   }
 
   #addList(): XmlElement {
@@ -69,16 +68,21 @@ export class Merges {
     return list;
   }
 
-  remove(range: CellRange): void {
-    const place = this.ranges.findIndex((merge) => isSame(merge, range));
-    const merge = this.ranges[place]!;
+  remove(ranges: readonly CellRange[]): void {
+    const wanted = new Set(ranges.map(nameOf));
+    const gone = new Set<XmlNode>();
+    for (const range of this.ranges) {
+      if (!wanted.delete(nameOf(range))) continue;
+      gone.add(this.#nodes.get(range)!);
+      this.#nodes.delete(range);
+    }
+    if (gone.size === 0) return;
     const list = first(this.#root, 'mergeCells')!;
-    list.children.splice(list.children.indexOf(this.#nodes.get(merge)!), 1);
+    list.children = list.children.filter((child) => !gone.has(child));
     const count = countElements(list);
     list.attributes.count = String(count);
     if (count === 0) this.#root.children.splice(this.#root.children.indexOf(list), 1);
-    this.#nodes.delete(merge);
-    this.ranges = this.ranges.toSpliced(place, 1);
+    this.ranges = this.ranges.filter((range) => this.#nodes.has(range));
     this.#index = null;
   }
 }

@@ -43,12 +43,10 @@ export class RangeIndex {
   #put(level: number, block: number, entry: Entry): void {
     while (this.#levels.length <= level) this.#levels.push(new Map());
     const blocks = this.#levels[level]!;
-    let columns = blocks.get(block);
-    if (!columns) {
-      columns = [];
-      blocks.set(block, columns);
-    }
-    claim(columns, entry.range.from.column, entry.range.to.column, entry);
+    const { from, to } = entry.range;
+    const columns = blocks.get(block);
+    if (columns) claim(columns, from.column, to.column, entry);
+    else blocks.set(block, [{ from: from.column, to: to.column, owner: entry }]);
   }
 
   find({ row, column }: CellAddress): CellRange | undefined {

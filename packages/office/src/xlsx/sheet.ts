@@ -1,7 +1,7 @@
-import type { CellAddress, CellRange } from '@qor/core/cells';
+import { type CellAddress, type CellRange, rangeContains } from '@qor/core/cells';
 import type { PageFit, PageOrientation } from '@qor/core/editing';
 import type { SingleValue } from '../formula/values';
-import { first, invalidFile, localName, type XmlElement } from '../xml';
+import { first, invalidFile, localName, type XmlElement, type XmlNode } from '../xml';
 import {
   type CellContent,
   contentOf,
@@ -28,7 +28,7 @@ import {
 } from './page-setup';
 import { growRows, heightOf, POINTS_PER_PIXEL, renumberRows, writeHeight } from './rows';
 import type { Span } from './spans';
-import { clearFilters, dataRowsAround, isHeading, type RowSpan, tableRanges } from './tables';
+import { clearFilters, dataRowsAround, headingRanges, type RowSpan, tableRanges } from './tables';
 import type { Workbook } from './workbook';
 
 export interface SheetEntry {
@@ -56,7 +56,7 @@ export class Sheet {
   masters: Map<string, SharedMaster> | null = null;
   last: CellAddress | null = null;
   columnSpans: Span<XmlElement>[] | null = null;
-  #merged: Merges;
+  #merges: Merges | null = null;
 
   constructor(workbook: Workbook, { name, partName, isHidden, index }: SheetEntry) {
     const root = workbook.archive.xml(partName);
@@ -70,7 +70,6 @@ export class Sheet {
     this.root = root;
     this.data = data;
     this.rows = indexRows(data);
-    this.#merged = new Merges(root);
   }
 
   reset(): void {
@@ -78,7 +77,7 @@ export class Sheet {
     this.last = null;
     this.columnSpans = null;
     this.rows = indexRows(this.data);
-    this.#merged = new Merges(this.root);
+    this.#merges = null;
   }
 
   markChanged(): void {
@@ -173,6 +172,11 @@ export class Sheet {
     writeResult(this, address, value);
   }
 
+  get #merged(): Merges {
+    this.#merges ??= new Merges(this.root);
+    return this.#merges;
+  }
+
   get merges(): readonly CellRange[] {
     return this.#merged.ranges;
   }
@@ -188,11 +192,19 @@ export class Sheet {
   }
 
   addMerge(range: CellRange): void {
-    this.#merged.add(range);
+    this.addMerges([range]);
+  }
+
+  addMerges(ranges: readonly CellRange[]): void {
+    this.#merged.add(ranges);
   }
 
   removeMerge(range: CellRange): void {
-    this.#merged.remove(range);
+    this.removeMerges([range]);
+  }
+
+  removeMerges(ranges: readonly CellRange[]): void {
+    this.#merged.remove(ranges);
   }
 
   /** Renumbers rows or columns after an insert or delete. `reset` must follow. */
@@ -206,11 +218,14 @@ export class Sheet {
     placeRows(this, number, nodes);
   }
 
-  removeRow(number: number): void {
-    const row = this.rows.get(number);
-    if (!row) return;
-    this.data.children.splice(this.data.children.indexOf(row.node), 1);
-    this.rows.delete(number);
+  removeRow(number: number, last = number): void {
+    const gone = new Set<XmlNode>();
+    for (let row = number; row <= last; row += 1) {
+      const node = this.rows.get(row)?.node;
+      if (node) gone.add(node);
+      this.rows.delete(row);
+    }
+    if (gone.size > 0) this.data.children = this.data.children.filter((child) => !gone.has(child));
   }
 
   setColumnWidth(column: number, pixels: number): void {
@@ -290,6 +305,6 @@ export class Sheet {
   }
 
   isTableHeader(address: CellAddress): boolean {
-    return isHeading(this, address);
+    return headingRanges(this).some((range) => rangeContains(range, address));
   }
 }

@@ -1,4 +1,4 @@
-import { type CellAddress, type CellRange, parseRange, rangeContains } from '@qor/core/cells';
+import { type CellRange, parseRange } from '@qor/core/cells';
 import { attribute, first, localName, type XmlElement } from '../xml';
 import type { Sheet } from './sheet';
 
@@ -40,11 +40,11 @@ export function dataRowsAround(sheet: Sheet, row: number): RowSpan | null {
   return spans.find(({ from, to }) => row >= from && row <= to) ?? null;
 }
 
-/** Whether the cell is a heading of a table. A workbook with an empty one is damaged. */
-export function isHeading(sheet: Sheet, address: CellAddress): boolean {
-  return tableParts(sheet).some(({ root }) => {
+/** The headings of each table, which must not be empty: the workbook would be damaged. */
+export function headingRanges(sheet: Sheet): CellRange[] {
+  return tableParts(sheet).flatMap(({ root }) => {
     const range = hasHeader(root) ? rangeOf(root) : null;
-    return range !== null && address.row === range.from.row && rangeContains(range, address);
+    return range ? { from: range.from, to: { ...range.to, row: range.from.row } } : [];
   });
 }
 
