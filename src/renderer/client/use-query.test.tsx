@@ -68,3 +68,14 @@ it('hands out the same objects for records that did not change, so that their ro
   ]);
   expect(result.current.data![1]).toBe(before[0]);
 });
+
+it('loads what appeared last first: it lies on top of the rest', async () => {
+  const bridge = installFakeBridge();
+  const loaded: string[] = [];
+  const load = (name: string) => async () => void loaded.push(name);
+  await renderHook(() => useQuery(load('page'), 'page'));
+  await renderHook(() => useQuery(load('drawer'), 'drawer'));
+  loaded.length = 0;
+  bridge.push('data:changed');
+  expect(loaded).toEqual(['drawer', 'page']);
+});

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import { onAppEvent } from './events';
+import { onDataChanged } from './data-changes';
 import { keepUnchanged } from './keep-unchanged';
 import { newestRun } from './newest-run';
 import { useLatest } from './use-latest';
@@ -44,7 +44,7 @@ export function useQuery<Data>(load: () => Promise<Data>, key: string): Query<Da
     return runs.drop;
   }, [key, reload, runs]);
 
-  useEffect(() => onAppEvent('data:changed', reload), [reload]);
+  useEffect(() => onDataChanged(reload), [reload]);
 
   return { ...loaded, reload };
 }

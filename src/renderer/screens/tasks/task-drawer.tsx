@@ -7,10 +7,13 @@ import { QueryView } from '../../ui/query-view';
 import { Skeleton } from '../../ui/skeleton';
 import { TaskDetail, type TaskDetailProps } from './detail/task-detail';
 
-async function loadTaskDrawer(taskId: string): Promise<TaskDetailProps> {
-  const task = await ipcClient.tasks.get({ id: taskId });
-  const [workspace, history] = await Promise.all([
-    ipcClient.workspaces.details({ id: task.workspaceId }),
+/** Once the workspace is known everything is asked for at once, ahead of what the screen below loads again. */
+async function loadTaskDrawer(taskId: string, knownWorkspaceId?: string): Promise<TaskDetailProps> {
+  const loading = ipcClient.tasks.get({ id: taskId });
+  const workspaceId = knownWorkspaceId ?? (await loading).workspaceId;
+  const [task, workspace, history] = await Promise.all([
+    loading,
+    ipcClient.workspaces.details({ id: workspaceId }),
     ipcClient.tasks.history({ id: taskId }),
   ]);
   return { task, workspace, history };
@@ -18,7 +21,10 @@ async function loadTaskDrawer(taskId: string): Promise<TaskDetailProps> {
 
 export function TaskDrawer({ taskId }: { taskId: string }) {
   const closeTask = useUiStore((state) => state.closeTask);
-  const query = useQuery(() => loadTaskDrawer(taskId), taskId);
+  const query = useQuery(
+    (): Promise<TaskDetailProps> => loadTaskDrawer(taskId, query.data?.workspace.id),
+    taskId,
+  );
   return (
     <Modal
       title={query.data?.workspace.name ?? uiTexts.common.loading}
