@@ -15,7 +15,7 @@ export function createMessageBoxes(windowTitle: string): MessageBoxes {
   return {
     ask: async (question) => (await runDialog({ kind: 'ask', question, windowTitle })) as number,
     async showError(title, text) {
-      await runDialog({ kind: 'error', title, text, windowTitle });
+      await runDialog({ kind: 'error', title, text, windowTitle }).catch(() => {});
     },
   };
 }

@@ -16,5 +16,6 @@ export function findOwner(title: string): Pointer | null {
 /** For after a dialog that ended without giving the window back. */
 export function enableOwner(title: string): void {
   const owner = findOwner(title);
-  if (owner) EnableWindow(owner, 1);
+  // The window has to answer, and the main process doesn't wait for it.
+  if (owner) EnableWindow.async(owner, 1, () => {});
 }

@@ -6,6 +6,8 @@ import type { DialogAnswer, DialogRequest, SystemEvent, SystemRequest } from './
 /** It lies beside the main script. */
 const PROGRAM = fileURLToPath(new URL('desktop-program.js', import.meta.url));
 const RESTART_MS = 5000;
+/** The end of a process may overtake what it said last. */
+const LAST_MESSAGE_MS = 500;
 
 function start(task: 'dialog' | 'system'): ChildProcess {
   return spawn(process.execPath, [PROGRAM, task], {
@@ -19,17 +21,18 @@ export function runDialog(request: DialogRequest): Promise<unknown> {
   return new Promise((resolve, reject) => {
     const program = start('dialog');
     let isAnswered = false;
+    function giveUp(): void {
+      if (isAnswered) return;
+      enableOwner(request.windowTitle);
+      reject(new Error('The dialog ended by itself'));
+    }
     program.once('message', (answer: DialogAnswer) => {
       isAnswered = true;
       if ('value' in answer) resolve(answer.value);
       else reject(new Error(answer.failure));
     });
     program.once('error', reject);
-    program.once('exit', (code) => {
-      if (isAnswered) return;
-      enableOwner(request.windowTitle);
-      reject(new Error(`The dialog ended by itself (${code})`));
-    });
+    program.once('exit', () => setTimeout(giveUp, LAST_MESSAGE_MS));
     program.send(request);
   });
 }

@@ -14,7 +14,6 @@ const HAS_ICON = 0x2;
 const HAS_TIP = 0x4;
 const HAS_INFO = 0x10;
 const OWN_ICON = 0x4 | 0x20;
-const RESPECT_QUIET_TIME = 0x80;
 
 const IconData = koffi.struct({
   size: 'uint32',
@@ -78,7 +77,7 @@ export class TrayIcon {
       infoTitle: title,
       // Without a text nothing is shown.
       info: body || ' ',
-      infoFlags: OWN_ICON | RESPECT_QUIET_TIME,
+      infoFlags: OWN_ICON,
       balloonIcon: this.#largeImage,
     });
   }
