@@ -41,32 +41,34 @@ export const DocumentRow = memo(function DocumentRow({
     <li className="record-row">
       <button type="button" className="record-row__open" onClick={() => openDocument(document.id)}>
         <Icon name="document" className="document-row__icon" />
-        <span className="record-row__text">
-          <span className="record-row__title one-line">{document.title}</span>
-          {(typeName || context) && (
-            <span className="record-row__context">
-              {typeName && (
-                <span className="document-row__type">
-                  <ColorDot color={typeColor} />
-                  <span className="one-line">{typeName}</span>
-                </span>
-              )}
-              {context && <span className="one-line">{context}</span>}
-            </span>
-          )}
-        </span>
-        <span className="record-row__facts">
-          <ExpiryBadge document={document} />
-          {fileCount > 0 && (
-            <span className="document-row__detail" title={uiTexts.document.fileCount(fileCount)}>
-              <Icon name="clip" size={14} />
-              {fileCount}
-            </span>
-          )}
-          <Chip color={documentStatusColor(document)}>
-            <span className="one-line">{documentStatusLabel(document)}</span>
-          </Chip>
-          <span className="document-row__detail">{formatDay(document.documentDate)}</span>
+        <span className="record-row__content">
+          <span className="record-row__text">
+            <span className="record-row__title one-line">{document.title}</span>
+            {(typeName || context) && (
+              <span className="record-row__context">
+                {typeName && (
+                  <span className="document-row__type">
+                    <ColorDot color={typeColor} />
+                    <span className="one-line">{typeName}</span>
+                  </span>
+                )}
+                {context && <span className="one-line">{context}</span>}
+              </span>
+            )}
+          </span>
+          <span className="record-row__facts">
+            <ExpiryBadge document={document} />
+            {fileCount > 0 && (
+              <span className="document-row__detail" title={uiTexts.document.fileCount(fileCount)}>
+                <Icon name="clip" size={14} />
+                {fileCount}
+              </span>
+            )}
+            <Chip color={documentStatusColor(document)}>
+              <span className="one-line">{documentStatusLabel(document)}</span>
+            </Chip>
+            <span className="document-row__detail">{formatDay(document.documentDate)}</span>
+          </span>
         </span>
       </button>
       {canEdit && <EditDocumentButton document={document} />}

@@ -34,31 +34,33 @@ export const TaskRow = memo(function TaskRow({
     <li className="record-row">
       <TaskDoneToggle task={task} />
       <button type="button" className="record-row__open" onClick={() => openTask(task.id)}>
-        <span className="record-row__text">
-          <span className={classes('record-row__title one-line', isDone && 'record-row__title--done')}>
-            {task.title}
-          </span>
-          {(context || task.options.length > 0) && (
-            <span className="record-row__context">
-              {context && <span className="one-line">{context}</span>}
-              <TaskOptions task={task} />
+        <span className="record-row__content">
+          <span className="record-row__text">
+            <span className={classes('record-row__title one-line', isDone && 'record-row__title--done')}>
+              {task.title}
             </span>
-          )}
-        </span>
-        <span className="record-row__facts">
-          <TaskMeta task={task} />
-          {task.tags.slice(0, MAX_TAGS).map(({ id, name, color }) => (
-            <Chip key={id} color={color}>
-              <span className="one-line">{name}</span>
-            </Chip>
-          ))}
-          <PriorityLabel priority={task.priority} />
-          {showStatus && (
-            <Chip color={task.statusColor}>
-              <span className="one-line">{task.statusName}</span>
-            </Chip>
-          )}
-          <TaskDueLabel task={task} showSpan={showSpan} />
+            {(context || task.options.length > 0) && (
+              <span className="record-row__context">
+                {context && <span className="one-line">{context}</span>}
+                <TaskOptions task={task} />
+              </span>
+            )}
+          </span>
+          <span className="record-row__facts">
+            <TaskMeta task={task} />
+            {task.tags.slice(0, MAX_TAGS).map(({ id, name, color }) => (
+              <Chip key={id} color={color}>
+                <span className="one-line">{name}</span>
+              </Chip>
+            ))}
+            <PriorityLabel priority={task.priority} />
+            {showStatus && (
+              <Chip color={task.statusColor}>
+                <span className="one-line">{task.statusName}</span>
+              </Chip>
+            )}
+            <TaskDueLabel task={task} showSpan={showSpan} />
+          </span>
         </span>
       </button>
     </li>
