@@ -66,7 +66,13 @@ describe('the program', () => {
         asked.on('error', reject).end();
       });
     const cookie = `qor=${'0'.repeat(64)}`;
-    for (const headers of [{}, { host }, { host, cookie }, { host: 'evil.example', cookie }]) {
+    const strangers: Record<string, string>[] = [
+      {},
+      { host },
+      { host, cookie },
+      { host: 'evil.example', cookie },
+    ];
+    for (const headers of strangers) {
       expect(await ask('/', headers)).toEqual([404, 0]);
     }
     const socket = new WebSocket(`ws://127.0.0.1:${port}/calls`, {

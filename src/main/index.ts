@@ -1,1 +1,59 @@
-console.log('QOR');
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { IS_PACKAGED } from './app/build';
+import { createLogger } from './app/logger';
+import { createPaths } from './app/paths';
+import { Program } from './app/program';
+import { HIDDEN_FLAG } from './app/startup';
+import { userDataOf } from './app/user-data';
+import { readRendererFile } from './app/window';
+import { takeInstance } from './platform/browser/instance-lock';
+import { createWindowHost } from './platform/browser/window-host';
+import { browserPath } from './platform/browser-path';
+import { createDesktop } from './platform/desktop/create-desktop';
+
+const BRIDGE_FILE = fileURLToPath(new URL('../bridge/bridge.js', import.meta.url));
+
+const args = process.argv.slice(2);
+const userData = userDataOf(args, process.env);
+const paths = createPaths(join(userData.folder, 'data'));
+const logger = createLogger(paths.logs);
+process.on('uncaughtException', (error) => logger.error('uncaughtException', error));
+process.on('unhandledRejection', (error) => logger.error('unhandledRejection', error));
+
+let program: Program | null = null;
+const isFirst = await takeInstance(userData.folder, args, (second) => {
+  if (!second.includes(HIDDEN_FLAG)) program?.showWindow();
+});
+if (!isFirst) process.exit(0);
+
+const desktop = await createDesktop({ name: 'QOR' });
+try {
+  const executablePath = browserPath();
+  if (!executablePath) throw new Error('There is no Chromium, Chrome or Edge on this computer');
+  const host = await createWindowHost({
+    executablePath,
+    profileFolder: join(userData.folder, 'window'),
+    bridgeFile: BRIDGE_FILE,
+    read: readRendererFile,
+    isHeadless: !hasDisplay(),
+    devtoolsPort: IS_PACKAGED ? null : Number(process.env.QOR_DEVTOOLS_PORT) || null,
+  });
+  program = new Program({ args, userData, paths, logger, desktop, host });
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
+    process.on(signal, () => void program?.end());
+  await program.start();
+} catch (error) {
+  logger.error('startup', error);
+  await desktop.messages.showError(
+    'QOR không thể khởi động',
+    `Dữ liệu của bạn chưa bị thay đổi.\nChi tiết được ghi tại: ${paths.logs}`,
+  );
+  process.exit(1);
+}
+
+function hasDisplay(): boolean {
+  if (process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY) return true;
+  console.log('There is no display here: QOR runs without showing its window.');
+  return false;
+}

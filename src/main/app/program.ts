@@ -43,14 +43,14 @@ export class Program {
   readonly #startup: Startup;
   readonly #notify: Notifier;
   readonly #mayLoseUnsaved: () => Promise<boolean>;
-  #window: HostWindow | null = null;
+  readonly #window: HostWindow;
   #tray: Tray | null = null;
   #updater: UpdateService | null = null;
   #isQuitting = false;
 
   constructor(parts: ProgramParts) {
     this.#parts = parts;
-    const { paths, logger, desktop, userData } = parts;
+    const { paths, logger, desktop, host, userData } = parts;
     this.#startup = createStartup({
       app: desktop.loginItems,
       execPath: process.execPath,
@@ -87,12 +87,20 @@ export class Program {
         onSettings: this.#startup.apply,
       },
     });
+    this.#window = host.createWindow({
+      ...WINDOW_SIZE,
+      onCloseRequest: () => this.#answerClose(),
+      onClosed: () => void this.quit(),
+    });
     this.#mayLoseUnsaved = createUnsavedQuestion(desktop.messages, () => this.#session.services);
   }
 
   /** Everything is in its place before the window loads, so that its first call is answered. */
   async start(): Promise<void> {
     const { args, logger, desktop, host } = this.#parts;
+    const mayStayHidden = args.includes(HIDDEN_FLAG);
+    // The browser comes up while the vault opens.
+    if (!mayStayHidden) this.#window.prepare();
     await startSession(this.#session, logger.error);
     const updater = await this.#createUpdater();
     this.#updater = updater;
@@ -105,7 +113,7 @@ export class Program {
       handlers: createHandlers({
         session: this.#session,
         dialogs: desktop.dialogs,
-        printer: createPrinter({ printers: desktop.printers, getContents: () => this.#window! }),
+        printer: createPrinter({ printers: desktop.printers, getContents: () => this.#window }),
         startup: this.#startup,
         shell: desktop.shell,
         appInfo: { version: VERSION, platform: process.platform },
@@ -116,17 +124,13 @@ export class Program {
     watchSystem(desktop.system, this.#session, this.#lockQuietly);
     desktop.system.onSessionEnd(this.#endNow);
     this.#tray = await this.#createTray();
-    this.#window = await host.openWindow({
-      ...WINDOW_SIZE,
-      isHidden: args.includes(HIDDEN_FLAG) && this.#session.isUnlocked && this.#tray !== null,
-      onCloseRequest: () => this.#answerClose(),
-      onClosed: () => void this.quit(),
-    });
+    // A vault that waits for its password is always shown, and so is a program that no tray leads back to.
+    if (!(mayStayHidden && this.#session.isUnlocked && this.#tray)) await this.#window.show();
     updater.start().catch((error) => logger.error('update-start', error));
   }
 
   showWindow(): void {
-    this.#window?.show().catch((error) => this.#parts.logger.error('window', error));
+    this.#window.show().catch((error) => this.#parts.logger.error('window', error));
   }
 
   /** Ends the program, unless somebody stays to save a design. */
@@ -148,7 +152,7 @@ export class Program {
     this.#updater?.dispose();
     await this.#session.close().catch((error) => logger.error('shutdown', error));
     // The installer replaces the program's files: it may start only now that the database is closed.
-    await this.#updater?.launchPending();
+    this.#updater?.launchPending();
     this.#tray?.remove();
     desktop.system.close();
     await host.close();
@@ -156,7 +160,7 @@ export class Program {
   }
 
   readonly #emit = <Name extends keyof IpcEvents>(name: Name, payload: IpcEvents[Name]): void => {
-    this.#window?.send(eventChannel(name), payload);
+    this.#window.send(eventChannel(name), payload);
   };
 
   readonly #lockQuietly = (): void => {
@@ -172,6 +176,7 @@ export class Program {
     } catch (error) {
       this.#parts.logger.error('session-end', error);
     }
+    process.exit(0);
   };
 
   async #answerClose(): Promise<CloseAnswer> {

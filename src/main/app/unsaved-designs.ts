@@ -22,7 +22,8 @@ export function createUnsavedQuestion(messages: MessageBoxes, services: () => Se
   let mayQuit = false;
   return async function mayLoseUnsaved(): Promise<boolean> {
     if (mayQuit || !designsOf(services()).some((designs) => designs?.hasUnsaved)) return true;
-    mayQuit = (await messages.ask(QUESTION)) === LEAVE;
+    // Where nobody can be asked, the designs are kept.
+    mayQuit = (await messages.ask(QUESTION).catch(() => null)) === LEAVE;
     return mayQuit;
   };
 }

@@ -21,8 +21,6 @@ export type CloseAnswer = 'hide' | 'stay' | 'close';
 export interface WindowOptions {
   width: number;
   height: number;
-  /** Not shown until somebody asks for the window. */
-  isHidden: boolean;
   onCloseRequest(): CloseAnswer | Promise<CloseAnswer>;
   onClosed(): void;
 }
@@ -34,6 +32,8 @@ export interface PdfPage {
 }
 
 export interface HostWindow {
+  /** Begins what takes time before the window can be shown. The page itself loads only when it is. */
+  prepare(): void;
   /** Opens, restores, shows and focuses the window; the first time it is maximised. */
   show(): Promise<void>;
   send(channel: string, payload: unknown): void;
@@ -55,7 +55,8 @@ export interface ContentAnswer {
 export interface WindowHost extends CallRegistry {
   /** The origin of the program's own page. */
   readonly origin: string;
-  openWindow(options: WindowOptions): Promise<HostWindow>;
+  /** Nothing is seen of the window before it is shown. */
+  createWindow(options: WindowOptions): HostWindow;
   close(): Promise<void>;
 }
 

@@ -1,6 +1,6 @@
 import { sanitizeFileName } from '../../files/file-names';
-import type { CallsOf } from '../call-types';
 import type { FileDialogs, FileFilter } from '../../platform/port';
+import type { CallsOf } from '../call-types';
 import { saveTo, withChoice } from '../dialogs';
 import type { HandlerParts } from '../handler-parts';
 import { delegate, serviceOf } from '../services';

@@ -15,9 +15,16 @@ export interface BrowserWindowOptions extends WindowOptions {
   send(channel: string, payload: unknown): void;
 }
 
+interface Launched {
+  page: Page;
+  /** Called when the page has its cookie and asks again. */
+  planted(): void;
+}
+
 /** The program's one window: a browser in application mode, started when the window is shown and gone with it. */
 export class BrowserWindow implements HostWindow {
   readonly #options: BrowserWindowOptions;
+  #launching: Promise<Launched> | null = null;
   #opening: Promise<Page> | null = null;
   #browser: Browser | null = null;
   #isEnding = false;
@@ -26,19 +33,29 @@ export class BrowserWindow implements HostWindow {
     this.#options = options;
   }
 
+  prepare(): void {
+    if (this.#isEnding || this.#launching) return;
+    this.#launching = this.#launch();
+    // Whoever shows the window hears of the failure.
+    this.#launching.catch(() => {});
+  }
+
   async show(): Promise<void> {
     if (this.#isEnding) return;
-    if (!this.#opening) {
-      this.#opening = this.#open();
-      this.#opening.catch(() => {
-        this.#opening = null;
-      });
-      await this.#opening;
+    if (this.#opening) {
+      const page = await this.#opening;
+      await restore(page);
+      await page.bringToFront();
       return;
     }
-    const page = await this.#opening;
-    await restore(page);
-    await page.bringToFront();
+    this.prepare();
+    this.#opening = this.#load(this.#launching!);
+    try {
+      await this.#opening;
+    } catch (error) {
+      this.#forget();
+      throw error;
+    }
   }
 
   send(channel: string, payload: unknown): void {
@@ -65,7 +82,7 @@ export class BrowserWindow implements HostWindow {
   /** Ends the browser without asking anybody. */
   async destroy(): Promise<void> {
     this.#isEnding = true;
-    await this.#opening?.catch(() => {});
+    await this.#launching?.catch(() => {});
     await this.#browser?.close().catch(() => {});
   }
 
@@ -74,9 +91,17 @@ export class BrowserWindow implements HostWindow {
     return this.#opening;
   }
 
-  async #open(): Promise<Page> {
+  #forget(): void {
+    this.#browser = null;
+    this.#launching = null;
+    this.#opening = null;
+  }
+
+  /** A browser with an empty page that has everything the program's own page needs. */
+  async #launch(): Promise<Launched> {
     const { loopback, isHeadless, executablePath, profileFolder, width, height, devtoolsPort } =
       this.#options;
+    const planted = loopback.expectWindow();
     const browser = await puppeteer.launch({
       executablePath,
       userDataDir: prepareProfile(profileFolder),
@@ -91,6 +116,8 @@ export class BrowserWindow implements HostWindow {
       handleSIGINT: false,
       handleSIGTERM: false,
       handleSIGHUP: false,
+      // On Linux the browser takes the language of its date fields from here, elsewhere from its flag.
+      env: { ...process.env, LANGUAGE: 'vi' },
       args: [
         ...windowFlags({ address: `${loopback.origin}/`, width, height, devtoolsPort }),
         ...(isHeadless ? ['--headless=new'] : ['--start-maximized']),
@@ -111,16 +138,20 @@ export class BrowserWindow implements HostWindow {
     });
     const bridge = await readFile(this.#options.bridgeFile, 'utf8');
     await page.evaluateOnNewDocument(`{const QOR_TICKET=${JSON.stringify(loopback.ticket)};${bridge}}`);
-    loopback.planted();
-    await page.goto(`${loopback.origin}/`, { waitUntil: 'domcontentloaded' });
+    return { page, planted };
+  }
+
+  async #load(launching: Promise<Launched>): Promise<Page> {
+    const { page, planted } = await launching;
+    planted();
+    await page.goto(`${this.#options.loopback.origin}/`, { waitUntil: 'domcontentloaded' });
     return page;
   }
 
   /** The user closed the window, or the browser ended by itself. */
   async #closed(browser: Browser): Promise<void> {
     if (this.#browser !== browser) return;
-    this.#browser = null;
-    this.#opening = null;
+    this.#forget();
     await browser.close().catch(() => {});
     if (this.#isEnding) return;
     const answer = await this.#options.onCloseRequest();

@@ -11,7 +11,7 @@ export const COOKIE_NAME = 'qor';
 const LOOPBACK = '127.0.0.1';
 const CALLS_PATH = '/calls';
 const SECRET_BYTES = 32;
-/** How long the window's first request may wait for its cookie. */
+/** How long a window's first request may wait for its cookie. */
 const PLANTING_MS = 10_000;
 /** Dropped template files: 30 of 12 MiB, and some room for the rest. */
 const MAX_MESSAGE_BYTES = 400 * 1024 * 1024;
@@ -22,8 +22,11 @@ export interface Loopback {
   secret: string;
   /** The first message of a connection for calls: only the program's own page knows it. */
   ticket: string;
-  /** The window has its cookie: from now on a request without it is refused at once. */
-  planted(): void;
+  /**
+   * A window is about to ask for its page before its cookie can be planted. Refused at once, it would show an error
+   * page: until the answered function is called, requests without the cookie wait for their refusal.
+   */
+  expectWindow(): () => void;
   close(): void;
 }
 
@@ -51,18 +54,13 @@ export async function listenOnLoopback({ read, onPage }: LoopbackOptions): Promi
   const secret = randomBytes(SECRET_BYTES).toString('hex');
   const ticket = randomBytes(SECRET_BYTES).toString('hex');
   let host = '';
-  let planted = () => {};
-  const isPlanted = new Promise<void>((resolve) => {
-    planted = resolve;
-    setTimeout(resolve, PLANTING_MS).unref();
-  });
+  let isPlanted = Promise.resolve();
 
   const isOwn = (request: IncomingMessage) =>
     request.headers.host === host && isSame(cookieOf(request), secret);
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
     if (!isOwn(request)) {
-      // The window asks for its page before the cookie can be planted; refused at once, it would show an error page.
       await isPlanted;
       response.writeHead(404).end();
       return;
@@ -105,7 +103,14 @@ export async function listenOnLoopback({ read, onPage }: LoopbackOptions): Promi
     origin: `http://${host}`,
     secret,
     ticket,
-    planted,
+    expectWindow() {
+      let planted = () => {};
+      isPlanted = new Promise((resolve) => {
+        planted = resolve;
+        setTimeout(resolve, PLANTING_MS).unref();
+      });
+      return planted;
+    },
     close() {
       for (const socket of sockets.clients) socket.terminate();
       server.close();

@@ -33,7 +33,7 @@ export async function createWindowHost({ read, ...options }: WindowHostOptions):
     handle(channel, handler) {
       handlers.set(channel, handler);
     },
-    async openWindow(windowOptions: WindowOptions) {
+    createWindow(windowOptions: WindowOptions) {
       const window = new BrowserWindow({
         ...options,
         ...windowOptions,
@@ -45,7 +45,6 @@ export async function createWindowHost({ read, ...options }: WindowHostOptions):
         },
       });
       windows.push(window);
-      if (!windowOptions.isHidden) await window.show();
       return window;
     },
     async close() {

@@ -1,0 +1,29 @@
+import { join } from 'node:path';
+import { createPaths } from '../../src/main/app/paths';
+import { osSecureStorage } from '../../src/main/app/secure-storage';
+import { AppSession } from '../../src/main/app/session';
+import { openVaultDatabase } from '../../src/main/app/session-database';
+import { createDesktop } from '../../src/main/platform/desktop/create-desktop';
+import { makeYearOfWork, type YearOptions } from '../year-of-work';
+
+/** Makes a vault without a password in a user data folder and puts a year of work into it. */
+export async function fillVault(userData: string, options?: YearOptions): Promise<void> {
+  const desktop = await createDesktop({ name: 'QOR' });
+  const paths = createPaths(join(userData, 'data'));
+  const session = new AppSession({
+    paths,
+    secureStorage: osSecureStorage(desktop.secrets),
+    appVersion: 'bench',
+  });
+  await session.start();
+  await session.create();
+  await session.confirmRecoveryKey();
+  await session.close();
+  // The services of an open session would write their own state over that of the year.
+  await session.vault.unlock();
+  const db = openVaultDatabase(paths, session.vault, Date.now);
+  makeYearOfWork(db, options);
+  db.close();
+  session.vault.lockKeys();
+  desktop.system.close();
+}
