@@ -1,5 +1,5 @@
 import { DomainError, ErrorCode } from '@qor/core/errors';
-import { attribute, elements, invalidFile, parseXml, serializeXml, type XmlElement } from './xml';
+import { attribute, elements, invalidFile, parseXml, type XmlElement, xmlBytes } from './xml';
 import { unzipEntry, writeZip, type ZipEntry, zipEntries } from './zip';
 
 const MEBIBYTE = 1024 * 1024;
@@ -156,7 +156,7 @@ export class OfficeArchive {
 
   save(): Uint8Array {
     for (const [name, { root, isChanged }] of this.trees) {
-      if (isChanged) this.parts.set(name, new TextEncoder().encode(serializeXml(root)));
+      if (isChanged) this.parts.set(name, xmlBytes(root));
     }
     const leading = [CONTENT_TYPES, PACKAGE_RELATIONSHIPS].filter((name) => this.parts.has(name));
     const names = new Set([...leading, ...this.parts.keys()]);

@@ -31,6 +31,7 @@ const WIDE_SPACE = /\s/;
 const COMMENT = '<!--';
 const CDATA = '<![CDATA[';
 const NAME_SLOTS = 0xff;
+const PIECE_LENGTH = 16_384;
 
 export type XmlNode = XmlElement | string;
 
@@ -308,7 +309,13 @@ export function encodeAttribute(text: string): string {
     .replaceAll('\t', '&#9;');
 }
 
-export function write(node: XmlNode, output: { text: string }): void {
+/** Where text is written to. `flush` is offered what is there at the ends of elements. */
+export interface XmlOutput {
+  text: string;
+  flush?(): void;
+}
+
+export function write(node: XmlNode, output: XmlOutput): void {
   if (typeof node === 'string') {
     output.text += encode(node);
     return;
@@ -325,10 +332,27 @@ export function write(node: XmlNode, output: { text: string }): void {
   output.text += '>';
   for (const child of node.children) write(child, output);
   output.text += `</${node.name}>`;
+  if (output.text.length > PIECE_LENGTH) output.flush?.();
 }
 
 export function serializeXml(root: XmlElement): string {
   const output = { text: DECLARATION };
   write(root, output);
   return output.text;
+}
+
+/** The document as a file holds it, encoded piece by piece: a large sheet as a single text takes ten times as long. */
+export function xmlBytes(root: XmlElement): Uint8Array {
+  const encoder = new TextEncoder();
+  const pieces: Uint8Array[] = [];
+  const output = {
+    text: DECLARATION,
+    flush() {
+      pieces.push(encoder.encode(output.text));
+      output.text = '';
+    },
+  };
+  write(root, output);
+  output.flush();
+  return Buffer.concat(pieces);
 }
