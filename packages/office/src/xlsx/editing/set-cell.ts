@@ -1,0 +1,78 @@
+import { type CellAddress, MAX_COLUMN, MAX_ROW } from '@qor/core/cells';
+import { parseExactNumber } from '@qor/core/typed-numbers';
+import { checkFormula } from '../../formula/check';
+import { isAccepted, storedFormula } from '../../formula/typed';
+import type { SheetEditor } from '../edit';
+import { isCovered, readCell } from './places';
+import { refuse } from './refusal';
+
+export interface CellEntry {
+  cell: string;
+  value: string;
+}
+
+export interface TextsPaste {
+  /** Where the first text goes. */
+  cell: string;
+  rows: readonly (readonly string[])[];
+}
+
+const NUMBER_SIGNS = /^[+-]?[\d.,\s]+$/;
+/** 007 and 0912 345 678 are no amounts. */
+const LEADING_ZERO = /^0\d/;
+
+function enterFormula(editor: SheetEditor, address: CellAddress, typed: string): void {
+  const formula = storedFormula(typed.replaceAll('\r', '').replaceAll('\n', ' '));
+  const problem = checkFormula(formula, editor.workbook, editor.names);
+  if (problem) refuse(`formula_${problem}`);
+  if (!isAccepted(formula)) refuse('formula_syntax');
+  editor.unshare();
+  editor.sheet.setFormula(address, formula);
+}
+
+function enterText({ sheet, formats }: SheetEditor, address: CellAddress, value: string): void {
+  const [first] = sheet.runs(address);
+  const text = value.startsWith("'") ? value.slice(1) : value;
+  sheet.setRuns(address, [{ text, properties: first?.properties ?? null }]);
+  if (!text.includes('\n')) return;
+  const format = sheet.styleIndex(address);
+  sheet.setStyle(
+    address,
+    formats.change(format, 'wrap', (styles) => styles.withWrap(format)),
+  );
+}
+
+/** Enters what was typed into a cell: a formula after "=", a number or a text. */
+function enter(editor: SheetEditor, place: CellAddress, value: string): void {
+  const { sheet } = editor;
+  const address = sheet.anchor(place);
+  if (sheet.isTableHeader(address)) refuse('table');
+  const text = value.trim();
+  if (text.startsWith('=') && text.length > 1) {
+    enterFormula(editor, address, text.slice(1));
+    return;
+  }
+  if (sheet.hasFormula(address)) editor.unshare();
+  const number = NUMBER_SIGNS.test(text) && !LEADING_ZERO.test(text) ? parseExactNumber(text) : null;
+  if (number === null) enterText(editor, address, value);
+  else sheet.setNumber(address, number);
+}
+
+export function setCell(editor: SheetEditor, { cell, value }: CellEntry): void {
+  enter(editor, readCell(cell), value);
+  editor.forgetCalculationOrder();
+}
+
+/** Enters a block of texts as if each had been typed. Cells that a merged range covers are passed over. */
+export function pasteTexts(editor: SheetEditor, { cell, rows }: TextsPaste): void {
+  const { sheet } = editor;
+  const start = readCell(cell);
+  for (const [down, texts] of rows.entries()) {
+    for (const [right, text] of texts.entries()) {
+      const address = { row: start.row + down, column: start.column + right };
+      if (address.row > MAX_ROW || address.column > MAX_COLUMN) refuse('range');
+      if (!isCovered(sheet, address)) enter(editor, address, text);
+    }
+  }
+  editor.forgetCalculationOrder();
+}

@@ -1,0 +1,55 @@
+import type { CellAddress } from '@qor/core/cells';
+import type { FillItem } from '@qor/core/template-values';
+import type { FontMetrics } from '../font-metrics';
+import { recalculate } from '../formula/calculate';
+import { ChangedFormats } from './changed-formats';
+import { toContent } from './filling/content';
+import { targetOf } from './filling/target';
+import { fitted, write } from './filling/write';
+import { addRows, clearLists } from './repeat';
+import { Workbook } from './workbook';
+
+/** Where a value was written. */
+export interface CellMark {
+  /** The id of the field, a colon, and the line of its list. */
+  key: string;
+  sheet: string;
+  address: CellAddress;
+}
+
+export interface FillOptions {
+  metrics: FontMetrics;
+  /** The moment at which formulas are worked out. */
+  now: Date;
+  /** The sheets that are to be seen; all when it is left out. */
+  sheets?: readonly string[];
+  /** Whether the rows of an earlier filling give way. */
+  replacesRows?: boolean;
+}
+
+/** Makes a document of a template: every value in the cell of its field, with as many rows as its lists need. */
+export function fillWorkbookMarked(
+  bytes: Uint8Array,
+  items: readonly FillItem[],
+  { metrics, now, sheets, replacesRows = false }: FillOptions,
+): { bytes: Uint8Array; marks: CellMark[] } {
+  const workbook = Workbook.open(bytes);
+  if (sheets) workbook.showOnly(sheets);
+  const tools = { metrics, formats: new ChangedFormats(workbook) };
+  const placed = addRows(workbook, replacesRows ? clearLists(workbook, items) : items);
+  const marks = placed.map(({ field, value, offset }) => {
+    const target = targetOf(workbook, field);
+    write(target, field, fitted(target, field, toContent(workbook, field, value), metrics), tools);
+    return { key: `${field.id}:${offset}`, sheet: field.sheet, address: target.address };
+  });
+  recalculate(workbook, { now });
+  return { bytes: workbook.save(), marks };
+}
+
+export function fillWorkbook(
+  bytes: Uint8Array,
+  items: readonly FillItem[],
+  options: FillOptions,
+): Uint8Array {
+  return fillWorkbookMarked(bytes, items, options).bytes;
+}

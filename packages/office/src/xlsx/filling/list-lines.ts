@@ -1,0 +1,116 @@
+import { type CellAddress, cellName } from '@qor/core/cells';
+import { FormulaError } from '../../formula/formula-error';
+import { moveFormula } from '../../formula/rewrite';
+import { storedValue } from '../../formula/stored-value';
+import type { SingleValue } from '../../formula/values';
+import { first } from '../../xml';
+import { ownRowOnly } from '../editing/own-row';
+import type { Sheet } from '../sheet';
+
+/** The repeated fields of one row and how many lines follow it. */
+export interface GrowingList {
+  sheet: string;
+  /** Of the first line. */
+  row: number;
+  /** Of the further lines. */
+  count: number;
+  columns: ReadonlySet<number>;
+}
+
+const MAX_RUNNING_NUMBER = 999_999_999;
+
+function isRunningNumber(value: SingleValue): value is number {
+  return typeof value === 'number' && Number.isInteger(value) && value >= 0 && value <= MAX_RUNNING_NUMBER;
+}
+
+function firstFilledColumn(sheet: Sheet, row: number): number {
+  const columns = [...(sheet.rows.get(row)?.cells.keys() ?? [])];
+  return Math.min(...columns.filter((column) => sheet.hasContent({ row, column })));
+}
+
+const isConstant = (sheet: Sheet, address: CellAddress) =>
+  sheet.hasContent(address) && !sheet.hasFormula(address);
+
+/** The number that goes on from line to line, in the first column with anything in it; null when there is none. */
+function runningNumber(sheet: Sheet, row: number, column: number): number | null {
+  const value = storedValue(sheet, { row, column });
+  return isRunningNumber(value) && column === firstFilledColumn(sheet, row) ? value : null;
+}
+
+function isSameFormula(sheet: Sheet, source: CellAddress, address: CellAddress): boolean {
+  try {
+    const formula = sheet.formula(source);
+    return formula !== null && sheet.formula(address) === moveFormula(formula, address.row - source.row, 0);
+  } catch (error) {
+    if (error instanceof FormulaError) return false;
+    throw error;
+  }
+}
+
+/** Whether a cell below a list row is empty or calculates what the list row does. */
+export function isOpen(sheet: Sheet, row: number, address: CellAddress): boolean {
+  return !sheet.hasContent(address) || isSameFormula(sheet, { ...address, row }, address);
+}
+
+/** Whether a form has printed in a cell what the line gets there anyway: its number, or the unit of every line. */
+function isPrinted(sheet: Sheet, row: number, address: CellAddress): boolean {
+  const source = { ...address, row };
+  if (!isConstant(sheet, source) || !isConstant(sheet, address)) return false;
+  const running = runningNumber(sheet, row, address.column);
+  const expected = running === null ? storedValue(sheet, source) : running + address.row - row;
+  return storedValue(sheet, address) === expected;
+}
+
+function isFree(sheet: Sheet, list: GrowingList, row: number, taken: ReadonlySet<string>): boolean {
+  const cells = sheet.rows.get(row)?.cells;
+  if (!cells) return false;
+  for (const column of cells.keys()) {
+    const address = { row, column };
+    const isFilled = !isOpen(sheet, list.row, address);
+    if (taken.has(cellName(address))) return false;
+    if (isFilled && (list.columns.has(column) || !isPrinted(sheet, list.row, address))) return false;
+  }
+  return [...list.columns].every((column) => {
+    const address = { row, column };
+    const { from, to } = sheet.range(address);
+    const looksSame = sheet.styleIndex(address) === sheet.styleIndex({ row: list.row, column });
+    return looksSame && from.row === to.row && !taken.has(cellName(address));
+  });
+}
+
+/** How many of its further lines a form already has room for. `taken` are the cells of fields, by name. */
+export function emptyRowsBelow(sheet: Sheet, list: GrowingList, taken: ReadonlySet<string>): number {
+  // What stands below a table is none of its lines.
+  const last = Math.min(list.row + list.count, sheet.dataRows(list.row)?.to ?? Number.POSITIVE_INFINITY);
+  let row = list.row;
+  while (row < last && isFree(sheet, list, row + 1, taken)) row += 1;
+  return row - list.row;
+}
+
+/** What puts the content of a list row into a line; null for a formula that has a meaning in the list row alone. */
+function lineWriter(sheet: Sheet, source: CellAddress): ((address: CellAddress) => void) | null {
+  const { row, column } = source;
+  const formulaNode = first(sheet.cell(source), 'f');
+  if (formulaNode) {
+    const formula = formulaNode.attributes.t === 'array' ? '' : sheet.formula(source);
+    if (!formula || !ownRowOnly(formula, row)) return null;
+    return (address) => sheet.setFormula(address, moveFormula(formula, address.row - row, 0));
+  }
+  const running = runningNumber(sheet, row, column);
+  if (running !== null) return (address) => sheet.setNumber(address, running + address.row - row);
+  const content = sheet.content(source);
+  return (address) => sheet.putContent(address, content);
+}
+
+/** Repeats what a list row holds beside its fields in the further lines. What a line already holds stays. */
+export function copyConstants(sheet: Sheet, { row, count, columns }: GrowingList): void {
+  for (const column of [...(sheet.rows.get(row)?.cells.keys() ?? [])]) {
+    const source = { row, column };
+    if (columns.has(sheet.anchor(source).column) || !sheet.hasContent(source)) continue;
+    const write = lineWriter(sheet, source);
+    for (let line = 1; write && line <= count; line += 1) {
+      const address = { row: row + line, column };
+      if (!sheet.hasContent(address)) write(address);
+    }
+  }
+}

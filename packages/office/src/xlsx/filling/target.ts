@@ -1,0 +1,46 @@
+import { type CellAddress, parseCell } from '@qor/core/cells';
+import { DomainError, ErrorCode } from '@qor/core/errors';
+import type { TemplateField } from '@qor/core/template-fields';
+import type { Sheet } from '../sheet';
+import type { Workbook } from '../workbook';
+
+/** Why the cell of a field cannot be filled. */
+export type CellProblem = 'sheet' | 'address' | 'formula' | 'table' | 'placeholder';
+
+export interface FieldTarget {
+  sheet: Sheet;
+  address: CellAddress;
+}
+
+type PlacedField = Pick<TemplateField, 'id' | 'sheet' | 'cell' | 'placement' | 'token'>;
+
+function find(workbook: Workbook, { sheet: name, cell }: PlacedField): FieldTarget | CellProblem {
+  const sheet = workbook.sheet(name);
+  if (!sheet) return 'sheet';
+  const place = parseCell(cell);
+  if (!place) return 'address';
+  const address = sheet.anchor(place);
+  if (sheet.hasFormula(address)) return 'formula';
+  return sheet.isTableHeader(address) ? 'table' : { sheet, address };
+}
+
+/** The cell that a field fills: in a merged range the one that holds its value. */
+export function targetOf(workbook: Workbook, field: PlacedField): FieldTarget {
+  const target = find(workbook, field);
+  if (typeof target === 'object') return target;
+  throw new DomainError(ErrorCode.TEMPLATE_CELL, 'The cell cannot be filled', {
+    fieldId: field.id,
+    cell: field.cell,
+    reason: target,
+  });
+}
+
+/** Tells beforehand why a field cannot be filled; null when it can. */
+export function checkField(workbook: Workbook, field: PlacedField): CellProblem | null {
+  const target = find(workbook, field);
+  if (typeof target === 'string') return target;
+  const isMissing =
+    field.placement === 'placeholder' &&
+    !target.sheet.displayText(target.address).includes(`{{${field.token}}}`);
+  return isMissing ? 'placeholder' : null;
+}

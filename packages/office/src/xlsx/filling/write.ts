@@ -1,0 +1,96 @@
+import type { TemplateField } from '@qor/core/template-fields';
+import type { FontMetrics } from '../../font-metrics';
+import { bare } from '../../formula/format-code';
+import type { ChangedFormats } from '../changed-formats';
+import type { AlignmentChanges } from '../styles';
+import type { FilledContent, FilledMoment } from './content';
+import { growToFit, textWidth } from './grow-to-fit';
+import { insertText } from './insert-text';
+import type { FieldTarget } from './target';
+
+export interface FillingTools {
+  metrics: FontMetrics;
+  formats: ChangedFormats;
+}
+
+const GENERAL = 'General';
+const DAY_CODES = /[dy]|mmm/i;
+
+/** Whether the cell already has a format for such a moment, whose look then stays. */
+function keepsLook({ sheet, address }: FieldTarget, { format, isPlain }: FilledMoment): boolean {
+  const { styles } = sheet.workbook;
+  const index = sheet.styleIndex(address);
+  const showsDay = (code: string) => DAY_CODES.test(bare(code));
+  return isPlain && styles.isDate(index) && showsDay(styles.formatCode(index)) === showsDay(format);
+}
+
+/** A date that does not fit becomes text, as a number would be shown as "####". */
+export function fitted(
+  target: FieldTarget,
+  field: Pick<TemplateField, 'wraps'>,
+  content: FilledContent,
+  metrics: FontMetrics,
+): FilledContent {
+  if (content.kind !== 'moment') return content;
+  const { sheet, address } = target;
+  const { workbook } = sheet;
+  const index = sheet.styleIndex(address);
+  const shown = keepsLook(target, content) ? workbook.formatNumber(content.value, index) : content.text;
+  const isTooWide = metrics.width(shown, workbook.styles.fontOf(index)) > textWidth(sheet, address);
+  return field.wraps || isTooWide ? { kind: 'text', value: content.text, wraps: true } : content;
+}
+
+/** The alignment that a field sets itself; null when it leaves the one of its cell. */
+export function alignmentOf({
+  align,
+  verticalAlign,
+  wraps,
+}: Pick<TemplateField, 'align' | 'verticalAlign' | 'wraps'>): AlignmentChanges | null {
+  const changes: AlignmentChanges = {};
+  if (align !== 'keep') changes.horizontal = align;
+  if (verticalAlign !== 'keep') changes.vertical = verticalAlign;
+  if (wraps) changes.wrap = true;
+  return Object.keys(changes).length > 0 ? changes : null;
+}
+
+/** The number format that the content brings along, unless the cell has one that suits it. */
+function newNumberFormat(target: FieldTarget, content: FilledContent): string | undefined {
+  if (content.kind === 'text') return undefined;
+  if (content.kind === 'moment') return keepsLook(target, content) ? undefined : content.format;
+  const { sheet, address } = target;
+  const code = sheet.workbook.styles.formatCode(sheet.styleIndex(address));
+  return code === GENERAL ? content.format : undefined;
+}
+
+function formatFor(
+  target: FieldTarget,
+  field: TemplateField,
+  content: FilledContent,
+  formats: ChangedFormats,
+): number {
+  const old = target.sheet.styleIndex(target.address);
+  const wraps = content.kind === 'text' && (content.wraps || content.value.includes('\n'));
+  const code = newNumberFormat(target, content);
+  const alignment = alignmentOf(field);
+  if (!wraps && !code && !alignment) return old;
+  return formats.change(old, JSON.stringify([wraps, code, alignment]), (styles) => {
+    let format = old;
+    if (wraps) format = styles.withWrap(format);
+    if (code) format = styles.withNumberFormat(format, code);
+    return alignment ? styles.withAlignment(format, alignment) : format;
+  });
+}
+
+export function write(
+  target: FieldTarget,
+  field: TemplateField,
+  content: FilledContent,
+  { metrics, formats }: FillingTools,
+): void {
+  const { sheet, address } = target;
+  const format = formatFor(target, field, content, formats);
+  if (content.kind === 'text') sheet.setRuns(address, insertText(sheet.runs(address), field, content.value));
+  else sheet.setNumber(address, content.value);
+  if (format !== sheet.styleIndex(address)) sheet.setStyle(address, format);
+  growToFit(sheet, address, format, metrics);
+}

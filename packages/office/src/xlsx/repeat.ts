@@ -1,0 +1,104 @@
+import { cellName, parseCell } from '@qor/core/cells';
+import type { TemplateField } from '@qor/core/template-fields';
+import type { FillItem } from '@qor/core/template-values';
+import { type SheetEdit, SheetEditor } from './edit';
+import { movedCell } from './editing/moved-cell';
+import { copyConstants, emptyRowsBelow, type GrowingList } from './filling/list-lines';
+import type { Sheet } from './sheet';
+import type { Workbook } from './workbook';
+
+const copyItems = (items: readonly FillItem[]) =>
+  items.map((item) => ({ ...item, field: { ...item.field } }));
+
+const isOn = (sheet: string) => (item: FillItem) => item.field.sheet === sheet;
+
+/** Tells items where their cells are after an edit; the cell of a deleted one is empty. */
+function follow(items: readonly FillItem[], edit: SheetEdit): void {
+  for (const { field } of items) field.cell = movedCell(field.cell, edit) ?? '';
+}
+
+/** The lists with further lines, the lowest first, so that rows added for one do not move those still to come. */
+export function listsWithRows(items: readonly FillItem[]): GrowingList[] {
+  const lists = new Map<string, GrowingList & { columns: Set<number> }>();
+  for (const { field, offset } of items) {
+    const address = field.isRepeated ? parseCell(field.cell) : null;
+    if (!address) continue;
+    const key = `${address.row}!${field.sheet}`;
+    const list = lists.get(key) ?? { sheet: field.sheet, row: address.row, count: 0, columns: new Set() };
+    lists.set(key, list);
+    list.count = Math.max(list.count, offset);
+    list.columns.add(address.column);
+  }
+  return [...lists.values()].filter(({ count }) => count > 0).sort((a, b) => b.row - a.row);
+}
+
+/** Sends the items of the further lines from the list row to rows of their own. */
+function spread(items: readonly FillItem[], { row }: GrowingList): void {
+  for (const { field, offset } of items) {
+    const address = field.isRepeated && offset > 0 ? parseCell(field.cell) : null;
+    if (address?.row === row) field.cell = cellName({ ...address, row: row + offset });
+  }
+}
+
+/** Makes room for every line of every list and gives the items with the cells in which they end up. */
+export function addRows(workbook: Workbook, items: readonly FillItem[]): FillItem[] {
+  const placed = copyItems(items);
+  for (const list of listsWithRows(placed)) {
+    const sheet = workbook.sheet(list.sheet);
+    if (!sheet) continue;
+    const own = placed.filter(isOn(list.sheet));
+    const free = emptyRowsBelow(sheet, list, new Set(own.map(({ field }) => field.cell)));
+    if (list.count > free) {
+      const insertion = { row: list.row + free, count: list.count - free };
+      new SheetEditor(workbook, list.sheet).insertRows({ ...insertion, allowsTables: true });
+      follow(own, { kind: 'insertRows', ...insertion });
+    }
+    spread(own, list);
+    copyConstants(sheet, list);
+  }
+  return placed;
+}
+
+/** How many rows of an earlier filling stand below a list row, in its table or filter. */
+function oldRowsBelow(sheet: Sheet, row: number): number {
+  const rows = sheet.dataRows(row);
+  if (!rows) return 0;
+  sheet.showAllRows();
+  const isCrossed = sheet.merges.some(
+    ({ from, to }) => from.row < to.row && from.row <= rows.to && to.row > row,
+  );
+  return isCrossed ? 0 : rows.to - row;
+}
+
+/** Deletes the rows of an earlier filling, and leaves out the items whose cells went with them. */
+export function clearLists(workbook: Workbook, items: readonly FillItem[]): FillItem[] {
+  const placed = copyItems(items);
+  const rows = new Map<string, { sheet: string; row: number }>();
+  for (const { field } of placed) {
+    const address = field.isRepeated ? parseCell(field.cell) : null;
+    if (address) rows.set(`${address.row}!${field.sheet}`, { sheet: field.sheet, row: address.row });
+  }
+  for (const { sheet: name, row } of [...rows.values()].sort((a, b) => b.row - a.row)) {
+    const sheet = workbook.sheet(name);
+    const count = sheet ? oldRowsBelow(sheet, row) : 0;
+    if (count === 0) continue;
+    const deletion = { row: row + 1, count };
+    new SheetEditor(workbook, name).deleteRows({ ...deletion, allowsTables: true });
+    follow(placed.filter(isOn(name)), { kind: 'deleteRows', ...deletion });
+  }
+  return placed.filter(({ field }) => field.cell !== '');
+}
+
+/** Only the rows with data of a table can be repeated, not its headings or its totals. */
+export function checkList(
+  workbook: Workbook,
+  field: Pick<TemplateField, 'sheet' | 'cell' | 'isRepeated'>,
+): 'listInTable' | null {
+  const address = field.isRepeated ? parseCell(field.cell) : null;
+  const sheet = workbook.sheet(field.sheet);
+  if (!address || !sheet) return null;
+  const isInTable = sheet
+    .tables()
+    .some(({ range: { from, to } }) => address.row >= from.row && address.row <= to.row);
+  return isInTable && !sheet.dataRows(address.row) ? 'listInTable' : null;
+}
