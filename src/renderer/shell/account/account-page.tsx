@@ -8,18 +8,14 @@ import { DeviceInfoCard } from './device-info-card';
 import { ProfileCard } from './profile-card';
 
 export function AccountPage() {
-  const query = useQuery(() => ipcClient.account.get(), 'account');
+  const account = useQuery(() => ipcClient.account.get(), 'account');
   return (
     <div className="form-page">
       <h1>{uiTexts.account.title}</h1>
-      <QueryView query={query} skeleton={<Skeleton style={{ height: '22rem' }} />}>
-        {({ profile }) => (
-          <>
-            <ProfileCard profile={profile} />
-            <DeviceInfoCard />
-          </>
-        )}
+      <QueryView query={account} skeleton={<Skeleton style={{ height: '22rem' }} />}>
+        {({ profile }) => <ProfileCard profile={profile} />}
       </QueryView>
+      <DeviceInfoCard />
     </div>
   );
 }

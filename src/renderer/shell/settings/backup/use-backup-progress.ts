@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { onAppEvent } from '../../../client/events';
 
-/** Percents come closer together than this, even from a slow disk. */
+/** Should a slow disk need longer for one percent, the next one shows the backup again. */
 const SILENCE_MS = 5000;
 
 /**
