@@ -1,15 +1,16 @@
 import * as z from 'zod';
 import { COLORS } from './colors';
+import { PROFILE_LENGTHS } from './limits';
 import { readStoredRecord } from './stored-record';
 import { trimmedText } from './text-schema';
 
 const profileSchema = z.strictObject({
-  displayName: trimmedText(0, 80),
-  email: trimmedText(0, 254),
-  phone: trimmedText(0, 30),
-  organization: trimmedText(0, 120),
-  department: trimmedText(0, 120),
-  jobTitle: trimmedText(0, 120),
+  displayName: trimmedText(0, PROFILE_LENGTHS.displayName),
+  email: trimmedText(0, PROFILE_LENGTHS.email),
+  phone: trimmedText(0, PROFILE_LENGTHS.phone),
+  organization: trimmedText(0, PROFILE_LENGTHS.organization),
+  department: trimmedText(0, PROFILE_LENGTHS.department),
+  jobTitle: trimmedText(0, PROFILE_LENGTHS.jobTitle),
   color: z.enum(COLORS),
 });
 export const profilePatchSchema = profileSchema.partial();

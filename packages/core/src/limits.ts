@@ -1,3 +1,17 @@
+/** Passwords of the vault, passphrases of backups. */
+export const MIN_SECRET_LENGTH = 8;
+export const MAX_SECRET_LENGTH = 256;
+
+/** The texts of the user's profile. */
+export const PROFILE_LENGTHS = Object.freeze({
+  displayName: 80,
+  email: 254,
+  phone: 30,
+  organization: 120,
+  department: 120,
+  jobTitle: 120,
+} as const);
+
 export const MAX_NOTES_LENGTH = 50_000;
 export const MAX_CLASSIFICATIONS = 20;
 /** 366 days. */

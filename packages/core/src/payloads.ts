@@ -11,6 +11,8 @@ import {
   MAX_NOTES_LENGTH,
   MAX_PAGE_SIZE,
   MAX_REMINDER_OFFSET_MINUTES,
+  MAX_SECRET_LENGTH,
+  MIN_SECRET_LENGTH,
 } from './limits';
 import { RecurrenceFrequency, type RecurrenceRule } from './recurrence';
 import { StatusCategory, TASK_TERMS } from './tasks';
@@ -36,8 +38,8 @@ export const color = z.enum(COLORS);
 export const statusCategory = z.enum(StatusCategory);
 export const priority = wholeNumber(0, 3);
 
-export const newSecret = text(8, 256);
-export const enteredSecret = text(1, 256);
+export const newSecret = text(MIN_SECRET_LENGTH, MAX_SECRET_LENGTH);
+export const enteredSecret = text(1, MAX_SECRET_LENGTH);
 
 export const dateKey = z.string().refine(isValidDateKey, 'Invalid date');
 export const timeKey = z.string().regex(/^([01]\d|2[0-3]):[0-5]\d$/, 'Invalid time');

@@ -1,8 +1,7 @@
+import { MAX_SECRET_LENGTH } from '@qor/core/limits';
 import type { ComponentProps } from 'react';
 import { Field } from './field';
 import { TextInput } from './text-input';
-
-const MAX_PASSWORD_LENGTH = 256;
 
 interface PasswordFieldProps extends Omit<ComponentProps<'input'>, 'type'> {
   label: string;
@@ -11,7 +10,7 @@ interface PasswordFieldProps extends Omit<ComponentProps<'input'>, 'type'> {
 export function PasswordField({ label, ...input }: PasswordFieldProps) {
   return (
     <Field label={label}>
-      <TextInput type="password" maxLength={MAX_PASSWORD_LENGTH} {...input} />
+      <TextInput type="password" maxLength={MAX_SECRET_LENGTH} {...input} />
     </Field>
   );
 }

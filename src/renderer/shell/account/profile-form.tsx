@@ -1,4 +1,5 @@
 import type { Profile, ProfilePatch } from '@qor/core/account';
+import { PROFILE_LENGTHS } from '@qor/core/limits';
 import { ipcClient } from '../../client/ipc-client';
 import { useAction } from '../../client/use-action';
 import { uiTexts } from '../../texts/ui-texts';
@@ -8,15 +9,7 @@ import { Field } from '../../ui/field';
 import { UserAvatar } from '../../ui/user-avatar';
 import './profile-form.css';
 
-/** The most characters of each text, in the order of the form. */
-const PROFILE_FIELD_LIMITS = Object.freeze([
-  ['displayName', 80],
-  ['email', 254],
-  ['phone', 30],
-  ['organization', 120],
-  ['department', 120],
-  ['jobTitle', 120],
-] as const);
+const FIELDS = ['displayName', 'email', 'phone', 'organization', 'department', 'jobTitle'] as const;
 
 export function ProfileForm({ profile }: { profile: Profile }) {
   const run = useAction();
@@ -32,11 +25,11 @@ export function ProfileForm({ profile }: { profile: Profile }) {
         <ColorPicker value={profile.color} onChange={(color) => update({ color })} />
       </div>
       <div className="form-card__grid">
-        {PROFILE_FIELD_LIMITS.map(([field, maxLength]) => (
+        {FIELDS.map((field) => (
           <Field key={field} label={uiTexts.account[field]}>
             <CommitInput
               value={profile[field]}
-              maxLength={maxLength}
+              maxLength={PROFILE_LENGTHS[field]}
               onCommit={(text) => update({ [field]: text })}
             />
           </Field>

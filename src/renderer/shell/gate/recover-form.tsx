@@ -1,3 +1,4 @@
+import { MIN_SECRET_LENGTH } from '@qor/core/limits';
 import { ipcClient } from '../../client/ipc-client';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
@@ -8,7 +9,6 @@ import { TextInput } from '../../ui/text-input';
 import { useFormSubmit } from '../../ui/use-form-submit';
 
 const MAX_RECOVERY_KEY_LENGTH = 200;
-const MIN_PASSWORD_LENGTH = 8;
 
 /** `onBack` is left out where the recovery key is the only way in. */
 export function RecoverForm({ onBack }: { onBack?(): void }) {
@@ -28,7 +28,7 @@ export function RecoverForm({ onBack }: { onBack?(): void }) {
           spellCheck={false}
         />
       </Field>
-      <PasswordField label={uiTexts.lock.newPassword} name="newPassword" minLength={MIN_PASSWORD_LENGTH} />
+      <PasswordField label={uiTexts.lock.newPassword} name="newPassword" minLength={MIN_SECRET_LENGTH} />
       <FormError error={error} />
       <div className="gate-screen__buttons">
         <Button type="submit" disabled={isBusy}>

@@ -1,4 +1,5 @@
 import { formatDateTime, formatFileSize } from '@qor/core/formats';
+import { MAX_SECRET_LENGTH } from '@qor/core/limits';
 import { type FormEvent, useState } from 'react';
 import type { IpcPayload } from '../../../shared/ipc-contract';
 import type { RestoreSelection } from '../../../shared/records/backups';
@@ -7,8 +8,6 @@ import { Button } from '../../ui/button';
 import { Field } from '../../ui/field';
 import { SegmentedControl } from '../../ui/segmented-control';
 import { TextInput } from '../../ui/text-input';
-
-const MAX_SECRET_LENGTH = 256;
 
 const KEY_NAMES = Object.freeze({
   recoveryKey: uiTexts.backup.recoveryKey,

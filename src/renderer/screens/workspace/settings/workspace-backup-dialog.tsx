@@ -1,3 +1,4 @@
+import { MAX_SECRET_LENGTH, MIN_SECRET_LENGTH } from '@qor/core/limits';
 import type { FormEvent } from 'react';
 import '../../../ui/confirm-dialog.css';
 import { uiTexts } from '../../../texts/ui-texts';
@@ -5,9 +6,6 @@ import { Button } from '../../../ui/button';
 import { Field } from '../../../ui/field';
 import { Modal } from '../../../ui/modal';
 import { TextInput } from '../../../ui/text-input';
-
-const MIN_PASSPHRASE_LENGTH = 8;
-const MAX_PASSPHRASE_LENGTH = 256;
 
 interface WorkspaceBackupDialogProps {
   /** Runs after `onClose`; without a passphrase with an empty text. */
@@ -32,8 +30,8 @@ export function WorkspaceBackupDialog({ onBackUp, onClose }: WorkspaceBackupDial
             name="passphrase"
             autoFocus
             autoComplete="new-password"
-            minLength={MIN_PASSPHRASE_LENGTH}
-            maxLength={MAX_PASSPHRASE_LENGTH}
+            minLength={MIN_SECRET_LENGTH}
+            maxLength={MAX_SECRET_LENGTH}
           />
         </Field>
         <div className="confirm-dialog__buttons">

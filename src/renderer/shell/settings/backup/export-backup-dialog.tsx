@@ -1,10 +1,10 @@
+import { MAX_SECRET_LENGTH, MIN_SECRET_LENGTH } from '@qor/core/limits';
 import { type FormEvent, useState } from 'react';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { Field } from '../../../ui/field';
 import { Modal } from '../../../ui/modal';
 import { TextInput } from '../../../ui/text-input';
-import { MAX_PASSWORD_LENGTH, MIN_PASSWORD_LENGTH } from '../new-password';
 
 interface ExportBackupDialogProps {
   onClose(): void;
@@ -29,8 +29,8 @@ export function ExportBackupDialog({ onClose, onExport }: ExportBackupDialogProp
             type="password"
             name="passphrase"
             autoFocus
-            minLength={MIN_PASSWORD_LENGTH}
-            maxLength={MAX_PASSWORD_LENGTH}
+            minLength={MIN_SECRET_LENGTH}
+            maxLength={MAX_SECRET_LENGTH}
             value={passphrase}
             onChange={({ target }) => setPassphrase(target.value)}
           />

@@ -1,3 +1,4 @@
+import { MIN_SECRET_LENGTH } from '@qor/core/limits';
 import { type FormEvent, useState } from 'react';
 import { useAppState } from '../../../client/app-state';
 import { ipcClient } from '../../../client/ipc-client';
@@ -8,7 +9,6 @@ import { FormError } from '../../../ui/form-error';
 import { Modal } from '../../../ui/modal';
 import { PasswordField } from '../../../ui/password-field';
 import { useFormSubmit } from '../../../ui/use-form-submit';
-import { MIN_PASSWORD_LENGTH } from '../new-password';
 
 interface VaultPasswordDialogProps {
   mode: 'set' | 'remove';
@@ -55,14 +55,14 @@ export function VaultPasswordDialog({ mode, hasPassword, onClose }: VaultPasswor
               label={uiTexts.settings.newPassword}
               name="next"
               required
-              minLength={MIN_PASSWORD_LENGTH}
+              minLength={MIN_SECRET_LENGTH}
               autoFocus={!hasPassword}
             />
             <PasswordField
               label={uiTexts.settings.repeatPassword}
               name="repeat"
               required
-              minLength={MIN_PASSWORD_LENGTH}
+              minLength={MIN_SECRET_LENGTH}
             />
           </>
         )}
