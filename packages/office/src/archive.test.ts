@@ -123,6 +123,14 @@ test('refuses an XML part that is too large only when it is asked for', () => {
   expect(archive.xml('b.xml')).toBeUndefined();
 });
 
+test('refuses a small package that would fill the memory with tiny elements', () => {
+  // Instructions count as well, and leave nothing in the memory of this test.
+  const part = text(`${'<??>'.repeat(2_000_000)}<a/>`);
+  const archive = new OfficeArchive(new Map(['1', '2', '3'].map((name) => [name, part])));
+  expect([archive.xml('1'), archive.xml('2')]).toEqual([element('a'), element('a')]);
+  expect(() => archive.xml('3')).toThrow(failure(ErrorCode.TEMPLATE_TOO_LARGE));
+});
+
 test('follows relationships', () => {
   const archive = OfficeArchive.open(zipSync(files));
   expect([...archive.relationships('xl/worksheets/sheet1.xml')]).toEqual([

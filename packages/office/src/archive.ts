@@ -7,6 +7,11 @@ const MAX_TEMPLATE_BYTES = 10 * MEBIBYTE;
 const MAX_UNPACKED_BYTES = 80 * MEBIBYTE;
 const MAX_XML_BYTES = 8 * MEBIBYTE;
 const MAX_ENTRIES = 2000;
+/** Of all parts together: a tree takes some fifty times the room of the shortest elements that it can hold. */
+const MAX_ELEMENTS = 5_000_000;
+
+const LESS = 60;
+const SLASH = 47;
 
 /** The beginning of an Office file from before the zip packages. Password-protected new files are such files too. */
 const OLE_HEADER = Uint8Array.of(0xd0, 0xcf, 0x11, 0xe0);
@@ -71,10 +76,19 @@ function listParts(bytes: Uint8Array, maxUnpacked: number): ZipEntry[] {
   return parts;
 }
 
+function countElements(xml: Uint8Array): number {
+  let count = 0;
+  for (let place = 0; place < xml.length; place += 1) {
+    if (xml[place] === LESS && xml[place + 1] !== SLASH) count += 1;
+  }
+  return count;
+}
+
 /** An Office file in memory: its parts by name, parsed when asked for and written back untouched unless changed. */
 export class OfficeArchive {
   readonly parts: Map<string, Uint8Array>;
   readonly trees = new Map<string, ParsedPart>();
+  #elements = 0;
 
   constructor(parts = new Map<string, Uint8Array>()) {
     this.parts = parts;
@@ -125,8 +139,11 @@ export class OfficeArchive {
     const bytes = this.parts.get(name);
     if (!bytes) return undefined;
     if (bytes.length > MAX_XML_BYTES) throw tooLarge();
+    const count = this.#elements + countElements(bytes);
+    if (count > MAX_ELEMENTS) throw tooLarge();
     const root = parseXml(new TextDecoder().decode(bytes));
     this.trees.set(name, { root, isChanged: false });
+    this.#elements = count;
     return root;
   }
 
