@@ -5,7 +5,9 @@ import { RouterProvider } from 'react-router/dom';
 import { appRouter } from './shell/app-router';
 import { CrashBoundary } from './shell/crash-boundary';
 import { loadScreens } from './shell/lazy-screen';
+import { refuseDroppedFiles } from './shell/refuse-dropped-files';
 
+refuseDroppedFiles();
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
     <CrashBoundary>
