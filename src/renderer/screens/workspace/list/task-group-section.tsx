@@ -1,9 +1,13 @@
-import { type CSSProperties, useId } from 'react';
+import { useId } from 'react';
 import './task-group-section.css';
 import { classes } from '../../../ui/classes';
 import { ColorDot } from '../../../ui/color-dot';
+import { dropRepeatedClick } from '../../shared/drop-repeated-click';
 import type { TaskGroup } from './task-groups';
 import { WorkspaceTaskRow } from './workspace-task-row';
+
+const HEADER_REM = 2.25;
+const ROW_REM = 3;
 
 interface TaskGroupSectionProps {
   group: TaskGroup;
@@ -17,7 +21,8 @@ export function TaskGroupSection({ group, showCount }: TaskGroupSectionProps) {
   return (
     <section
       className="task-group"
-      style={{ '--rows': items.length } as CSSProperties}
+      // Reckoned while the group is out of sight. A property that its rows inherit would cost each of them a new style.
+      style={{ containIntrinsicHeight: `auto ${HEADER_REM + items.length * ROW_REM}rem` }}
       aria-labelledby={title && titleId}
     >
       {title && (
@@ -29,7 +34,7 @@ export function TaskGroupSection({ group, showCount }: TaskGroupSectionProps) {
           {showCount && <span className="task-group__count">{items.length}</span>}
         </header>
       )}
-      <ul>
+      <ul onClickCapture={dropRepeatedClick}>
         {items.map((task) => (
           <WorkspaceTaskRow key={task.id} task={task} showSpan={showSpan} />
         ))}

@@ -2,7 +2,7 @@ import { MAX_PAGE_SIZE } from '@qor/core/limits';
 import type { PeriodUnit } from '@qor/core/periods';
 import { useCallback, useState } from 'react';
 import { useDebounced } from '../../../client/use-debounced';
-import { useQuery } from '../../../client/use-query';
+import { useTimedQuery } from '../../shared/use-timed-query';
 import { useWorkspace, useWorkspacePeriod } from '../workspace-context';
 import { loadTaskList, type TaskListResult } from './load-task-list';
 import { DEFAULT_TASK_FILTERS, type TaskFilters, taskListQuery } from './task-filters';
@@ -38,7 +38,7 @@ export function useTaskList() {
     limit,
     offset: 0,
   };
-  const query = useQuery<LoadedTaskList>(
+  const query = useTimedQuery<LoadedTaskList>(
     async () => ({ ...(await loadTaskList(request)), unit }),
     JSON.stringify(request),
   );
