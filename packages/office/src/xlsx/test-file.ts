@@ -1,4 +1,6 @@
+import { cellName } from '@qor/core/cells';
 import { OfficeArchive } from '../archive';
+import type { Sheet } from './sheet';
 import { Workbook } from './workbook';
 
 const RELATION = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
@@ -47,4 +49,15 @@ export function packageOf(sheets: string[], parts: Record<string, string | undef
 
 export function workbookOf(sheets: string[], parts?: Record<string, string | undefined>): Workbook {
   return new Workbook(packageOf(sheets, parts));
+}
+
+/** What the cells of a sheet hold: formulas behind "=", everything else as one would type it. */
+export function contentsOf(sheet: Sheet): Record<string, string> {
+  const contents: Record<string, string> = {};
+  for (const [address] of sheet.cells()) {
+    if (!sheet.hasContent(address)) continue;
+    const formula = sheet.formula(address);
+    contents[cellName(address)] = formula === null ? sheet.rawText(address) : `=${formula}`;
+  }
+  return contents;
 }

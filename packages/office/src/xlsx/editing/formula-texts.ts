@@ -5,29 +5,31 @@ import type { IsHere } from './shift';
 /** The elements that hold formulas: of cells, of conditional formats, of the limits of what may be entered. */
 const FORMULA_NODES = new Set(['f', 'formula', 'formula1', 'formula2']);
 
-function rewrite(node: XmlElement, change: (formula: string) => string): boolean {
+/** Gives the new text of a formula; `isHere` says what points at the edited sheet, `node` where the formula stands. */
+export type FormulaChange = (formula: string, isHere: IsHere, node: XmlElement) => string;
+
+function rewrite(node: XmlElement, isHere: IsHere, change: FormulaChange): boolean {
   // In extensions a "formula1" holds an "f" with the text.
   const hasOnlyText = node.children.every((child) => typeof child === 'string');
   const formula = hasOnlyText ? textOf(node) : '';
-  const changed = formula && change(formula);
+  const changed = formula && change(formula, isHere, node);
   if (changed === formula) return false;
   node.children = [changed];
   return true;
 }
 
-/** Puts every formula and defined name of the workbook through `change`, which is told what points at the sheet. */
-export function rewriteFormulas(edited: Sheet, change: (formula: string, isHere: IsHere) => string): void {
+/** Puts every formula and defined name of the workbook through `change`. */
+export function rewriteFormulas(edited: Sheet, change: FormulaChange): void {
   const { workbook } = edited;
   const isNamed: IsHere = (name) => name === edited.name;
   const isNamedOrOwn: IsHere = (name) => name === null || name === edited.name;
   for (const sheet of workbook.sheets) {
     const isHere = sheet === edited ? isNamedOrOwn : isNamed;
     walk(sheet.root, (node) => {
-      if (!FORMULA_NODES.has(localName(node))) return;
-      if (rewrite(node, (formula) => change(formula, isHere))) sheet.markChanged();
+      if (FORMULA_NODES.has(localName(node)) && rewrite(node, isHere, change)) sheet.markChanged();
     });
   }
   for (const name of elements(first(workbook.root, 'definedNames'), 'definedName')) {
-    if (rewrite(name, (formula) => change(formula, isNamed))) workbook.archive.markChanged(workbook.partName);
+    if (rewrite(name, isNamed, change)) workbook.archive.markChanged(workbook.partName);
   }
 }
