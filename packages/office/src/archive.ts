@@ -1,5 +1,7 @@
 import { DomainError, ErrorCode } from '@qor/core/errors';
-import { attribute, elements, invalidFile, parseXml, type XmlElement, xmlBytes } from './xml';
+import { attribute, elements, invalidFile, type XmlElement } from './xml';
+import { parseXml } from './xml-reader';
+import { xmlBytes } from './xml-writer';
 import { unzipEntry, writeZip, type ZipEntry, zipEntries } from './zip';
 
 const MEBIBYTE = 1024 * 1024;

@@ -1,6 +1,8 @@
 import { ErrorCode } from '@qor/core/errors';
 import { describe, expect, test } from 'vitest';
-import { attribute, element, first, parseXml, serializeXml, sibling, textOf } from './xml';
+import { attribute, element, first, sibling, textOf } from './xml';
+import { parseXml } from './xml-reader';
+import { serializeXml } from './xml-writer';
 
 const refused = expect.objectContaining({
   code: ErrorCode.TEMPLATE_INVALID,

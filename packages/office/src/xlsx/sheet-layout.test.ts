@@ -1,6 +1,8 @@
 import { parseCell, parseRange } from '@qor/core/cells';
 import { describe, expect, test } from 'vitest';
-import { elements, first, parseXml, serializeXml } from '../xml';
+import { elements, first } from '../xml';
+import { parseXml } from '../xml-reader';
+import { serializeXml } from '../xml-writer';
 import type { Sheet } from './sheet';
 import { relationships, workbookOf } from './test-file';
 

@@ -1,7 +1,8 @@
 import { type CellAddress, cellName, parseCell, parseRange } from '@qor/core/cells';
 import { describe, expect, test } from 'vitest';
 import { CellError } from '../formula/values';
-import { element, serializeXml } from '../xml';
+import { element } from '../xml';
+import { serializeXml } from '../xml-writer';
 import type { Sheet } from './sheet';
 import { workbookOf } from './test-file';
 

@@ -1,4 +1,5 @@
-import { elements, first, sibling, write, type XmlElement } from '../xml';
+import { elements, first, sibling, type XmlElement } from '../xml';
+import { write } from '../xml-writer';
 
 /** The lists of a styles part that cell formats are made of, in the order in which they must stand. */
 const LISTS = ['numFmts', 'fonts', 'fills', 'borders', 'cellStyleXfs', 'cellXfs'] as const;

@@ -1,5 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import { elements, first, parseXml, serializeXml } from '../xml';
+import { elements, first } from '../xml';
+import { parseXml } from '../xml-reader';
+import { serializeXml } from '../xml-writer';
 import { WorkbookStyles } from './styles';
 
 const THEME = parseXml(`<a:theme><a:themeElements><a:clrScheme>

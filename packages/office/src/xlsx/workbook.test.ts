@@ -1,7 +1,7 @@
 import { ErrorCode } from '@qor/core/errors';
 import { describe, expect, test } from 'vitest';
 import { OfficeArchive } from '../archive';
-import { serializeXml } from '../xml';
+import { serializeXml } from '../xml-writer';
 import { packageOf, relationships, workbookOf } from './test-file';
 import { Workbook } from './workbook';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { serializeXml } from '../../xml';
+import { serializeXml } from '../../xml-writer';
 import { SheetEditor } from '../edit';
 import { relationships, workbookOf } from '../test-file';
 import type { Workbook } from '../workbook';
