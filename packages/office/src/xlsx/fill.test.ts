@@ -1,0 +1,173 @@
+import { cellName, parseCell, parseRange } from '@qor/core/cells';
+import { newField, type TemplateField } from '@qor/core/template-fields';
+import { describe, expect, test } from 'vitest';
+import { createFontMetrics } from '../font-metrics';
+import { storedValue } from '../formula/stored-value';
+import { workbookOf } from '../formula/test-workbook';
+import { element } from '../xml';
+import { type FillOptions, fillWorkbookMarked } from './fill';
+import { checkField } from './filling/target';
+import type { Sheet } from './sheet';
+import { contentsOf } from './test-file';
+import { Workbook } from './workbook';
+
+const at = (name: string) => parseCell(name)!;
+const OPTIONS: FillOptions = { metrics: createFontMetrics(() => null), now: new Date(2026, 2, 15) };
+const TIME = {
+  parts: ['day', 'month', 'year'],
+  dateStyle: 'slash',
+  clockStyle: '24',
+  order: 'dateFirst',
+} satisfies TemplateField['time'];
+const WORDS = { ...TIME, dateStyle: 'words' } as const;
+const CLOCK = { ...TIME, parts: ['hour', 'minute'] } satisfies TemplateField['time'];
+const BOTH = { ...TIME, parts: [...TIME.parts, ...CLOCK.parts] } satisfies TemplateField['time'];
+
+const field = (properties: Partial<TemplateField> = {}) =>
+  newField({ id: 'f', sheet: 'Sheet1', cell: 'B2', ...properties });
+
+/** Fills one value into B2 of a sheet and gives the sheet back. */
+function fill(sheet: Sheet, properties: Partial<TemplateField>, value: string): Sheet {
+  const items = [{ field: field(properties), value, offset: 0 }];
+  return Workbook.open(fillWorkbookMarked(sheet.workbook.save(), items, OPTIONS).bytes).sheets[0]!;
+}
+
+function sheetOf(text: string, code?: string): Sheet {
+  const sheet = workbookOf({ Sheet1: { B2: text } }).sheets[0]!;
+  const { styles, archive, stylesPart } = sheet.workbook;
+  if (code) sheet.setStyle(at('B2'), styles.withNumberFormat(0, code));
+  sheet.setColumnWidth(2, 200);
+  archive.markChanged(stylesPart);
+  return sheet;
+}
+
+describe('values that stand alone', () => {
+  test.each<[string, Partial<TemplateField>, string, string | undefined, number | string | null, string]>([
+    ['a number', { type: 'number' }, '1.234,5', undefined, 1234.5, 'General'],
+    ['money', { type: 'money' }, '2.500.000', undefined, 2500000, '#,##0'],
+    ['money in a currency', { type: 'money' }, '2.500.000', '0.00 "$"', 2500000, '0.00 "$"'],
+    ['a date', { type: 'dateTime', time: TIME }, '2026-03-15', undefined, 46096, 'dd/mm/yyyy'],
+    [
+      'a date in a long form',
+      { type: 'dateTime', time: TIME },
+      '2026-03-15',
+      'd mmm yyyy',
+      46096,
+      'd mmm yyyy',
+    ],
+    [
+      'a date where a time stood',
+      { type: 'dateTime', time: TIME },
+      '2026-03-15',
+      'h:mm',
+      46096,
+      'dd/mm/yyyy',
+    ],
+    ['a time', { type: 'dateTime', time: CLOCK }, '13:30', undefined, 0.5625, 'hh:mm'],
+    ['both', { type: 'dateTime', time: BOTH }, '2026-03-15T13:30', undefined, 46096.5625, 'dd/mm/yyyy hh:mm'],
+    ['a tick', { type: 'checkbox' }, 'true', undefined, '☑', 'General'],
+    ['nothing', {}, '', undefined, null, 'General'],
+  ])('%s', (_, properties, value, old, stored, shownAs) => {
+    const sheet = fill(sheetOf('old', old), properties, value);
+    const code = sheet.workbook.styles.formatCode(sheet.styleIndex(at('B2')));
+    expect([storedValue(sheet, at('B2')), code]).toEqual([stored, shownAs]);
+  });
+
+  test('a date that does not fit is written out, never as "####"', () => {
+    const narrow = sheetOf('');
+    narrow.setColumnWidth(2, 30);
+    const sheet = fill(narrow, { type: 'dateTime', time: TIME }, '2026-03-15');
+    expect(contentsOf(sheet)).toEqual({ B2: '15/03/2026' });
+    expect(sheet.cell(at('B2'))?.attributes.t).toBe('inlineStr');
+    expect(sheet.workbook.styles.alignment(sheet.styleIndex(at('B2'))).wrap).toBe(true);
+  });
+});
+
+describe('values among text', () => {
+  test.each<[string, string, Partial<TemplateField>, string, string]>([
+    ['after a caption', 'Số lượng: ……', { placement: 'colon', type: 'number' }, '12,5', 'Số lượng: 12,5'],
+    ['behind the text', 'Số tiền', { placement: 'after', type: 'money' }, '2500000', 'Số tiền 2.500.000'],
+    [
+      'in place of a mark',
+      'Ông {{ten}} ({{ma}})',
+      { placement: 'placeholder', token: 'ten' },
+      'An',
+      'Ông An ({{ma}})',
+    ],
+    [
+      'behind the text when the mark is gone',
+      'Ông ',
+      { placement: 'placeholder', token: 'ten' },
+      'An',
+      'Ông An',
+    ],
+    [
+      'in the line of a date',
+      'Hà Nội, ngày … tháng … năm 20…',
+      { type: 'dateTime', time: WORDS },
+      '2026-03-15',
+      'Hà Nội, ngày 15 tháng 3 năm 2026',
+    ],
+    ['behind an indent', '\u2003Tên', {}, 'An', '\u2003An'],
+  ])('%s', (_, before, properties, value, after) => {
+    expect(contentsOf(fill(sheetOf(before), properties, value))).toEqual({ B2: after });
+  });
+
+  test('take the look of the place that they fill', () => {
+    const sheet = sheetOf('');
+    const run = (text: string, tag: string) => ({ text, properties: element('rPr', {}, [element(tag)]) });
+    sheet.setRuns(at('B2'), [run('Ông ', 'i'), run('{{a}} và {{b}}', 'b'), run('.', 'i')]);
+    const runs = fill(sheet, { placement: 'placeholder', token: 'a' }, 'An').runs(at('B2'));
+    const written = runs.map(
+      ({ text, properties }) => `${text}/${(properties!.children[0] as { name: string }).name}`,
+    );
+    expect(written).toEqual(['Ông /i', 'An/b', ' và {{b}}/b', './i']);
+  });
+});
+
+test('rows grow for wrapped text, also in merged cells', () => {
+  const sheet = sheetOf('');
+  sheet.addMerge(parseRange('B2:C3')!);
+  const text = 'Thanh toán tiền mua văn phòng phẩm quý I cho toàn công ty theo hợp đồng số 12 và các phụ lục';
+  const filled = fill(sheet, { cell: 'C3', type: 'multiline' }, text);
+  expect(filled.rowHeight(2)).toBe(15);
+  expect(filled.rowHeight(3)).toBeGreaterThan(15);
+  expect(fill(sheet, { wraps: true }, 'An').rowHeight(3)).toBe(15);
+});
+
+test('every line of a list is marked, formulas follow, and formats are shared', () => {
+  const workbook = workbookOf({ Sheet1: { A5: 1, C6: '=SUM(B5:B5)' }, Other: {} });
+  workbook.sheets[0]!.setNumber(at('B5'), 0);
+  const money = field({ id: 'm', cell: 'B5', type: 'money', align: 'center', isRepeated: true });
+  const items = [0, 1, 2].map((offset) => ({ field: money, value: `${offset + 1}000`, offset }));
+  const { bytes, marks } = fillWorkbookMarked(workbook.save(), items, { ...OPTIONS, sheets: ['Sheet1'] });
+  const filled = Workbook.open(bytes);
+  const sheet = filled.sheets[0]!;
+  expect(marks.map(({ key, address }) => `${key} ${cellName(address)}`)).toEqual([
+    'm:0 B5',
+    'm:1 B6',
+    'm:2 B7',
+  ]);
+  expect(sheet.displayText(at('C8'))).toBe('6000');
+  expect(new Set(['B5', 'B6', 'B7'].map((name) => sheet.styleIndex(at(name)))).size).toBe(1);
+  expect(filled.sheets.map(({ isHidden }) => isHidden)).toEqual([false, true]);
+});
+
+test('says why a cell cannot be filled', () => {
+  const workbook = workbookOf({ Sheet1: { A1: '=1', B2: 'Ông {{ten}}' } });
+  const problems = [
+    field({ sheet: 'Nope' }),
+    field({ cell: '' }),
+    field({ cell: 'A1' }),
+    field({ placement: 'placeholder', token: 'x' }),
+    field({ placement: 'placeholder', token: 'ten' }),
+  ].map((place) => checkField(workbook, place));
+  expect(problems).toEqual(['sheet', 'address', 'formula', 'placeholder', null]);
+  const items = [{ field: field({ cell: 'A1' }), value: '', offset: 0 }];
+  expect(() => fillWorkbookMarked(workbook.save(), items, OPTIONS)).toThrow(
+    expect.objectContaining({
+      code: 'TEMPLATE_CELL',
+      details: { fieldId: 'f', cell: 'A1', reason: 'formula' },
+    }),
+  );
+});

@@ -1,0 +1,145 @@
+import { cellName, parseCell } from '@qor/core/cells';
+import { newField, type TemplateField } from '@qor/core/template-fields';
+import type { FillItem } from '@qor/core/template-values';
+import { describe, expect, test } from 'vitest';
+import { type TestCells, workbookOf } from '../formula/test-workbook';
+import { addRows, checkList, clearLists } from './repeat';
+import type { Sheet } from './sheet';
+import { contentsOf, relationships, workbookOf as workbookOfParts } from './test-file';
+
+const at = (name: string) => parseCell(name)!;
+
+function field(cell: string, properties: Partial<TemplateField> = {}): TemplateField {
+  return newField({ id: cell, sheet: 'Sheet1', cell, isRepeated: true, ...properties });
+}
+
+/** The first line of the cells and as many further ones. */
+function lines(count: number, ...cells: string[]): FillItem[] {
+  return cells.flatMap((cell) =>
+    Array.from({ length: count + 1 }, (_, offset) => ({ field: field(cell), value: '', offset })),
+  );
+}
+
+const single = (cell: string): FillItem => ({
+  field: field(cell, { isRepeated: false }),
+  value: '',
+  offset: 0,
+});
+
+/** A sheet in which the cells of these rows exist with one look. */
+function sheetOf(cells: TestCells, drawn: number[] = []): Sheet {
+  const sheet = workbookOf({ Sheet1: cells }).sheets[0]!;
+  for (const row of drawn) for (const column of [1, 2, 3, 4]) sheet.setStyle({ row, column }, 7);
+  return sheet;
+}
+
+const places = (items: readonly FillItem[]) => items.map((item) => item.field.cell).join(' ');
+
+describe('lists that grow', () => {
+  test('use the lines that the form has drawn', () => {
+    const sheet = sheetOf({ A9: 'Tổng' }, [5, 6, 7, 8]);
+    expect(places(addRows(sheet.workbook, lines(3, 'B5')))).toBe('B5 B6 B7 B8');
+    expect(contentsOf(sheet)).toEqual({ A9: 'Tổng' });
+  });
+
+  test('push down what stands below, and totals take the new lines in', () => {
+    const sheet = sheetOf({ D7: '=SUM(D5:D6)', C5: '=B5*2', C6: '=B6*2' }, [5, 6]);
+    const items = addRows(sheet.workbook, [...lines(3, 'D5', 'B5'), single('B7')]);
+    expect(places(items)).toBe('D5 D6 D7 D8 B5 B6 B7 B8 B9');
+    expect(contentsOf(sheet)).toEqual({
+      ...{ C5: '=B5*2', C6: '=B6*2', C7: '=B7*2', C8: '=B8*2' },
+      D9: '=SUM(D5:D8)',
+    });
+    expect(sheet.styleIndex(at('D8'))).toBe(7);
+  });
+
+  test('move the lists below them, which got their lines first', () => {
+    const { workbook } = sheetOf({ A6: 'x', A13: 'y' }, [5, 12]);
+    expect(places(addRows(workbook, [...lines(2, 'A5'), ...lines(1, 'A12')]))).toBe('A5 A6 A7 A14 A15');
+  });
+
+  test.each<[string, TestCells, FillItem[]]>([
+    ['holds a text', { A6: 'x' }, []],
+    ['looks different', {}, []],
+    ['is taken by another field', {}, [single('C6')]],
+  ])('use no row that %s', (reason, cells, others) => {
+    const sheet = sheetOf(cells, [5, 6]);
+    if (reason === 'looks different') sheet.setStyle(at('B6'), 3);
+    const [, second] = addRows(sheet.workbook, [...lines(1, 'B5'), ...others]);
+    expect(second!.field.cell).toBe('B6');
+    expect(sheet.lastCell().row).toBe(7);
+  });
+
+  test('use no cells that are merged down the sheet', () => {
+    const sheet = sheetOf({}, [5, 6, 7]);
+    sheet.addMerge({ from: at('B6'), to: at('B7') });
+    addRows(sheet.workbook, lines(2, 'B5'));
+    expect(cellName(sheet.merges[0]!.from)).toBe('B8');
+  });
+
+  test('repeat what stands beside their fields: a number goes on, a unit and a formula stay', () => {
+    const sheet = sheetOf(
+      { A5: 1, B5: 'old', C5: 'cái', D5: '=B5*2', E5: 1.5, F5: '=SUM(B1:B4)' },
+      [5, 6, 7],
+    );
+    sheet.setRuns(at('C7'), [{ text: 'hộp', properties: null }]);
+    sheet.setNumber(at('A6'), 2);
+    addRows(sheet.workbook, lines(3, 'B5'));
+    expect(contentsOf(sheet)).toEqual({
+      ...{ A5: '1', B5: 'old', C5: 'cái', D5: '=B5*2', E5: '1.5', F5: '=SUM(B1:B4)' },
+      ...{ A6: '2', C6: 'cái', D6: '=B6*2', E6: '1.5' },
+      ...{ A7: '3', C7: 'cái', D7: '=B7*2', E7: '1.5' },
+      ...{ A8: '4', C8: 'cái', D8: '=B8*2', E8: '1.5' },
+      C9: 'hộp',
+    });
+  });
+});
+
+describe('lists in tables', () => {
+  /** A report of an earlier month: headings in row 4, figures in the rows 5 to 8, below them a text. */
+  function report(rest = ''): Sheet {
+    const rows = [4, 5, 6, 7, 8, 9].map(
+      (row) => `<row r="${row}" hidden="1"><c r="A${row}"><v>${row}</v></c></row>`,
+    );
+    return workbookOfParts([`<sheetData>${rows.join('')}</sheetData>${rest}`], {
+      'xl/_rels/sheet1.xml.rels': relationships(['table', 'table.xml']),
+      'xl/table.xml':
+        '<table ref="A4:B8"><autoFilter ref="A4:B8"><filterColumn colId="0"/></autoFilter></table>',
+    }).sheets[0]!;
+  }
+  const tableRows = (sheet: Sheet) => sheet.tables().map(({ range }) => [range.from.row, range.to.row])[0];
+
+  test('lose their old rows and grow with the new ones', () => {
+    const sheet = report();
+    const cleared = clearLists(sheet.workbook, [...lines(2, 'A5'), single('A7'), single('A9')]);
+    expect(places(cleared)).toBe('A5 A5 A5 A6');
+    expect([tableRows(sheet), contentsOf(sheet)]).toEqual([[4, 5], { A4: '4', A5: '5', A6: '9' }]);
+    expect(sheet.rowHeight(5)).toBe(15);
+    expect(places(addRows(sheet.workbook, cleared))).toBe('A5 A6 A7 A8');
+    expect(tableRows(sheet)).toEqual([4, 7]);
+  });
+
+  test('never use free rows below the table', () => {
+    const sheet = report();
+    const cleared = clearLists(sheet.workbook, lines(1, 'A5'));
+    sheet.setRuns(at('A6'), []);
+    addRows(sheet.workbook, cleared);
+    expect(tableRows(sheet)).toEqual([4, 6]);
+  });
+
+  test('keep old rows that a merged range crosses', () => {
+    const sheet = report('<mergeCells><mergeCell ref="B7:B9"/></mergeCells>');
+    clearLists(sheet.workbook, lines(1, 'A5'));
+    expect(tableRows(sheet)).toEqual([4, 8]);
+  });
+
+  test('cannot stand in the headings', () => {
+    const { workbook } = report();
+    expect(['A4', 'A5', 'A9', ''].map((cell) => checkList(workbook, field(cell)))).toEqual([
+      'listInTable',
+      null,
+      null,
+      null,
+    ]);
+  });
+});
