@@ -85,6 +85,11 @@ export function attribute(node: XmlElement | null | undefined, name: string): st
   return undefined;
 }
 
+/** Whether an attribute says yes: some programs write "1" and others "true". */
+export function isYes(value: string | null | undefined): boolean {
+  return value === '1' || value === 'true';
+}
+
 export function textOf(node: XmlNode | null | undefined): string {
   if (!node) return '';
   if (typeof node === 'string') return node;

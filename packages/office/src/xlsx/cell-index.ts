@@ -1,5 +1,5 @@
 import { type CellAddress, cellName, columnName, columnNumber, MAX_ROW, parseCell } from '@qor/core/cells';
-import { elements, isNamed, sibling, type XmlElement } from '../xml';
+import { elements, isNamed, isYes, sibling, type XmlElement } from '../xml';
 import { columnNode } from './columns';
 import type { Sheet } from './sheet';
 
@@ -65,7 +65,7 @@ export function styleOf(sheet: Sheet, { row: number, column }: CellAddress): num
   const row = sheet.rows.get(number);
   const cell = row?.cells.get(column);
   if (cell) return Number(cell.attributes.s ?? 0);
-  if (row?.node.attributes.customFormat === '1') return Number(row.node.attributes.s ?? 0);
+  if (row && isYes(row.node.attributes.customFormat)) return Number(row.node.attributes.s ?? 0);
   return Number(columnNode(sheet, column)?.attributes.style ?? 0);
 }
 

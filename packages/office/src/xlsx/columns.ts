@@ -1,5 +1,5 @@
 import { cellName, MAX_COLUMN } from '@qor/core/cells';
-import { elements, first, sibling, type XmlElement } from '../xml';
+import { elements, first, isYes, sibling, type XmlElement } from '../xml';
 import type { Sheet } from './sheet';
 import { claim, ownerOf, type Span } from './spans';
 
@@ -54,7 +54,7 @@ function ownColumnNode(sheet: Sheet, column: number): XmlElement {
   return own;
 }
 
-const isHidden = (node: XmlElement | undefined) => node?.attributes.hidden === '1';
+const isHidden = (node: XmlElement | undefined) => isYes(node?.attributes.hidden);
 
 /** In characters, as the file states it for the column or for the whole sheet. */
 function statedWidth(sheet: Sheet, column: number): string | null | undefined {

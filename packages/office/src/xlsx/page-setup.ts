@@ -1,5 +1,5 @@
 import type { PageFit, PageOrientation, PaperName } from '@qor/core/editing';
-import { attribute, first, localName, sibling, type XmlElement } from '../xml';
+import { attribute, first, isYes, localName, sibling, type XmlElement } from '../xml';
 import type { Sheet } from './sheet';
 
 /** The numbers under which a workbook knows the papers. */
@@ -77,8 +77,7 @@ export function writePaper(sheet: Sheet, paper: number): void {
 }
 
 export function readFit({ root }: Sheet): PageFit {
-  const isFitted = attribute(first(root, 'sheetPr', 'pageSetUpPr'), 'fitToPage');
-  if (isFitted !== '1' && isFitted !== 'true') return 'none';
+  if (!isYes(attribute(first(root, 'sheetPr', 'pageSetUpPr'), 'fitToPage'))) return 'none';
   const pagesDown = Number(attribute(first(root, 'pageSetup'), 'fitToHeight') ?? 1);
   if (pagesDown === 0) return 'width';
   return pagesDown === 2 ? 'twoPages' : 'page';

@@ -1,5 +1,5 @@
 import { type CellRange, cellName } from '@qor/core/cells';
-import { first } from '../xml';
+import { first, isYes } from '../xml';
 import { ensureCell } from './cell-index';
 import type { Renumbering } from './columns';
 import type { Sheet } from './sheet';
@@ -11,7 +11,7 @@ const MAX_ROW_POINTS = 409;
 /** In points. */
 export function heightOf(sheet: Sheet, row: number): number {
   const attributes = sheet.rows.get(row)?.node.attributes;
-  if (attributes?.hidden === '1') return 0;
+  if (isYes(attributes?.hidden)) return 0;
   return Number(
     attributes?.ht ?? first(sheet.root, 'sheetFormatPr')?.attributes.defaultRowHeight ?? DEFAULT_ROW_POINTS,
   );

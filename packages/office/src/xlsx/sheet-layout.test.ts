@@ -15,7 +15,7 @@ describe('columns', () => {
     ['<sheetFormatPr defaultColWidth="10"/>', 70, 10],
     ['<sheetFormatPr baseColWidth="10"/>', 80, 80 / 7],
     ['', 64, 64 / 7],
-    ['<cols><col min="3" max="3" width="9" hidden="1"/></cols>', 0, 0],
+    ['<cols><col min="3" max="3" width="9" hidden="true"/></cols>', 0, 0],
   ])('with %s are as wide as people see them', (before, pixels, characters) => {
     const sheet = sheetOf(`${before}<sheetData/>`);
     expect(sheet.columnWidth(3)).toBe(pixels);

@@ -1,5 +1,5 @@
 import { BUILT_IN_FORMATS, isDateCode } from '../formula/format';
-import { attribute, elements, first, sibling, type XmlElement } from '../xml';
+import { attribute, elements, first, isYes, sibling, type XmlElement } from '../xml';
 import { AUTOMATIC, type BorderChanges, type CellBorder, patchBorder, readBorder } from './borders';
 import { readColor, readTheme } from './colors';
 import { type CellFont, DEFAULT_FONT, type FontChanges, patchFont, readFont } from './fonts';
@@ -85,11 +85,10 @@ export class WorkbookStyles {
 
   alignment(index: number): CellAlignment {
     const node = first(this.formats[index], 'alignment');
-    const wrap = attribute(node, 'wrapText');
     return {
       horizontal: attribute(node, 'horizontal') ?? 'general',
       vertical: attribute(node, 'vertical') ?? 'bottom',
-      wrap: wrap === '1' || wrap === 'true',
+      wrap: isYes(attribute(node, 'wrapText')),
       indent: Number(attribute(node, 'indent') ?? 0),
       isRotated: (attribute(node, 'textRotation') ?? '0') !== '0',
     };

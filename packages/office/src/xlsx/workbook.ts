@@ -1,7 +1,7 @@
 import { OfficeArchive } from '../archive';
 import { dateToSerial } from '../formula/date-serials';
 import { formatNumber } from '../formula/format';
-import { attribute, elements, first, localName, sibling, type XmlElement } from '../xml';
+import { attribute, elements, first, isYes, localName, sibling, type XmlElement } from '../xml';
 import { digitWidthOf } from './digit-width';
 import { Sheet } from './sheet';
 import { WorkbookStyles } from './styles';
@@ -36,8 +36,7 @@ export class Workbook {
     this.styles = new WorkbookStyles(parts.styles, parts.theme);
     this.sharedStringsPart = parts.sharedStringsPart;
     this.digitWidth = digitWidthOf(this.styles.fontOf(-1));
-    const since1904 = attribute(first(parts.root, 'workbookPr'), 'date1904');
-    this.uses1904 = since1904 === '1' || since1904 === 'true';
+    this.uses1904 = isYes(attribute(first(parts.root, 'workbookPr'), 'date1904'));
     this.sheets = parts.sheets.map((entry) => new Sheet(this, entry));
   }
 

@@ -1,5 +1,5 @@
 import { parseRange } from '@qor/core/cells';
-import { elements, first, localName, textOf, type XmlElement } from '../../xml';
+import { elements, first, isYes, localName, textOf, type XmlElement } from '../../xml';
 import type { Shift } from './shift';
 import { shiftAnchor } from './shift-parts';
 
@@ -88,7 +88,7 @@ function shiftBreaks(list: XmlElement, shift: Shift): void {
   }
   const left = [...breaks.values()];
   if (left.length === elements(list).length) return;
-  const byHand = left.filter((node) => node.attributes.man === '1' || node.attributes.man === 'true');
+  const byHand = left.filter((node) => isYes(node.attributes.man));
   list.children = left;
   list.attributes.count = String(left.length);
   list.attributes.manualBreakCount = String(byHand.length);
