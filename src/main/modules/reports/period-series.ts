@@ -12,11 +12,13 @@ export function buildSeries(
   period: DateRange,
   facts: PeriodFacts,
 ): { step: SeriesStep; points: SeriesPoint[] } {
-  const step = stepOf(daysBetween(period.from, period.to) + 1);
+  const days = daysBetween(period.from, period.to) + 1;
+  const step = stepOf(days);
   const points: SeriesPoint[] = [];
   const pointOfDay = new Map<string, SeriesPoint>();
-  for (let day = period.from; day <= period.to; day = addDays(day, 1)) {
-    if (day === period.from || periodBounds(step, day)!.from === day) {
+  for (let index = 0; index < days; index++) {
+    const day = addDays(period.from, index);
+    if (index === 0 || periodBounds(step, day)!.from === day) {
       points.push({ key: day, completed: 0, created: 0, documents: 0, focusMs: 0 });
     }
     pointOfDay.set(day, points.at(-1)!);

@@ -36,6 +36,11 @@ describe('the series of a period', () => {
     expect(series.points).toHaveLength(points);
     expect(series.points.slice(0, 2).map(({ key }) => key)).toEqual(['2024-03-01', second]);
   });
+
+  it('ends with the last day that can be written', () => {
+    const { series } = openReports().reports.get({ from: '9999-12-31', to: '9999-12-31' });
+    expect(series.points).toHaveLength(1);
+  });
 });
 
 it('gives no share of nothing, and compares with another period', () => {
