@@ -4,6 +4,9 @@ export const MAX_COLUMN = 16_384;
 const CELL = /^\$?([A-Z]{1,3})\$?([1-9]\d{0,6})$/;
 const LETTERS = 26;
 const CODE_BEFORE_A = 64;
+const CODE_Z = 90;
+const CODE_0 = 48;
+const CODE_9 = 57;
 
 /** Both numbers count from 1; column 1 is A. */
 export interface CellAddress {
@@ -34,6 +37,28 @@ export function columnNumber(letters: string): number {
 }
 
 export function parseCell(address: string): CellAddress | null {
+  return readPlainName(address) ?? readName(address);
+}
+
+/** Goes through "AB12" letter by letter: a sheet has too many names for a pattern on each. */
+function readPlainName(name: string): CellAddress | null {
+  let place = 0;
+  let column = 0;
+  for (let code = name.charCodeAt(0); code > CODE_BEFORE_A && code <= CODE_Z; code = name.charCodeAt(place)) {
+    column = column * LETTERS + code - CODE_BEFORE_A;
+    place += 1;
+  }
+  const first = place;
+  let row = 0;
+  for (let code = name.charCodeAt(place); code >= CODE_0 && code <= CODE_9; code = name.charCodeAt(place)) {
+    row = row * 10 + code - CODE_0;
+    place += 1;
+  }
+  const isPlain = place === name.length && name.charCodeAt(first) !== CODE_0;
+  return isPlain && column > 0 && column <= MAX_COLUMN && row > 0 && row <= MAX_ROW ? { column, row } : null;
+}
+
+function readName(address: string): CellAddress | null {
   const match = CELL.exec(address.trim().toUpperCase());
   if (!match) return null;
   const column = columnNumber(match[1]!);

@@ -1,12 +1,7 @@
-import { type CellAddress, cellName, columnName, columnNumber, MAX_ROW, parseCell } from '@qor/core/cells';
+import { type CellAddress, cellName, columnName, MAX_ROW, parseCell } from '@qor/core/cells';
 import { elements, isNamed, isYes, sibling, type XmlElement } from '../xml';
 import { columnNode } from './columns';
 import type { Sheet } from './sheet';
-
-const CODE_0 = 48;
-const CODE_9 = 57;
-const CODE_A = 65;
-const CODE_Z = 90;
 
 export interface SheetRow {
   node: XmlElement;
@@ -34,21 +29,11 @@ function indexCells(node: XmlElement, row: number): Map<number, XmlElement> {
   for (const cell of node.children) {
     if (typeof cell === 'string' || !isNamed(cell, 'c')) continue;
     const name = cell.attributes.r;
-    column = (name && columnOf(name)) || column + 1;
+    column = (name && parseCell(name)?.column) || column + 1;
     if (!name) cell.attributes.r = columnName(column) + row;
     cells.set(column, cell);
   }
   return cells;
-}
-
-/** Names such as "AB12" are read letter by letter: a sheet has too many for a pattern on each. */
-function columnOf(name: string): number | undefined {
-  let place = 0;
-  while (name.charCodeAt(place) >= CODE_A && name.charCodeAt(place) <= CODE_Z) place += 1;
-  const letters = place;
-  while (name.charCodeAt(place) >= CODE_0 && name.charCodeAt(place) <= CODE_9) place += 1;
-  const isPlain = (letters === 1 || letters === 2) && place > letters && place === name.length;
-  return isPlain ? columnNumber(name.slice(0, letters)) : parseCell(name)?.column;
 }
 
 /** Each at least 1. */
