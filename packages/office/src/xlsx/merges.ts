@@ -1,5 +1,5 @@
 import { type CellAddress, type CellRange, cellName, parseRange } from '@qor/core/cells';
-import { elements, first, localName, sibling, type XmlElement, type XmlNode } from '../xml';
+import { elements, first, localName, sibling, type XmlElement } from '../xml';
 import { RangeIndex } from './range-index';
 
 /** The children of a worksheet that stand before its merges. */
@@ -15,6 +15,7 @@ const BEFORE_MERGES = new Set([
   'customSheetViews',
 ]);
 
+const rangeOf = (node: XmlElement) => parseRange(node.attributes.ref ?? '');
 const nameOf = ({ from, to }: CellRange) => `${cellName(from)}:${cellName(to)}`;
 
 function countElements(list: XmlElement): number {
@@ -23,21 +24,16 @@ function countElements(list: XmlElement): number {
   return count;
 }
 
-/** The merged ranges of a sheet and the elements in which they stand. */
+/** The merged ranges of a sheet and the list in which its part keeps them. */
 export class Merges {
   /** In the order of the file. A removal makes a new list, so that one may remove while going through it. */
-  ranges: readonly CellRange[] = [];
+  ranges: readonly CellRange[];
   readonly #root: XmlElement;
-  readonly #nodes = new Map<CellRange, XmlElement>();
   #index: RangeIndex | null = null;
 
   constructor(root: XmlElement) {
     this.#root = root;
-    for (const node of elements(first(root, 'mergeCells'), 'mergeCell')) {
-      const range = parseRange(node.attributes.ref ?? '');
-      if (range) this.#nodes.set(range, node);
-    }
-    this.ranges = [...this.#nodes.keys()];
+    this.ranges = elements(first(root, 'mergeCells'), 'mergeCell').flatMap((node) => rangeOf(node) ?? []);
   }
 
   find(address: CellAddress): CellRange | undefined {
@@ -49,9 +45,7 @@ export class Merges {
     if (ranges.length === 0) return;
     const list = first(this.#root, 'mergeCells') ?? this.#addList();
     for (const range of ranges) {
-      const node = sibling(list, 'mergeCell', { ref: nameOf(range) });
-      list.children.push(node);
-      this.#nodes.set(range, node);
+      list.children.push(sibling(list, 'mergeCell', { ref: nameOf(range) }));
       this.#index?.add(range);
     }
     list.attributes.count = String(countElements(list));
@@ -69,20 +63,16 @@ export class Merges {
   }
 
   remove(ranges: readonly CellRange[]): void {
-    const wanted = new Set(ranges.map(nameOf));
-    const gone = new Set<XmlNode>();
-    for (const range of this.ranges) {
-      if (!wanted.delete(nameOf(range))) continue;
-      gone.add(this.#nodes.get(range)!);
-      this.#nodes.delete(range);
-    }
-    if (gone.size === 0) return;
-    const list = first(this.#root, 'mergeCells')!;
-    list.children = list.children.filter((child) => !gone.has(child));
+    const list = first(this.#root, 'mergeCells');
+    if (!list || ranges.length === 0) return;
+    const gone = new Set(ranges.map(nameOf));
+    const isKept = (range: CellRange | null) => !range || !gone.has(nameOf(range));
+    list.children = list.children.filter((child) => typeof child === 'string' || isKept(rangeOf(child)));
+    this.ranges = this.ranges.filter(isKept);
+    this.#index = null;
+
     const count = countElements(list);
     list.attributes.count = String(count);
     if (count === 0) this.#root.children.splice(this.#root.children.indexOf(list), 1);
-    this.ranges = this.ranges.filter((range) => this.#nodes.has(range));
-    this.#index = null;
   }
 }
