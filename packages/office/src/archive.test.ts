@@ -117,6 +117,11 @@ test('writes changed and new trees, and leaves removed parts out', () => {
   expect(saved).not.toHaveProperty(['xl/ảnh.png']);
 });
 
+test.each<BufferEncoding>(['utf8', 'utf16le'])('reads an XML part in %s', (encoding) => {
+  const part = Buffer.from('\uFEFF<a b="Tổng"/>', encoding);
+  expect(new OfficeArchive(new Map([['a.xml', part]])).xml('a.xml')).toEqual(element('a', { b: 'Tổng' }));
+});
+
 test('refuses an XML part that is too large only when it is asked for', () => {
   const archive = new OfficeArchive(new Map([['a.xml', new Uint8Array(8 * 1024 * 1024 + 1)]]));
   expect(() => archive.xml('a.xml')).toThrow(failure(ErrorCode.TEMPLATE_TOO_LARGE));

@@ -86,6 +86,12 @@ function countElements(xml: Uint8Array): number {
   return count;
 }
 
+/** Nearly all parts are UTF-8; the other encoding that a package may use begins with its byte order mark. */
+function textOfPart(bytes: Uint8Array): string {
+  const isWide = bytes[0] === 0xff && bytes[1] === 0xfe;
+  return new TextDecoder(isWide ? 'utf-16le' : 'utf-8').decode(bytes);
+}
+
 /** An Office file in memory: its parts by name, parsed when asked for and written back untouched unless changed. */
 export class OfficeArchive {
   readonly parts: Map<string, Uint8Array>;
@@ -143,7 +149,7 @@ export class OfficeArchive {
     if (bytes.length > MAX_XML_BYTES) throw tooLarge();
     const count = this.#elements + countElements(bytes);
     if (count > MAX_ELEMENTS) throw tooLarge();
-    const root = parseXml(new TextDecoder().decode(bytes));
+    const root = parseXml(textOfPart(bytes));
     this.trees.set(name, { root, isChanged: false });
     this.#elements = count;
     return root;
