@@ -45,7 +45,7 @@ export function tooLarge(): DomainError {
   return new DomainError(ErrorCode.TEMPLATE_TOO_LARGE, 'The document is too large for a template');
 }
 
-export function isEncrypted(bytes: Uint8Array): boolean {
+function isEncrypted(bytes: Uint8Array): boolean {
   return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).includes(ENCRYPTED);
 }
 

@@ -13,7 +13,7 @@ export function encode(text: string): string {
   return text.replace(FORBIDDEN, '').replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 }
 
-export function encodeAttribute(text: string): string {
+function encodeAttribute(text: string): string {
   if (!SPECIAL_IN_ATTRIBUTE.test(text)) return encode(text);
   return encode(text)
     .replaceAll('"', '&quot;')

@@ -22,7 +22,7 @@ function setType(cell: XmlElement, type: string | null): void {
 }
 
 /** Replaces what a cell holds. Extensions that other programs keep in it stay. */
-export function replaceContent(
+function replaceContent(
   sheet: Sheet,
   address: CellAddress,
   type: string | null,

@@ -37,7 +37,7 @@ export function readTheme(theme: XmlElement | undefined): string[] {
 }
 
 /** Lightens six hexadecimal digits by a positive tint and darkens them by a negative one, each channel alone. */
-export function tinted(color: string, tint: number): string {
+function tinted(color: string, tint: number): string {
   if (!tint) return color;
   return [0, 2, 4]
     .map((place) => {
