@@ -1,18 +1,18 @@
-import { DASHBOARD_CARDS, type DashboardColumn, orderedCards } from '@qor/core/dashboard';
 import { useState } from 'react';
 import type { DashboardOverview } from '../../../shared/records/dashboard';
 import './dashboard-body.css';
 import { useSettings } from '../../client/use-settings';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
+import { classes } from '../../ui/classes';
 import { Icon } from '../../ui/icon';
 import { PeriodPicker } from '../shared/period-picker';
+import { cardColumns } from './card-columns';
 import { DashboardCardView } from './dashboard-card-view';
 import { DashboardCustomizeDialog } from './dashboard-customize-dialog';
 import { StatTilesLoader } from './figures/stat-tiles-loader';
 import { useDashboardPlanner } from './use-dashboard-planner';
-
-const COLUMNS = Object.keys(DASHBOARD_CARDS) as DashboardColumn[];
+import { useWideWindow } from './use-wide-window';
 
 interface DashboardBodyProps {
   data: DashboardOverview;
@@ -22,12 +22,8 @@ interface DashboardBodyProps {
 
 export function DashboardBody({ data, workspaceId }: DashboardBodyProps) {
   const planner = useDashboardPlanner(workspaceId);
-  const { dashboardOrder, dashboardHidden } = useSettings().settings;
+  const columns = cardColumns(useSettings().settings, useWideWindow());
   const [isCustomizing, setIsCustomizing] = useState(false);
-  const columns = COLUMNS.map((column) => ({
-    column,
-    cards: orderedCards(column, dashboardOrder).filter((card) => !dashboardHidden.includes(card)),
-  }));
 
   return (
     <div className="dashboard">
@@ -39,19 +35,20 @@ export function DashboardBody({ data, workspaceId }: DashboardBodyProps) {
         </Button>
       </div>
       <StatTilesLoader planner={planner} dueSoon={data.dueSoon} focus={data.focus} />
-      <div className="dashboard__cards">
-        {columns.map(
-          ({ column, cards }) =>
-            cards.length > 0 && (
-              <div key={column} className="dashboard__column">
-                {cards.map((card) => (
-                  <div key={card} className={`dashboard__card dashboard__card--${card}`}>
-                    <DashboardCardView card={card} planner={planner} data={data} workspaceId={workspaceId} />
-                  </div>
-                ))}
-              </div>
-            ),
-        )}
+      <div className={classes('dashboard__columns', columns.length > 1 && 'dashboard__columns--two')}>
+        {columns.map(({ name, cards }) => (
+          <div key={name} className="dashboard__column">
+            {cards.map((card) => (
+              <DashboardCardView
+                key={card}
+                card={card}
+                planner={planner}
+                data={data}
+                workspaceId={workspaceId}
+              />
+            ))}
+          </div>
+        ))}
       </div>
       {isCustomizing && <DashboardCustomizeDialog onClose={() => setIsCustomizing(false)} />}
     </div>

@@ -39,11 +39,11 @@ export const CalendarBarSegment = memo(function CalendarBarSegment({
         !task.dueDate && 'calendar-bar--undated',
       )}
       style={style}
-      aria-label={title}
       title={title}
       onClick={() => openTask(task.id)}
     >
-      <span className="calendar-bar__text">
+      <span className="visually-hidden">{title}</span>
+      <span aria-hidden="true" className="calendar-bar__text">
         {icon && <Icon name={icon} size={12} className="calendar-bar__icon" />}
         {task.priority === HIGH_PRIORITY && state !== 'done' && <b className="calendar-bar__urgent">!</b>}
         <span className="calendar-bar__title one-line">{task.title}</span>
