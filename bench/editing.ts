@@ -39,12 +39,13 @@ function largeSheet(): Uint8Array {
 }
 
 /** A heading, one row to repeat and the totals below it. */
-function report(): { bytes: Uint8Array; items: FillItem[] } {
+function reportTemplate(): { bytes: Uint8Array; items: FillItem[] } {
   const cells: TestCells = {};
   const fields = Array.from({ length: REPORT_COLUMNS }, (_, index) => {
     const column = index + 1;
     const name = cellName({ row: 2, column });
     cells[cellName({ row: 1, column })] = `Cột ${column}`;
+    cells[name] = '…';
     cells[cellName({ row: 3, column })] = `=COUNTA(${name}:${name})`;
     return newField({
       id: `00000000-0000-4000-8000-${String(column).padStart(12, '0')}`,
@@ -65,7 +66,7 @@ function report(): { bytes: Uint8Array; items: FillItem[] } {
   return { bytes: workbookOf({ Sheet1: cells }).save(), items: items.flat() };
 }
 
-export async function run(show: (name: string, value: number, unit: string) => void): Promise<void> {
+export async function run(report: (name: string, value: number, unit: string) => void): Promise<void> {
   const large = largeSheet();
   const edit = (change: SheetEdit) => () => {
     editWorkbook(large, 'Sheet1', change, { now: NOW });
@@ -73,16 +74,16 @@ export async function run(show: (name: string, value: number, unit: string) => v
   const texts = Array.from({ length: PASTED_ROWS }, (_, row) =>
     Array.from({ length: PASTED_COLUMNS }, (_, column) => (column % 2 ? `${row * column},5` : `Ô ${row}`)),
   );
-  show(
+  report(
     'a cell changed in a sheet of 175,000',
     timeOf(edit({ kind: 'setCell', cell: 'B9', value: '5' })),
     'ms',
   );
-  show('a row inserted above 175,000 cells', timeOf(edit({ kind: 'insertRows', row: 1 })), 'ms');
-  show('25,000 texts pasted beside them', timeOf(edit({ kind: 'paste', cell: 'M1', rows: texts })), 'ms');
+  report('a row inserted above 175,000 cells', timeOf(edit({ kind: 'insertRows', row: 1 })), 'ms');
+  report('25,000 texts pasted beside them', timeOf(edit({ kind: 'paste', cell: 'M1', rows: texts })), 'ms');
 
-  const { bytes, items } = report();
+  const { bytes, items } = reportTemplate();
   const metrics = createFontMetrics(() => null);
   const fill = () => fillWorkbook(bytes, items, { metrics, now: NOW, replacesRows: true });
-  show('a report filled with 2,000 rows of 23 columns', timeOf(fill), 'ms');
+  report('a report filled with 2,000 rows of 23 columns', timeOf(fill), 'ms');
 }

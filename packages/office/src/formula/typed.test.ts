@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { isAccepted, storedFormula } from './typed';
+import { isAccepted, storedFormula, typedFormula } from './typed';
 
 describe('a typed formula is stored in the grammar of files', () => {
   test.each([
@@ -23,4 +23,9 @@ test.each([
   [`"${'x'.repeat(256)}"&A1`, false],
 ])('tells whether spreadsheet programs accept %s', (formula, isFine) => {
   expect(isAccepted(formula)).toBe(isFine);
+});
+
+test('is shown without the prefixes of the file', () => {
+  const stored = '_xlfn.CONCAT("_xlfn.IFS(",_xlfn.xlookup(A1,B:B,C:C),_xlfn.STDEV.S(A1:A9))';
+  expect(typedFormula(stored)).toBe('CONCAT("_xlfn.IFS(",XLOOKUP(A1,B:B,C:C),_xlfn.STDEV.S(A1:A9))');
 });

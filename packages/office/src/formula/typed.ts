@@ -15,28 +15,38 @@ const isSemicolon = (token: Token) => token.kind === 'operator' && token.text ==
 
 /** Where semicolons stand between the arguments, a comma between digits belongs to a number: 1,5. */
 function isDecimalComma(tokens: readonly Token[], place: number): boolean {
-  const [before, token, after] = tokens.slice(place - 1, place + 2);
-  return token?.text === ',' && DIGITS.test(before?.text ?? '') && DIGITS.test(after?.text ?? '');
+  const isNumber = (token: Token | undefined) => token !== undefined && DIGITS.test(token.text);
+  return tokens[place]!.text === ',' && isNumber(tokens[place - 1]) && isNumber(tokens[place + 1]);
 }
+
+/** The formula with other texts for its tokens. One that cannot be read stays as it is. */
+function rewritten(formula: string, textOf: (token: Token, place: number, all: Token[]) => string): string {
+  try {
+    return tokenize(formula).map(textOf).join('');
+  } catch (error) {
+    if (error instanceof FormulaError) return formula;
+    throw error;
+  }
+}
+
+const nameOf = ({ kind, text }: Token) => (kind === 'call' ? text.slice(0, -1).toUpperCase() : '');
 
 /** A formula as a file holds it, made of one that was typed with the settings of Vietnam or of another country. */
 export function storedFormula(typed: string): string {
-  let tokens: Token[];
-  try {
-    tokens = tokenize(typed);
-  } catch (error) {
-    if (error instanceof FormulaError) return typed;
-    throw error;
-  }
-  const hasSemicolons = tokens.some(isSemicolon);
-  return tokens
-    .map((token, place) => {
-      if (isSemicolon(token)) return ',';
-      if (hasSemicolons && place > 0 && isDecimalComma(tokens, place)) return '.';
-      const name = token.kind === 'call' ? token.text.slice(0, -1).toUpperCase() : '';
-      return YOUNG.has(name) ? `${YOUNG_PREFIX}${name}(` : token.text;
-    })
-    .join('');
+  return rewritten(typed, (token, place, tokens) => {
+    if (isSemicolon(token)) return ',';
+    if (isDecimalComma(tokens, place) && tokens.some(isSemicolon)) return '.';
+    return YOUNG.has(nameOf(token)) ? `${YOUNG_PREFIX}${nameOf(token)}(` : token.text;
+  });
+}
+
+/** A stored formula as people type it, without the prefixes of the file. */
+export function typedFormula(stored: string): string {
+  if (!stored.includes(YOUNG_PREFIX)) return stored;
+  return rewritten(stored, (token) => {
+    const name = nameOf(token).replace(YOUNG_PREFIX.toUpperCase(), '');
+    return YOUNG.has(name) ? `${name}(` : token.text;
+  });
 }
 
 /** Whether spreadsheet programs accept a formula that can be read: one that they refuse damages the whole file. */

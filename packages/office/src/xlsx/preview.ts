@@ -2,6 +2,7 @@ import { type CellAddress, cellName } from '@qor/core/cells';
 import type { PageFit, PageOrientation, PaperName } from '@qor/core/editing';
 import { recalculate } from '../formula/calculate';
 import { FormulaError } from '../formula/formula-error';
+import { typedFormula } from '../formula/typed';
 import { attribute, first } from '../xml';
 import type { BorderLine } from './borders';
 import type { CellFont } from './fonts';
@@ -113,7 +114,7 @@ function readCell(sheet: Sheet, address: CellAddress, size: Extent): GridCell | 
     text: short(sheet.displayText(address)),
     raw: short(sheet.rawText(address)),
     isFormula: formula !== null,
-    formula: formula === null ? null : short(formula),
+    formula: formula === null ? null : short(typedFormula(formula)),
     isNumber: !TEXT_TYPES.includes(sheet.cell(address)?.attributes.t ?? ''),
   };
   if (cell.rowSpan > 1 || cell.columnSpan > 1) {
