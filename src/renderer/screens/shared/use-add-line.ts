@@ -1,21 +1,22 @@
 import { type ChangeEvent, type FormEvent, useRef, useState } from 'react';
 
 /**
- * A form of one input, where Enter adds what was typed and the next one can follow at once. `add` gives nothing when
- * it failed, as useAction does; the text stays then.
+ * A form of one input, where Enter adds what was typed and the next line can follow at once. `add` gives nothing when
+ * it failed, as useAction does; the text comes back then.
  */
 export function useAddLine(add: (text: string) => Promise<unknown>) {
   const [text, setText] = useState('');
-  const isAdding = useRef(false);
+  const lines = useRef<Promise<void>>(Promise.resolve());
 
-  async function onSubmit(event: FormEvent): Promise<void> {
+  function onSubmit(event: FormEvent): void {
     event.preventDefault();
-    if (!text.trim() || isAdding.current) return;
-    isAdding.current = true;
-    const added = await add(text);
-    isAdding.current = false;
-    // What was typed in the meantime begins the next one.
-    if (added !== undefined) setText((now) => (now.startsWith(text) ? now.slice(text.length) : now));
+    if (!text.trim()) return;
+    setText('');
+    // One after the other, so that the lines keep their order.
+    lines.current = lines.current.then(async () => {
+      const added = await add(text);
+      if (added === undefined) setText((typed) => [text, typed].filter(Boolean).join(' '));
+    });
   }
 
   const onChange = ({ target }: ChangeEvent<HTMLInputElement>) => setText(target.value);
