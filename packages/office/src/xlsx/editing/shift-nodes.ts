@@ -9,8 +9,8 @@ const FIRST_CELL = 'A1';
 const SPACES = /\s+/;
 
 /** What is left of a list of ranges. */
-function shiftRanges(ranges: string, shift: Shift): string[] {
-  return ranges.split(SPACES).flatMap((range) => (range && shift.text(range)) || []);
+function shiftRanges(ranges: string, shift: Shift, isRange?: boolean): string[] {
+  return ranges.split(SPACES).flatMap((range) => (range && shift.text(range, true, isRange)) || []);
 }
 
 function shiftRef(node: XmlElement, shift: Shift): void {
@@ -28,14 +28,19 @@ function shiftMerge(node: XmlElement, shift: Shift): void {
 }
 
 /** In extensions the ranges are the text of an element of their own. */
-function shiftSqref(node: XmlElement, shift: Shift): void {
+function shiftSqref(node: XmlElement, shift: Shift, isRange?: boolean): void {
   const holder = first(node, 'sqref');
   const ranges = node.attributes.sqref ?? textOf(holder).trim();
   if (!ranges) return;
-  const left = shiftRanges(ranges, shift).join(' ');
+  const left = shiftRanges(ranges, shift, isRange).join(' ');
   if (!left) node.isGone = true;
   else if (holder) holder.children = [left];
   else node.attributes.sqref = left;
+}
+
+/** New rows look like the one above them and take the same entries, so rules for that row alone hold for them too. */
+function shiftRule(node: XmlElement, shift: Shift): void {
+  shiftSqref(node, shift, true);
 }
 
 /** A group of small charts in cells has other children too, which must not be left without a chart. */
@@ -97,8 +102,8 @@ function shiftBreaks(list: XmlElement, shift: Shift): void {
 /** The elements of a worksheet that speak of cells. */
 const SHIFTS: ReadonlyMap<string, ShiftNode> = new Map<string, ShiftNode>([
   ['mergeCell', shiftMerge],
-  ['conditionalFormatting', shiftSqref],
-  ['dataValidation', shiftSqref],
+  ['conditionalFormatting', shiftRule],
+  ['dataValidation', shiftRule],
   ['hyperlink', shiftRef],
   ['autoFilter', shiftFilter],
   ['ignoredError', shiftSqref],

@@ -23,9 +23,9 @@ test.each<[string, (editor: SheetEditor) => void, string, string]>([
     'rules and merged ranges',
     insertBelow5,
     `<mergeCells count="2"><mergeCell ref="A2:A5"/><mergeCell ref="A9:B9"/></mergeCells>
-      <conditionalFormatting sqref="A2:A5 C2:C4"><cfRule><formula>A2&gt;A$9</formula></cfRule></conditionalFormatting>`,
+      <conditionalFormatting sqref="A2:A5 C2:C4 D5"><cfRule><formula>A2&gt;A$9</formula></cfRule></conditionalFormatting>`,
     `<mergeCells count="2"><mergeCell ref="A2:A5"/><mergeCell ref="A11:B11"/></mergeCells>
-      <conditionalFormatting sqref="A2:A7 C2:C4"><cfRule><formula>A2&gt;A$11</formula></cfRule></conditionalFormatting>`,
+      <conditionalFormatting sqref="A2:A7 C2:C4 D5:D7"><cfRule><formula>A2&gt;A$11</formula></cfRule></conditionalFormatting>`,
   ],
   [
     'lists that lose entries, or all of them',
@@ -57,7 +57,7 @@ test.each<[string, (editor: SheetEditor) => void, string, string]>([
     'lists to choose from that extensions hold',
     insertBelow5,
     '<extLst><x:dataValidation><x:formula1><xm:f>Sheet1!$A$5:$A$9</xm:f></x:formula1><xm:sqref>B5 B8</xm:sqref></x:dataValidation></extLst>',
-    '<extLst><x:dataValidation><x:formula1><xm:f>Sheet1!$A$5:$A$11</xm:f></x:formula1><xm:sqref>B5 B10</xm:sqref></x:dataValidation></extLst>',
+    '<extLst><x:dataValidation><x:formula1><xm:f>Sheet1!$A$5:$A$11</xm:f></x:formula1><xm:sqref>B5:B7 B10</xm:sqref></x:dataValidation></extLst>',
   ],
   [
     'small charts in cells, with their group when none is left',

@@ -48,14 +48,16 @@ export class Shift implements Renumbering {
   }
 
   /** Moves the A1 text of a cell or range. What is neither comes back as it was, what is gone is null. */
-  text(text: string, canGrow = true): string | null {
+  text(text: string, canGrow = true, isRange?: boolean): string | null {
     const range = parseRange(text);
     if (!range) return text;
     const { from, to } = range;
-    const moved = this.span(from[this.axis], to[this.axis], canGrow);
+    const moved = this.span(from[this.axis], to[this.axis], canGrow, isRange);
     if (!moved) return null;
-    const start = cellName({ ...from, [this.axis]: moved[0] });
-    return text.includes(':') ? `${start}:${cellName({ ...to, [this.axis]: moved[1] })}` : start;
+    const [start, end] = moved;
+    const first = cellName({ ...from, [this.axis]: start });
+    const hasEnd = text.includes(':') || start !== end;
+    return hasEnd ? `${first}:${cellName({ ...to, [this.axis]: end })}` : first;
   }
 
   /** Moves the references of a formula that point at the edited sheet. One that cannot be read stays as it is. */
