@@ -1,3 +1,4 @@
+import '../link-button.css';
 import './inline-notice.css';
 
 interface InlineNoticeProps {

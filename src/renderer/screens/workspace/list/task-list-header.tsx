@@ -1,3 +1,4 @@
+import './task-columns.css';
 import './task-list-header.css';
 import { uiTexts } from '../../../texts/ui-texts';
 

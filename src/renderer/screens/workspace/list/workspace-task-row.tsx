@@ -1,6 +1,7 @@
 import { StatusCategory } from '@qor/core/tasks';
 import { memo, useState } from 'react';
 import type { TaskRecord } from '../../../../shared/records/tasks';
+import './task-columns.css';
 import './workspace-task-row.css';
 import { useUiStore } from '../../../client/ui-state';
 import { uiTexts } from '../../../texts/ui-texts';
