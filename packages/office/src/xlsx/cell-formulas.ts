@@ -1,4 +1,5 @@
 import type { CellAddress } from '@qor/core/cells';
+import { FormulaError } from '../formula/formula-error';
 import { sharedFormula } from '../formula/rewrite';
 import { first, textOf } from '../xml';
 import type { Sheet } from './sheet';
@@ -30,4 +31,14 @@ export function formulaOf(sheet: Sheet, address: CellAddress): string | null {
   sheet.masters ??= findMasters(sheet);
   const master = sheet.masters.get(formula.attributes.si ?? '');
   return master ? sharedFormula(master.text, master.ref, address) : '';
+}
+
+/** Where a cell follows a formula that cannot be read, an empty one; the result that it has still holds. */
+export function readableFormula(sheet: Sheet, address: CellAddress): string | null {
+  try {
+    return formulaOf(sheet, address);
+  } catch (error) {
+    if (error instanceof FormulaError) return '';
+    throw error;
+  }
 }

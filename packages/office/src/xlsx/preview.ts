@@ -1,10 +1,10 @@
 import { type CellAddress, cellName } from '@qor/core/cells';
 import type { PageFit, PageOrientation, PaperName } from '@qor/core/editing';
 import { recalculate } from '../formula/calculate';
-import { FormulaError } from '../formula/formula-error';
 import { typedFormula } from '../formula/typed';
 import { attribute, first } from '../xml';
 import type { BorderLine } from './borders';
+import { readableFormula } from './cell-formulas';
 import type { CellFont } from './fonts';
 import { PAPER_SIZES } from './page-setup';
 import type { Sheet } from './sheet';
@@ -84,16 +84,6 @@ function extent(sheet: Sheet): Extent {
     columns: Math.min(columns, MAX_COLUMNS),
     isTruncated: rows > MAX_ROWS || columns > MAX_COLUMNS,
   };
-}
-
-/** A formula that follows one that cannot be read has no text of its own; its stored result is shown all the same. */
-function readableFormula(sheet: Sheet, address: CellAddress): string | null {
-  try {
-    return sheet.formula(address);
-  } catch (error) {
-    if (error instanceof FormulaError) return '';
-    throw error;
-  }
 }
 
 /** Null for a cell that a merged range covers. */

@@ -4,6 +4,7 @@ import { moveFormula } from '../../formula/rewrite';
 import { storedValue } from '../../formula/stored-value';
 import type { SingleValue } from '../../formula/values';
 import { first } from '../../xml';
+import { readableFormula } from '../cell-formulas';
 import { ownRowOnly } from '../editing/own-row';
 import type { Sheet } from '../sheet';
 
@@ -92,7 +93,7 @@ function lineWriter(sheet: Sheet, source: CellAddress): ((address: CellAddress) 
   const { row, column } = source;
   const formulaNode = first(sheet.cell(source), 'f');
   if (formulaNode) {
-    const formula = formulaNode.attributes.t === 'array' ? '' : sheet.formula(source);
+    const formula = formulaNode.attributes.t === 'array' ? '' : readableFormula(sheet, source);
     if (!formula || !ownRowOnly(formula, row)) return null;
     return (address) => sheet.setFormula(address, moveFormula(formula, address.row - row, 0));
   }
