@@ -2,9 +2,9 @@ import { useMemo } from 'react';
 import { ipcClient } from '../../../client/ipc-client';
 import { useQuery } from '../../../client/use-query';
 import type { DashboardPlanner } from '../use-dashboard-planner';
+import { calendarRequest } from './calendar-request';
 import { type DayTasks, shownTasks, tasksOfDay } from './calendar-tasks';
 import { useCalendarTasks } from './use-calendar-tasks';
-import { CALENDAR_TASK_LIMIT } from './use-month-calendar';
 
 /**
  * What there is to do on a day, null until it is known. Where the calendar has left tasks of the month out, the day is
@@ -14,15 +14,8 @@ export function useDayAgenda(planner: DashboardPlanner, date: string): DayTasks 
   const { agendaOn, hiddenCount, workspaceId, today } = planner;
   const { mode, hidden } = planner.view;
   const isPartial = hiddenCount > 0;
-  const request = {
-    workspaceId,
-    activeFrom: date,
-    activeTo: date,
-    sort: 'due',
-    limit: CALENDAR_TASK_LIMIT,
-  } as const;
   const { data: ofDay } = useQuery(
-    async () => (isPartial ? ipcClient.tasks.list(request) : null),
+    async () => (isPartial ? ipcClient.tasks.list(calendarRequest(workspaceId, date, date)) : null),
     `${date} ${isPartial}`,
   );
   const items = useCalendarTasks(ofDay, mode, today);

@@ -7,11 +7,11 @@ import { stepPeriod } from '../../../client/periods';
 import { type Query, useQuery } from '../../../client/use-query';
 import type { PeriodState } from '../../shared/use-period';
 import { type CalendarFilters, calendarFilters } from './calendar-filters';
+import { calendarRequest } from './calendar-request';
 import { type CalendarTask, type DayTasks, shownTasks, tasksOfDay } from './calendar-tasks';
 import { type CalendarChoices, useCalendarChoices } from './use-calendar-choices';
 import { useCalendarTasks } from './use-calendar-tasks';
 
-export const CALENDAR_TASK_LIMIT = 500;
 const LANES = 3;
 
 export interface MonthCalendar {
@@ -30,24 +30,14 @@ export interface MonthCalendar {
   view: CalendarChoices & CalendarFilters;
 }
 
-function useMonthTasks(days: readonly string[], workspaceId: string | undefined): Query<TaskList> {
-  const request = {
-    workspaceId,
-    activeFrom: days[0]!,
-    activeTo: days.at(-1)!,
-    sort: 'due',
-    limit: CALENDAR_TASK_LIMIT,
-  } as const;
-  return useQuery(() => ipcClient.tasks.list(request), JSON.stringify(request));
-}
-
 export function useMonthCalendar(
   { day, today, select, selectToday }: Pick<PeriodState, 'day' | 'today' | 'select' | 'selectToday'>,
   workspaceId?: string,
 ): MonthCalendar {
   const month = day.slice(0, 7);
   const days = useMemo(() => calendarDays(month), [month]);
-  const tasks = useMonthTasks(days, workspaceId);
+  const request = calendarRequest(workspaceId, days[0]!, days.at(-1)!);
+  const tasks = useQuery(() => ipcClient.tasks.list(request), JSON.stringify(request));
   const choices = useCalendarChoices();
   const { hidden } = choices;
 
