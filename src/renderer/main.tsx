@@ -4,10 +4,12 @@ import './ui/base.css';
 import { RouterProvider } from 'react-router/dom';
 import { appRouter } from './shell/app-router';
 import { CrashBoundary } from './shell/crash-boundary';
+import { dropStrayClicks } from './shell/drop-stray-clicks';
 import { loadScreens } from './shell/lazy-screen';
 import { refuseDroppedFiles } from './shell/refuse-dropped-files';
 
 refuseDroppedFiles();
+dropStrayClicks();
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
     <CrashBoundary>

@@ -33,4 +33,11 @@ it('builds on what was sent until it is on screen, and forgets what was refused'
   await rerender({ saved: ['e', 'x'] });
   void result.current(add('f'));
   expect(sent.at(-1)).toEqual(['e', 'x', 'f']);
+
+  answers[4]!(true);
+  await rerender({ saved: ['e', 'x', 'f'] });
+  // Taken back elsewhere.
+  await rerender({ saved: ['e', 'x'] });
+  void result.current(add('g'));
+  expect(sent.at(-1)).toEqual(['e', 'x', 'g']);
 });

@@ -1,12 +1,11 @@
-import { useCallback, useRef } from 'react';
+import { useCallback, useLayoutEffect, useRef } from 'react';
 import { keepUnchanged } from './keep-unchanged';
 import { useLatest } from './use-latest';
 
 interface Sent<Value> {
   value: Value;
-  /** The saved value that was on screen when the answer came. A newer one holds what was sent. */
-  savedAtAnswer?: Value;
-  isAnswered: boolean;
+  /** Once it is answered: the saved value that was on screen then. A newer one holds what was sent. */
+  answeredOver?: { saved: Value };
 }
 
 const isSame = (one: unknown, other: unknown) => Object.is(keepUnchanged(one, other), one);
@@ -27,18 +26,19 @@ export function useQuickChanges<Value>(
   const latest = useLatest({ saved, send });
   const lastSent = useRef<Sent<Value> | null>(null);
 
+  useLayoutEffect(() => {
+    const over = lastSent.current?.answeredOver;
+    if (over && !isSame(over.saved, saved)) lastSent.current = null;
+  });
+
   return useCallback(
     async (change) => {
-      const last = lastSent.current;
-      const isOnScreen = !last || (last.isAnswered && !isSame(last.savedAtAnswer, latest.current.saved));
       const sent: Sent<Value> = {
-        value: change(isOnScreen ? latest.current.saved : last.value),
-        isAnswered: false,
+        value: change(lastSent.current ? lastSent.current.value : latest.current.saved),
       };
       lastSent.current = sent;
       const answer = await latest.current.send(sent.value);
-      sent.isAnswered = true;
-      sent.savedAtAnswer = latest.current.saved;
+      sent.answeredOver = { saved: latest.current.saved };
       if (answer === undefined && lastSent.current === sent) lastSent.current = null;
       return answer;
     },

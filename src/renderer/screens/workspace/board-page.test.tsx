@@ -58,12 +58,12 @@ it('leaves a card that is dropped on itself, and anything else that is dropped',
   const drop = (type: string, data: string) => {
     const dataTransfer = new DataTransfer();
     dataTransfer.setData(type, data);
-    const events = ['dragover', 'drop'].map(
+    const events = ['dragenter', 'dragover', 'drop'].map(
       (name) => new DragEvent(name, { dataTransfer, bubbles: true, cancelable: true }),
     );
     return events.map((event) => !target.dispatchEvent(event));
   };
-  expect(drop('application/x-qor-task', 'todo 1')).toEqual([true, true]);
-  expect(drop('text/plain', 'todo 2')).toEqual([false, false]);
+  expect(drop('application/x-qor-task', 'todo 1')).toEqual([true, true, true]);
+  expect(drop('text/plain', 'todo 2')).toEqual([false, false, false]);
   expect(bridge.sent('tasks.move')).toEqual([]);
 });

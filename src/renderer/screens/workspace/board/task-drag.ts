@@ -17,13 +17,17 @@ const carriesTask = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes
 export function useTaskDrop(onDrop: (taskId: string) => void) {
   const [isOver, setIsOver] = useState(false);
 
+  function accept(event: DragEvent): void {
+    if (!carriesTask(event)) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'move';
+    setIsOver(true);
+  }
+
   const dropProps = {
-    onDragOver(event: DragEvent) {
-      if (!carriesTask(event)) return;
-      event.preventDefault();
-      event.dataTransfer.dropEffect = 'move';
-      setIsOver(true);
-    },
+    // A task that is let go the moment it arrives was never dragged over anything.
+    onDragEnter: accept,
+    onDragOver: accept,
     /** Comes also on the way from one child to the next. */
     onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
       if (!currentTarget.contains(relatedTarget as Node | null)) setIsOver(false);
