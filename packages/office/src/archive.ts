@@ -1,8 +1,9 @@
+import { isAscii } from 'node:buffer';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { attribute, elements, invalidFile, type XmlElement } from './xml';
 import { parseXml } from './xml-reader';
 import { xmlBytes } from './xml-writer';
-import { unzipEntry, writeZip, type ZipEntry, zipEntries } from './zip';
+import { bufferOf, unzipEntry, writeZip, type ZipEntry, zipEntries } from './zip';
 
 const MEBIBYTE = 1024 * 1024;
 const MAX_TEMPLATE_BYTES = 10 * MEBIBYTE;
@@ -46,7 +47,7 @@ export function tooLarge(): DomainError {
 }
 
 function isEncrypted(bytes: Uint8Array): boolean {
-  return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).includes(ENCRYPTED);
+  return bufferOf(bytes).includes(ENCRYPTED);
 }
 
 export function startsWith(bytes: Uint8Array, expected: Uint8Array): boolean {
@@ -86,8 +87,9 @@ function countElements(xml: Uint8Array): number {
   return count;
 }
 
-/** Nearly all parts are UTF-8; the other encoding that a package may use begins with its byte order mark. */
+/** Parts are UTF-8, or begin with the mark of the wide encoding. Most sheets are plain ASCII, read in no time. */
 function textOfPart(bytes: Uint8Array): string {
+  if (isAscii(bytes)) return bufferOf(bytes).toString('latin1');
   const isWide = bytes[0] === 0xff && bytes[1] === 0xfe;
   return new TextDecoder(isWide ? 'utf-16le' : 'utf-8').decode(bytes);
 }

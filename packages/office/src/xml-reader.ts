@@ -34,14 +34,19 @@ export function decode(text: string): string {
   });
 }
 
-/** An array that grows from empty reserves room for many; most elements hold one child. */
+/**
+ * The children of an element of which nothing was read yet. Most elements hold one child: a list of their own,
+ * made empty and then grown, would take several times the room.
+ */
+const UNREAD: XmlNode[] = [];
+
 function append(parent: XmlElement, child: XmlNode): void {
-  if (parent.children.length === 0) parent.children = [child];
+  if (parent.children === UNREAD) parent.children = [child];
   else parent.children.push(child);
 }
 
 export function parseXml(text: string): XmlElement {
-  const document = element('');
+  const document = element('', {}, UNREAD);
   const open = [document];
   const names: string[] = [];
   let current = document;
@@ -57,8 +62,9 @@ export function parseXml(text: string): XmlElement {
     const kind = text.charCodeAt(position + 1);
     if (kind === SLASH) {
       const nameEnd = endOfName(text, position + 2);
-      if (nameAt(text, position + 2, nameEnd, names) !== current.name || open.length === 1)
-        throw invalidFile();
+      const name = nameAt(text, position + 2, nameEnd, names);
+      if (open.length === 1 || name !== current.name) throw invalidFile();
+      if (current.children === UNREAD) current.children = [];
       open.pop();
       current = open[open.length - 1]!;
       position = endOfTag(text, nameEnd) + 1;
@@ -69,12 +75,11 @@ export function parseXml(text: string): XmlElement {
     } else {
       const nameEnd = endOfName(text, position + 1);
       const end = endOfTag(text, nameEnd);
-      const node = element(
-        nameAt(text, position + 1, nameEnd, names),
-        readAttributes(text, nameEnd, end, names),
-      );
+      const name = nameAt(text, position + 1, nameEnd, names);
+      const isEmpty = text.charCodeAt(end - 1) === SLASH;
+      const node = element(name, readAttributes(text, nameEnd, end, names), isEmpty ? [] : UNREAD);
       append(current, node);
-      if (text.charCodeAt(end - 1) !== SLASH) {
+      if (!isEmpty) {
         open.push(node);
         current = node;
         if (open.length > MAX_DEPTH) throw invalidFile();

@@ -33,7 +33,8 @@ export interface ZipEntry {
   checksum: number;
 }
 
-function bufferOf(bytes: Uint8Array): Buffer {
+/** The same bytes with the methods of a buffer. */
+export function bufferOf(bytes: Uint8Array): Buffer {
   return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 }
 
