@@ -1,14 +1,12 @@
 import { type CellAddress, cellName } from '@qor/core/cells';
-import type { PageFit, PageOrientation, PaperName } from '@qor/core/editing';
+import type { PaperName } from '@qor/core/editing';
 import { recalculate } from '../formula/calculate';
 import { typedFormula } from '../formula/typed';
 import { attribute, first } from '../xml';
-import type { BorderLine } from './borders';
 import { readableFormula } from './cell-formulas';
-import type { CellFont } from './fonts';
 import { PAPER_SIZES } from './page-setup';
 import type { Sheet } from './sheet';
-import type { CellStyle } from './styles';
+import type { GridCell, SheetGrid } from './sheet-grid';
 import { Workbook } from './workbook';
 
 const MAX_ROWS = 300;
@@ -17,46 +15,6 @@ const MAX_COLUMNS = 100;
 const MAX_EMPTY_COLUMNS = 50;
 const MAX_TEXT = 2000;
 const TEXT_TYPES = ['s', 'inlineStr', 'str'];
-
-export interface GridCell {
-  /** Such as "B3". */
-  ref: string;
-  row: number;
-  column: number;
-  rowSpan: number;
-  columnSpan: number;
-  /** The index of the cell's format. */
-  style: number;
-  /** As the sheet shows it. */
-  text: string;
-  /** As one would type it. */
-  raw: string;
-  isFormula: boolean;
-  formula: string | null;
-  /** Also true for truth values, errors and empty cells: all but texts. */
-  isNumber: boolean;
-  /** Of a merged range: the lines at its far ends, which its last cell has. */
-  edge?: { right: BorderLine | null; bottom: BorderLine | null };
-  /** Only where the text has more than one look. */
-  runs?: { text: string; font: CellFont | null }[];
-}
-
-export interface SheetGrid {
-  name: string;
-  orientation: PageOrientation;
-  fit: PageFit;
-  paper: PaperName;
-  /** Widths in pixels. */
-  columns: number[];
-  /** Heights in points. */
-  rows: number[];
-  cells: GridCell[];
-  /** By the index that the cells name. */
-  styles: Record<number, CellStyle>;
-  showsGrid: boolean;
-  isTruncated: boolean;
-  hasPictures: boolean;
-}
 
 interface Extent {
   rows: number;
