@@ -1,6 +1,7 @@
+import type {} from '@vitest/browser-playwright';
 import { useState } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import '../ui/base.css';
 import { useUiStore } from '../client/ui-state';
@@ -88,6 +89,22 @@ it('stays while its owner keeps drawing it, however often Escape is pressed', as
   dialog.close();
   await expect.poll(() => dialog.matches(':modal')).toBe(true);
   expect(openTitles()).toEqual(['Đang chờ']);
+});
+
+it('leaves Escape to the input method while a word is being composed', async () => {
+  const onClose = vi.fn();
+  await render(
+    <Modal title="Đang gõ" onClose={onClose}>
+      <TextInput aria-label="Tên" autoFocus />
+    </Modal>,
+  );
+  await cdp().send('Input.imeSetComposition', { text: 'tiê', selectionStart: 3, selectionEnd: 3 });
+  await userEvent.keyboard('{Escape}');
+  await cdp().send('Input.insertText', { text: 'tiếng' });
+  await expect.element(page.getByLabelText('Tên')).toHaveValue('tiếng');
+  expect(onClose).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Escape}');
+  expect(onClose).toHaveBeenCalledOnce();
 });
 
 it('closes by a press beside it, not by one inside', async () => {

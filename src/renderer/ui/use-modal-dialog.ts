@@ -40,9 +40,10 @@ export function useModalDialog(onClose: () => void) {
       // The page may keep the platform from closing a dialog only once per user action; the second press would
       // close it by force. So the key itself is caught, wherever the focus is.
       function onKeyDown(event: KeyboardEvent): void {
-        if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented || !isOnTop(dialog)) return;
+        if (event.key !== 'Escape' || event.defaultPrevented || !isOnTop(dialog)) return;
         event.preventDefault();
-        requestClose();
+        // In a word that an input method is composing the key only takes back the word.
+        if (!event.isComposing) requestClose();
       }
       document.addEventListener('keydown', onKeyDown);
 
