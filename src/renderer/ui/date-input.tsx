@@ -22,6 +22,8 @@ export function DateInput({ value: saved, onChange, ...rest }: DateInputProps) {
   return (
     <TextInput
       type="date"
+      // The browser lays the field out before it stands in the page, and so can't know the page's language yet.
+      lang="vi"
       value={typed ?? value ?? ''}
       onChange={({ target }) => {
         setTyped(target.value);
