@@ -12,7 +12,8 @@ export function SettingNumberField({ min, max, ...setting }: SettingNumberFieldP
 
   function commit(text: string) {
     const value = Number(text);
-    const isValid = text.trim() !== '' && Number.isInteger(value) && min <= value && value <= max;
+    // Digits alone: "1.000" is a thousand to the user, and one to the browser.
+    const isValid = /^\d+$/.test(text) && min <= value && value <= max;
     return isValid && value !== saved ? update({ [setting.name]: value }) : undefined;
   }
 

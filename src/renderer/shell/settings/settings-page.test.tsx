@@ -58,7 +58,7 @@ it('goes back to the screen before the settings, whatever tabs were looked at', 
 it('saves whole numbers within their bounds and forgets everything else', async () => {
   await openSettings('?tab=focus');
   const minutes = page.getByLabelText('Phiên tập trung (phút)');
-  for (const text of ['0', '181', '12.5', '', '025']) {
+  for (const text of ['0', '181', '12.5', '1.000', '', '025']) {
     await minutes.fill(text);
     await userEvent.tab();
     await expect.element(minutes).toHaveValue(25);
