@@ -2,11 +2,11 @@ import type { Color } from '@qor/core/colors';
 import { CREATABLE_WORKSPACE_KINDS } from '@qor/core/workspaces';
 import { type FormEvent, useState } from 'react';
 import { useNavigate } from 'react-router';
-import './new-workspace-form.css';
 import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
 import { useAction } from '../../client/use-action';
 import { uiTexts } from '../../texts/ui-texts';
+import '../../ui/dialog-form.css';
 import { Button } from '../../ui/button';
 import { ColorPicker } from '../../ui/color-picker';
 import { Field } from '../../ui/field';
@@ -38,7 +38,7 @@ export function NewWorkspaceForm({ onCreated }: { onCreated?(): void }) {
   }
 
   return (
-    <form className="new-workspace" onSubmit={submit}>
+    <form className="dialog-form" onSubmit={submit}>
       <Field label={uiTexts.common.name}>
         <TextInput
           autoFocus

@@ -33,7 +33,9 @@ export function UserMenu() {
         onClick={() => setIsOpen(!isOpen)}
       >
         <UserAvatar profile={profile} />
-        <span className="user-menu__name one-line">{profile.displayName || uiTexts.account.anonymous}</span>
+        <span className={classes('user-menu__name one-line', !profile.displayName && 'small')}>
+          {profile.displayName || uiTexts.account.anonymous}
+        </span>
         <Icon name={isOpen ? 'down' : 'up'} />
       </button>
       {isOpen && (

@@ -76,7 +76,7 @@ export function RestoreBackupDialog({ onClose, replacesData = false }: RestoreBa
             onVerify={(secret) => take(async () => setSummary(await ipcClient.backup.verify(secret)))}
           />
         ) : (
-          <Button disabled={isBusy} onClick={() => take(choose)}>
+          <Button autoFocus disabled={isBusy} onClick={() => take(choose)}>
             {uiTexts.backup.chooseFile}
           </Button>
         )}

@@ -1,6 +1,7 @@
 import { MAX_SECRET_LENGTH, MIN_SECRET_LENGTH } from '@qor/core/limits';
 import { type FormEvent, useState } from 'react';
 import { uiTexts } from '../../../texts/ui-texts';
+import '../../../ui/dialog-form.css';
 import { Button } from '../../../ui/button';
 import { Field } from '../../../ui/field';
 import { Modal } from '../../../ui/modal';
@@ -23,7 +24,7 @@ export function ExportBackupDialog({ onClose, onExport }: ExportBackupDialogProp
 
   return (
     <Modal title={uiTexts.backup.exportTo} onClose={onClose}>
-      <form className="form-card" onSubmit={submit}>
+      <form className="dialog-form" onSubmit={submit}>
         <Field label={uiTexts.backup.passphrase} hint={uiTexts.backup.passphraseHint}>
           <TextInput
             type="password"

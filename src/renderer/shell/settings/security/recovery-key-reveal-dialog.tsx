@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { ipcClient } from '../../../client/ipc-client';
 import { uiTexts } from '../../../texts/ui-texts';
+import '../../../ui/dialog-form.css';
 import { Button } from '../../../ui/button';
 import { FormError } from '../../../ui/form-error';
 import { Modal } from '../../../ui/modal';
@@ -23,7 +24,7 @@ export function RecoveryKeyRevealDialog({ hasPassword, onClose }: RecoveryKeyRev
   return (
     <Modal title={uiTexts.settings.recoveryKey} onClose={onClose}>
       {recoveryKey === null ? (
-        <form className="form-card" onSubmit={submit}>
+        <form className="dialog-form" onSubmit={submit}>
           {hasPassword && (
             <PasswordField label={uiTexts.settings.currentPassword} name="password" required autoFocus />
           )}
@@ -33,7 +34,7 @@ export function RecoveryKeyRevealDialog({ hasPassword, onClose }: RecoveryKeyRev
           </Button>
         </form>
       ) : (
-        <div className="form-card">
+        <div className="dialog-form">
           <RecoveryKeyBox value={recoveryKey} />
           <p className="muted">{uiTexts.recoveryKey.hint}</p>
         </div>

@@ -4,6 +4,7 @@ import { useAppState } from '../../../client/app-state';
 import { ipcClient } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
 import { uiTexts } from '../../../texts/ui-texts';
+import '../../../ui/dialog-form.css';
 import { Button } from '../../../ui/button';
 import { FormError } from '../../../ui/form-error';
 import { Modal } from '../../../ui/modal';
@@ -45,7 +46,7 @@ export function VaultPasswordDialog({ mode, hasPassword, onClose }: VaultPasswor
   const title = dialogTitle({ mode, hasPassword });
   return (
     <Modal title={title} onClose={onClose}>
-      <form className="form-card" onSubmit={compareAndSubmit}>
+      <form className="dialog-form" onSubmit={compareAndSubmit}>
         {hasPassword && (
           <PasswordField label={uiTexts.settings.currentPassword} name="current" required autoFocus />
         )}
