@@ -18,15 +18,19 @@ const SORTS: Readonly<Record<TaskFilter['sort'], string>> = {
 export function listTasks(db: Database, filter: Partial<TaskFilter>, now: number): TaskList {
   const { sort = 'due', limit = 100, offset = 0 } = filter;
   const { matching, params } = filteredTasks(filter, now);
-  const ids = prepared<string>(
+  const page = prepared<[id: string, total: number]>(
     db,
-    `SELECT t.id ${matching} ORDER BY ${SORTS[sort]}, t.id LIMIT :limit OFFSET :offset`,
+    `SELECT t.id, count(*) OVER () ${matching} ORDER BY ${SORTS[sort]}, t.id LIMIT :limit OFFSET :offset`,
   )
-    .pluck()
+    .raw()
     .all({ ...params, limit, offset });
-  const isLastPage = ids.length < limit && (ids.length > 0 || offset === 0);
-  const total = isLastPage
-    ? offset + ids.length
-    : prepared<number>(db, `SELECT count(*) ${matching}`).pluck().get(params)!;
-  return { items: readTasks(db, ids), total };
+  const items = readTasks(
+    db,
+    page.map(([id]) => id),
+  );
+  // A page beyond the end says nothing about the rest.
+  const total =
+    page[0]?.[1] ??
+    (offset > 0 ? prepared<number>(db, `SELECT count(*) ${matching}`).pluck().get(params)! : 0);
+  return { items, total };
 }
