@@ -22,6 +22,8 @@ function succeeds(args) {
     const child = spawn(process.execPath, args, {
       cwd: ROOT,
       stdio: 'inherit',
+      // The build in this process leaves "production" behind, and React without its means for tests.
+      env: { ...process.env, NODE_ENV: 'test' },
       detached: process.platform !== 'win32',
     });
     running.add(child);
