@@ -5,9 +5,11 @@ import { RouterProvider } from 'react-router/dom';
 import { appRouter } from './shell/app-router';
 import { CrashBoundary } from './shell/crash-boundary';
 import { dropStrayClicks } from './shell/drop-stray-clicks';
+import { hideBrowser } from './shell/hide-browser';
 import { loadScreens } from './shell/lazy-screen';
 import { refuseDroppedFiles } from './shell/refuse-dropped-files';
 
+hideBrowser();
 refuseDroppedFiles();
 dropStrayClicks();
 createRoot(document.getElementById('root')!).render(

@@ -1,0 +1,27 @@
+import { beforeAll, expect, it } from 'vitest';
+import { hideBrowser } from './hide-browser';
+
+beforeAll(hideBrowser);
+
+const isLeftAlone = (event: Event, target: Element = document.body) => target.dispatchEvent(event);
+
+it.each<[string, KeyboardEventInit, boolean]>([
+  ['a new window', { key: 'n', ctrlKey: true }, false],
+  ['a private window', { key: 'N', ctrlKey: true, shiftKey: true }, false],
+  ['the page loaded anew', { key: 'F5' }, false],
+  ['copying', { key: 'c', ctrlKey: true }, true],
+  ['a letter', { key: 'n' }, true],
+  ['a letter of the second layer', { key: 'e', ctrlKey: true, altKey: true }, true],
+])('leaves %s to the browser: %o, %s', (_what, key, expected) => {
+  const event = new KeyboardEvent('keydown', { ...key, bubbles: true, cancelable: true });
+  expect(isLeftAlone(event)).toBe(expected);
+});
+
+it("shows the browser's menu only where there is a text to edit or copy", () => {
+  const rightClick = () => new MouseEvent('contextmenu', { bubbles: true, cancelable: true });
+  document.body.innerHTML = '<p>Khóa khôi phục</p><input>';
+  const [text, field] = document.body.children as unknown as [Element, Element];
+  expect([isLeftAlone(rightClick(), text), isLeftAlone(rightClick(), field)]).toEqual([false, true]);
+  getSelection()!.selectAllChildren(text);
+  expect(isLeftAlone(rightClick(), text)).toBe(true);
+});

@@ -1,0 +1,21 @@
+/** With Ctrl: windows, tabs, files and lists of the browser, its search and print, and the page loaded anew. */
+const LETTERS = new Set('defghjklnoprstu');
+const FUNCTION_KEYS = new Set(['F1', 'F3', 'F5', 'F7']);
+
+function refuseKey(event: KeyboardEvent): void {
+  // Ctrl and Alt together write letters on some keyboards.
+  const isShortcut = event.ctrlKey && !event.altKey && LETTERS.has(event.key.toLowerCase());
+  if (isShortcut || FUNCTION_KEYS.has(event.key)) event.preventDefault();
+}
+
+/** The menu stays where there is a text to cut, copy or paste. */
+function refuseMenu(event: MouseEvent): void {
+  const isField = (event.target as Element).closest('input, textarea') !== null;
+  if (!isField && getSelection()!.isCollapsed) event.preventDefault();
+}
+
+/** The window is a browser's. What would show that does nothing, unless a screen takes it. */
+export function hideBrowser(): void {
+  window.addEventListener('keydown', refuseKey);
+  window.addEventListener('contextmenu', refuseMenu);
+}
