@@ -1,10 +1,12 @@
 /** With Ctrl: windows, tabs, files and lists of the browser, its search and print, and the page loaded anew. */
 const LETTERS = new Set('defghjklnoprstu');
 const FUNCTION_KEYS = new Set(['F1', 'F3', 'F5', 'F7']);
+/** There Ctrl with a letter moves through a text. */
+const IS_MAC = navigator.platform.startsWith('Mac');
 
 function refuseKey(event: KeyboardEvent): void {
   // Ctrl and Alt together write letters on some keyboards.
-  const isShortcut = event.ctrlKey && !event.altKey && LETTERS.has(event.key.toLowerCase());
+  const isShortcut = event.ctrlKey && !event.altKey && !IS_MAC && LETTERS.has(event.key.toLowerCase());
   if (isShortcut || FUNCTION_KEYS.has(event.key)) event.preventDefault();
 }
 
