@@ -50,6 +50,8 @@ export function windowFlags({ address, width, height, devtoolsPort }: WindowFlag
     '--disable-backgrounding-occluded-windows',
     `--window-size=${width},${height}`,
     '--lang=vi',
+    // Date fields follow the page's language, also in a browser that has no Vietnamese installed.
+    '--enable-features=LangAttributeAwareFormControlUI',
     '--remote-debugging-pipe',
     `--app=${address}`,
   ];
