@@ -1,19 +1,27 @@
 import { onAppEvent } from './events';
+import { useUiStore } from './ui-state';
+
+interface Reload {
+  run(): void;
+  /** How many dialogs lay below it when it appeared. */
+  layer: number;
+}
 
 /** In the order in which they appeared. */
-const reloads: (() => void)[] = [];
+const reloads: Reload[] = [];
 let unsubscribe = () => {};
 
 function reloadAll(): void {
-  for (const reload of reloads.toReversed()) reload();
+  for (const { run } of reloads.toSorted((one, other) => other.layer - one.layer)) run();
 }
 
 /**
  * Runs after every change of data; the answer ends that. The main process answers one call after the other, so what
- * appeared last loads first: it lies on top, and the change was most likely made there.
+ * lies on top loads first: the change was most likely made there.
  */
-export function onDataChanged(reload: () => void): () => void {
+export function onDataChanged(run: () => void): () => void {
   if (reloads.length === 0) unsubscribe = onAppEvent('data:changed', reloadAll);
+  const reload = { run, layer: useUiStore.getState().openModals.length };
   reloads.push(reload);
   return () => {
     reloads.splice(reloads.indexOf(reload), 1);

@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import { installFakeBridge } from '../testing/fake-bridge';
+import { useUiStore } from './ui-state';
 import { useQuery } from './use-query';
 
 /** A load whose answers the test gives, in any order. */
@@ -69,13 +70,32 @@ it('hands out the same objects for records that did not change, so that their ro
   expect(result.current.data![1]).toBe(before[0]);
 });
 
-it('loads what appeared last first: it lies on top of the rest', async () => {
+it('loads what lies in a dialog first, and the rest in the order in which it appeared', async () => {
   const bridge = installFakeBridge();
   const loaded: string[] = [];
   const load = (name: string) => async () => void loaded.push(name);
   await renderHook(() => useQuery(load('page'), 'page'));
+  await renderHook(() => useQuery(load('card'), 'card'));
+  const dialog = document.createElement('dialog');
+  useUiStore.getState().addModal(dialog);
   await renderHook(() => useQuery(load('drawer'), 'drawer'));
+  useUiStore.getState().removeModal(dialog);
   loaded.length = 0;
   bridge.push('data:changed');
-  expect(loaded).toEqual(['drawer', 'page']);
+  expect(loaded).toEqual(['drawer', 'page', 'card']);
+});
+
+it('shows the first part of a long load only where the whole has not come yet', async () => {
+  const bridge = installFakeBridge();
+  const { answers, load } = heldLoads();
+  const { result, act } = await renderHook(() =>
+    useQuery((showPart) => {
+      showPart('part');
+      return load();
+    }, 'key'),
+  );
+  expect(result.current.data).toBe('part');
+  await act(async () => answers[0]!.resolve('whole'));
+  await act(async () => bridge.push('data:changed'));
+  expect(result.current.data).toBe('whole');
 });

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { onDataChanged } from './data-changes';
 import { keepUnchanged } from './keep-unchanged';
 import { newestRun } from './newest-run';
@@ -17,18 +17,28 @@ export interface Query<Data> extends Loaded<Data> {
 
 /**
  * Loads data when the component appears, when the key changes and whenever any data may have changed. The key
- * names what is loaded: a fixed text, an id, or the JSON text of the payload.
+ * names what is loaded: a fixed text, an id, or the JSON text of the payload. A long load may hand over a first part,
+ * which is shown until the whole has come for the first time.
  */
-export function useQuery<Data>(load: () => Promise<Data>, key: string): Query<Data> {
+export function useQuery<Data>(
+  load: (showPart: (part: Data) => void) => Promise<Data>,
+  key: string,
+): Query<Data> {
   const [loaded, setLoaded] = useState<Loaded<Data>>({ error: null });
   const [runs] = useState(newestRun);
-  const latestLoad = useLatest(load);
+  const latest = useLatest({ load, key });
+  const loadedKey = useRef<string>(undefined);
 
   const reload = useCallback(async () => {
     const isNewest = runs.start();
+    const { load, key } = latest.current;
+    const showPart = (data: Data) => {
+      if (isNewest() && loadedKey.current !== key) setLoaded({ data, error: null });
+    };
     try {
-      const answer = await latestLoad.current();
+      const answer = await load(showPart);
       if (!isNewest()) return;
+      loadedKey.current = key;
       setLoaded((before) => {
         const data = keepUnchanged(before.data, answer);
         return data === before.data && !before.error ? before : { data, error: null };
@@ -36,7 +46,7 @@ export function useQuery<Data>(load: () => Promise<Data>, key: string): Query<Da
     } catch (error) {
       if (isNewest()) setLoaded((before) => ({ ...before, error: error as Error }));
     }
-  }, [runs, latestLoad]);
+  }, [runs, latest]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new key asks for other data
   useEffect(() => {

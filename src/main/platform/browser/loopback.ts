@@ -76,6 +76,8 @@ export async function listenOnLoopback({ read, onPage }: LoopbackOptions): Promi
     noServer: true,
     maxPayload: MAX_MESSAGE_BYTES,
     perMessageDeflate: false,
+    // Each call is answered before the next one begins; else the first answer would wait for the slowest call.
+    allowSynchronousEvents: false,
   });
   server.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
     const isTrusted =

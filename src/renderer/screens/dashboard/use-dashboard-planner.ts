@@ -10,8 +10,6 @@ export type DashboardUnit = Exclude<PeriodUnit, 'all'>;
 
 /** What all cards of a dashboard share: they show the same period and the same selected day. */
 export interface DashboardPlanner extends MonthCalendar {
-  /** Absent on the overview of all workspaces. */
-  workspaceId: string | undefined;
   period: PeriodState<DashboardUnit>;
   today: string;
   selected: string;
@@ -24,5 +22,5 @@ export function useDashboardPlanner(workspaceId?: string): DashboardPlanner {
   const request = { ...period.bounds!, workspaceId };
   const progress = useTimedQuery(() => ipcClient.dashboard.period(request), JSON.stringify(request));
   const calendar = useMonthCalendar(period, workspaceId);
-  return { ...calendar, workspaceId, period, today: period.today, selected: period.day, progress };
+  return { ...calendar, period, today: period.today, selected: period.day, progress };
 }

@@ -13,7 +13,9 @@ const section = (name: string) => page.getByRole('region', { name });
 let bridge: FakeBridge;
 let lists: ChoiceListRecord[];
 
-beforeEach(() => {
+beforeEach(async () => {
+  // Wide enough for a toast to stand beside the settings.
+  await page.viewport(1280, 800);
   openVault();
   lists = [];
   const label = { create: () => ({ id: 'new' }), update: () => undefined, remove: () => undefined };

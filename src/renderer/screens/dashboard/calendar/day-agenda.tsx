@@ -1,10 +1,10 @@
+import { useMemo } from 'react';
 import './day-agenda.css';
 import { uiTexts } from '../../../texts/ui-texts';
 import { classes } from '../../../ui/classes';
 import type { DashboardPlanner } from '../use-dashboard-planner';
 import { AgendaTaskList } from './agenda-task-list';
 import { CollapsibleGroup } from './collapsible-group';
-import { useDayAgenda } from './use-day-agenda';
 
 interface DayAgendaProps {
   planner: DashboardPlanner;
@@ -15,9 +15,9 @@ interface DayAgendaProps {
 
 /** What is due on a day, and what else is going on. */
 export function DayAgenda({ planner, date, showWorkspace, className }: DayAgendaProps) {
-  const agenda = useDayAgenda(planner, date);
-  if (!agenda) return null;
-  const { due, running, undated } = agenda;
+  const { agendaOn, tasks } = planner;
+  const { due, running, undated } = useMemo(() => agendaOn(date), [agendaOn, date]);
+  if (!tasks.data || tasks.data.isPart) return null;
   const isFree = due.length === 0;
   const list = { showWorkspace, onHide: planner.view.hideTask };
 

@@ -34,17 +34,15 @@ function Calendar() {
   );
 }
 
-type TaskListRequest = IpcPayload<'tasks', 'list'>;
-
-/** The month has these tasks; `ofDay` is what the program answers about a single day. */
-async function openCalendar(tasks: Partial<TaskRecord>[], total = tasks.length, ofDay = tasks) {
-  const list = ({ activeFrom, activeTo }: TaskListRequest) => {
-    const isDay = activeFrom === activeTo;
-    const items = (isDay ? ofDay : tasks).map((fields, index) =>
-      taskDetails({ id: `${index}`, title: `Việc ${index}`, ...fields }),
-    );
-    return { items, total: isDay ? items.length : total };
-  };
+/** The month has these tasks, the soonest due first. */
+async function openCalendar(tasks: Partial<TaskRecord>[]) {
+  const records = tasks.map((fields, index) =>
+    taskDetails({ id: `${index}`, title: `Việc ${index}`, ...fields }),
+  );
+  const list = ({ offset = 0, limit = 100 }: IpcPayload<'tasks', 'list'>) => ({
+    items: records.slice(offset, offset + limit),
+    total: records.length,
+  });
   bridge = installFakeBridge({
     dashboard: { period: () => ({}) as DashboardPeriod },
     tasks: { list },
@@ -117,7 +115,10 @@ it('moves to the month of the selected day, and back', async () => {
   await expect.element(page.getByRole('heading', { name: 'Hôm nay, Thứ Năm, 12/03' })).toBeVisible();
 });
 
-it('asks for the day by itself where the month has more tasks than the calendar loads', async () => {
-  await openCalendar([{ dueDate: '2026-03-02' }], 600, [{ ...DUE_TODAY, title: 'Đóng thuế' }]);
-  await expect.element(page.getByRole('button', { name: /^Đóng thuế/ })).toBeVisible();
+it('shows the last days of a month that has more tasks than one call gives', async () => {
+  const early = Array.from({ length: 500 }, () => ({ startDate: null, dueDate: '2026-03-02' }));
+  await openCalendar([...early, { ...DUE_TODAY, title: 'Đóng thuế' }]);
+  await expect.element(button('12/03/2026, 1 công việc')).toBeVisible();
+  await expect.element(page.getByRole('listitem').filter({ hasText: 'Đóng thuế' })).toBeVisible();
+  await expect.element(page.getByText(/chưa hiển thị trên lịch/)).not.toBeInTheDocument();
 });

@@ -19,7 +19,7 @@ function useTaskStates(tasks: readonly TaskRecord[]): readonly CalendarState[] {
 }
 
 export function useCalendarTasks(
-  list: TaskList | null | undefined,
+  list: TaskList | undefined,
   mode: CalendarMode,
   today: string,
 ): readonly CalendarTask[] {

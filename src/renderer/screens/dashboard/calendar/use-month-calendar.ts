@@ -1,14 +1,12 @@
 import type { CalendarRow } from '@qor/core/calendar';
 import { useCallback, useMemo } from 'react';
-import type { TaskList } from '../../../../shared/records/tasks';
-import { ipcClient } from '../../../client/ipc-client';
 import { calendarDays, layoutWeeks } from '../../../client/month-grid';
 import { stepPeriod } from '../../../client/periods';
 import { type Query, useQuery } from '../../../client/use-query';
 import type { PeriodState } from '../../shared/use-period';
 import { type CalendarFilters, calendarFilters } from './calendar-filters';
-import { calendarRequest } from './calendar-request';
 import { type CalendarTask, type DayTasks, shownTasks, tasksOfDay } from './calendar-tasks';
+import { type CalendarTaskList, loadCalendarTasks } from './load-calendar-tasks';
 import { type CalendarChoices, useCalendarChoices } from './use-calendar-choices';
 import { useCalendarTasks } from './use-calendar-tasks';
 
@@ -17,7 +15,7 @@ const LANES = 3;
 export interface MonthCalendar {
   /** "2026-03", the month of the selected day. */
   month: string;
-  tasks: Query<TaskList>;
+  tasks: Query<CalendarTaskList>;
   /** The rows that hold a day of the month. */
   weeks: CalendarRow<CalendarTask>[];
   agendaOn(day: string): DayTasks;
@@ -36,8 +34,11 @@ export function useMonthCalendar(
 ): MonthCalendar {
   const month = day.slice(0, 7);
   const days = useMemo(() => calendarDays(month), [month]);
-  const request = calendarRequest(workspaceId, days[0]!, days.at(-1)!);
-  const tasks = useQuery(() => ipcClient.tasks.list(request), JSON.stringify(request));
+  const request = { workspaceId, activeFrom: days[0]!, activeTo: days.at(-1)! };
+  const tasks = useQuery<CalendarTaskList>(
+    (showPart) => loadCalendarTasks(request, showPart),
+    JSON.stringify(request),
+  );
   const choices = useCalendarChoices();
   const { hidden } = choices;
 
@@ -60,7 +61,7 @@ export function useMonthCalendar(
     select,
     selectToday,
     shift: (count) => select(stepPeriod('month', day, count, today)),
-    hiddenCount: tasks.data ? tasks.data.total - tasks.data.items.length : 0,
+    hiddenCount: tasks.data && !tasks.data.isPart ? tasks.data.total - tasks.data.items.length : 0,
     view: { ...choices, ...filters },
   };
 }
