@@ -3,7 +3,9 @@ import puppeteer, { type Browser, type CDPSession, type Page } from 'puppeteer-c
 import type { HostWindow, PdfPage, WindowOptions } from '../port';
 import { windowFlags } from './flags';
 import { COOKIE_NAME, HOST_NAME, type Loopback } from './loopback';
-import { prepareProfile } from './profile';
+
+/** A browser that won't end must not keep the program from it. */
+const CLOSING_MS = 5_000;
 
 export interface BrowserWindowOptions extends WindowOptions {
   executablePath: string;
@@ -83,7 +85,10 @@ export class BrowserWindow implements HostWindow {
   async destroy(): Promise<void> {
     this.#isEnding = true;
     await this.#launching?.catch(() => {});
-    await this.#browser?.close().catch(() => {});
+    const browser = this.#browser;
+    const timer = setTimeout(() => browser?.process()?.kill('SIGKILL'), CLOSING_MS);
+    await browser?.close().catch(() => {});
+    clearTimeout(timer);
   }
 
   #page(): Promise<Page> {
@@ -104,7 +109,6 @@ export class BrowserWindow implements HostWindow {
     const planted = loopback.expectWindow();
     const browser = await puppeteer.launch({
       executablePath,
-      userDataDir: prepareProfile(profileFolder),
       pipe: true,
       headless: isHeadless,
       defaultViewport: null,
@@ -119,16 +123,18 @@ export class BrowserWindow implements HostWindow {
       // On Linux the browser takes the language of its date fields from here, elsewhere from its flag.
       env: { ...process.env, LANGUAGE: 'vi' },
       args: [
-        ...windowFlags({ address: `${loopback.origin}/`, width, height, devtoolsPort }),
-        ...(isHeadless ? ['--headless=new'] : ['--start-maximized']),
+        ...windowFlags({ address: `${loopback.origin}/`, profileFolder, devtoolsPort }),
+        ...(isHeadless ? ['--headless=new', `--window-size=${width},${height}`] : ['--start-maximized']),
       ],
     });
     this.#browser = browser;
     const page = (await browser.pages())[0] ?? (await browser.newPage());
     browser.on('disconnected', () => this.#closed(browser));
     page.on('close', () => this.#closed(browser));
-    await guard(browser, page, loopback.origin, devtoolsPort !== null);
-    await browser.setCookie({
+    const session = await page.createCDPSession();
+    await guard(session, loopback.origin);
+    closeOtherPages(browser, page, devtoolsPort !== null);
+    await session.send('Network.setCookie', {
       name: COOKIE_NAME,
       value: loopback.secret,
       domain: HOST_NAME,
@@ -172,12 +178,7 @@ async function restore(page: Page): Promise<void> {
   }
 }
 
-/** No permission but writing clean text to the clipboard, no other address, no further window, no download. */
-async function guard(browser: Browser, page: Page, origin: string, hasDriver: boolean): Promise<void> {
-  const session = await page.createCDPSession();
-  await session.send('Browser.grantPermissions', { origin, permissions: ['clipboardSanitizedWrite'] });
-  await session.send('Browser.setDownloadBehavior', { behavior: 'deny' });
-  await refuseNavigation(session, origin);
+function closeOtherPages(browser: Browser, page: Page, hasDriver: boolean): void {
   browser.on('targetcreated', async (target) => {
     // A browser driver that attached to a development build may open pages of its own.
     if (target.type() !== 'page' || (hasDriver && !target.opener())) return;
@@ -186,7 +187,9 @@ async function guard(browser: Browser, page: Page, origin: string, hasDriver: bo
   });
 }
 
-async function refuseNavigation(session: CDPSession, origin: string): Promise<void> {
+/** No download, and no address but the program's own. */
+async function guard(session: CDPSession, origin: string): Promise<void> {
+  await session.send('Page.setDownloadBehavior', { behavior: 'deny' });
   session.on('Fetch.requestPaused', ({ requestId, request }) => {
     const isOwn = new URL(request.url).origin === origin;
     const answer = isOwn

@@ -17,6 +17,7 @@ const QUIET = [
   '--disable-search-engine-choice-screen',
   '--disable-spell-checking',
   '--disable-sync',
+  '--hide-crash-restore-bubble',
   '--metrics-recording-only',
 ];
 
@@ -33,14 +34,14 @@ const UNWANTED_FEATURES = [
 
 export interface WindowFlags {
   address: string;
-  width: number;
-  height: number;
+  /** The window's own browser profile: nothing of the user's browser is seen or touched. */
+  profileFolder: string;
   /** The port on which a development build lets a browser driver attach. */
   devtoolsPort: number | null;
 }
 
 /** How the browser becomes the program's window: no page of its own, no service, no name but ours. */
-export function windowFlags({ address, width, height, devtoolsPort }: WindowFlags): string[] {
+export function windowFlags({ address, profileFolder, devtoolsPort }: WindowFlags): string[] {
   const flags = [
     ...QUIET,
     `--disable-features=${UNWANTED_FEATURES.join(',')}`,
@@ -48,11 +49,16 @@ export function windowFlags({ address, width, height, devtoolsPort }: WindowFlag
     // The countdown of the focus timer must go on in a window that is covered.
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
-    `--window-size=${width},${height}`,
+    // Else it writes what is typed into the files of its profile. Edge has a word of its own for it.
+    '--incognito',
+    '--inprivate',
+    // Writing clean text to the clipboard needs no permission.
+    '--deny-permission-prompts',
     '--lang=vi',
     // Date fields follow the page's language, also in a browser that has no Vietnamese installed.
     '--enable-features=LangAttributeAwareFormControlUI',
     '--remote-debugging-pipe',
+    `--user-data-dir=${profileFolder}`,
     `--app=${address}`,
   ];
   if (devtoolsPort !== null) flags.push(`--remote-debugging-port=${devtoolsPort}`);
