@@ -21,3 +21,6 @@ createRoot(document.getElementById('root')!).render(
 );
 
 void loadScreens();
+
+// A window that closes leaves the field that somebody is typing in, and so saves it.
+addEventListener('pagehide', () => (document.activeElement as HTMLElement | null)?.blur());

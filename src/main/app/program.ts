@@ -150,12 +150,13 @@ export class Program {
     this.#isQuitting = true;
     const { logger, host, desktop } = this.#parts;
     this.#updater?.dispose();
+    // A window that closes still saves what somebody is typing.
+    await host.close();
     await this.#session.close().catch((error) => logger.error('shutdown', error));
     // The installer replaces the program's files: it may start only now that the database is closed.
     this.#updater?.launchPending();
     this.#tray?.remove();
     desktop.system.close();
-    await host.close();
     process.exit(0);
   }
 
@@ -182,7 +183,7 @@ export class Program {
   async #answerClose(): Promise<CloseAnswer> {
     if (this.#isQuitting) return 'close';
     // Without a tray nobody could reach a hidden program.
-    if (this.#tray && this.#session.services?.settings.get().closeToTray) return 'hide';
+    if (this.#session.services?.settings.get().closeToTray && (await this.#tray?.isShown())) return 'hide';
     return (await this.#mayLoseUnsaved()) ? 'close' : 'stay';
   }
 

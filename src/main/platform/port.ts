@@ -116,6 +116,8 @@ export interface TrayOptions {
 }
 
 export interface Tray {
+  /** Whether the icon can be clicked now: a desktop may lose its tray. */
+  isShown(): Promise<boolean>;
   remove(): void;
 }
 

@@ -49,6 +49,8 @@ export async function createWindowHost({ read, ...options }: WindowHostOptions):
     },
     async close() {
       await Promise.all(windows.map((window) => window.destroy()));
+      // What a page sent last may still be on its way.
+      await Promise.all([...pages].map((page) => new Promise((resolve) => page.once('close', resolve))));
       loopback.close();
     },
   };

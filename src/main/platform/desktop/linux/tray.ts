@@ -61,7 +61,7 @@ TrayItem.configureMembers({
   },
 });
 
-async function hasTray(bus: Bus): Promise<boolean> {
+async function askForTray(bus: Bus): Promise<boolean> {
   if (!(await bus.hasService(WATCHER))) return false;
   const properties = {
     destination: WATCHER,
@@ -82,7 +82,8 @@ export async function createTray(options: TrayOptions): Promise<Tray | null> {
   // The icon goes when its connection does.
   const bus = await connectBus('session');
   if (!bus) return null;
-  if (!(await hasTray(bus).catch(() => false))) {
+  const isShown = () => askForTray(bus).catch(() => false);
+  if (!(await isShown())) {
     bus.messages.disconnect();
     return null;
   }
@@ -99,5 +100,5 @@ export async function createTray(options: TrayOptions): Promise<Tray | null> {
   bus.listen('NameOwnerChanged', (_, name, __, owner) => {
     if (name === WATCHER && owner) register().catch(() => {});
   });
-  return { remove: () => bus.messages.disconnect() };
+  return { isShown, remove: () => bus.messages.disconnect() };
 }

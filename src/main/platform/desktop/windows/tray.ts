@@ -9,5 +9,5 @@ export function createTray(system: SystemProgram, { icon, tooltip, items, onClic
   });
   const menu = items.map((item) => (item === 'separator' ? null : item.label));
   system.send({ kind: 'tray', icon, tooltip, menu });
-  return { remove: () => system.send({ kind: 'removeTray' }) };
+  return { isShown: async () => true, remove: () => system.send({ kind: 'removeTray' }) };
 }
