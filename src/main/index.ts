@@ -21,16 +21,17 @@ const logger = createLogger(paths.logs);
 process.on('uncaughtException', (error) => logger.error('uncaughtException', error));
 process.on('unhandledRejection', (error) => logger.error('unhandledRejection', error));
 
-let program: Program | null = null;
-const isFirst = await takeInstance(userData.folder, args, (second) => {
-  if (!second.includes(HIDDEN_FLAG)) program?.showWindow();
+const instance = await takeInstance(userData.folder, args).catch(reportFatal);
+if (!instance) process.exit(0);
+const program = await startProgram().catch(reportFatal);
+instance.onSecondStart((second) => {
+  if (!second.includes(HIDDEN_FLAG)) program.showWindow();
 });
-if (!isFirst) process.exit(0);
 
-const desktop = await createDesktop({ name: 'QOR' });
-try {
+async function startProgram(): Promise<Program> {
   const executablePath = browserPath();
   if (!executablePath) throw new Error('There is no Chromium, Chrome or Edge on this computer');
+  const desktop = await createDesktop({ name: 'QOR' });
   const host = await createWindowHost({
     executablePath,
     profileFolder: join(userData.folder, 'window'),
@@ -39,17 +40,23 @@ try {
     isHeadless: !hasDisplay(),
     devtoolsPort: IS_PACKAGED ? null : Number(process.env.QOR_DEVTOOLS_PORT) || null,
   });
-  program = new Program({ args, userData, paths, logger, desktop, host });
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
-    process.on(signal, () => void program?.end());
+  const program = new Program({ args, userData, paths, logger, desktop, host });
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void program.end());
   await program.start();
-} catch (error) {
+  return program;
+}
+
+async function reportFatal(error: unknown): Promise<never> {
   logger.error('startup', error);
-  await desktop.messages.showError(
-    'QOR không thể khởi động',
-    `Dữ liệu của bạn chưa bị thay đổi.\nChi tiết được ghi tại: ${paths.logs}`,
-  );
-  process.exit(1);
+  try {
+    const { messages } = await createDesktop({ name: 'QOR' });
+    await messages.showError(
+      'QOR không thể khởi động',
+      `Dữ liệu của bạn chưa bị thay đổi.\nChi tiết được ghi tại: ${paths.logs}`,
+    );
+  } finally {
+    process.exit(1);
+  }
 }
 
 function hasDisplay(): boolean {

@@ -1,47 +1,51 @@
-import { mkdirSync, watch } from 'node:fs';
-import { readFile, rm } from 'node:fs/promises';
+import { existsSync, mkdirSync, readFileSync, rmSync, watch } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
 import { writeAtomically } from '../../files/atomic-write';
 
 const LOCK_FILE = 'instance.lock';
-const MESSAGE_FILE = 'second-start.json';
+const NOTICE_FILE = 'second-start.json';
 
-/**
- * Takes the user data folder for this copy of the program, or tells the copy that has it how this one was started.
- * The lock is the database library's own on a file: the system lets go of it however the process ends.
- */
-export async function takeInstance(
-  folder: string,
-  args: readonly string[],
-  onSecondStart: (args: readonly string[]) => void,
-): Promise<boolean> {
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const message = join(folder, MESSAGE_FILE);
-  const lock = new Database(join(folder, LOCK_FILE), { timeout: 0 });
-  try {
-    lock.pragma('locking_mode = EXCLUSIVE');
-    lock.exec('BEGIN EXCLUSIVE');
-  } catch {
-    lock.close();
-    await writeAtomically(message, [Buffer.from(JSON.stringify(args))]);
-    return false;
-  }
-  await rm(message, { force: true });
-  const watcher = watch(folder, async (_, name) => {
-    if (name !== MESSAGE_FILE) return;
-    try {
-      const second: unknown = JSON.parse(await readFile(message, 'utf8'));
-      await rm(message, { force: true });
-      if (Array.isArray(second)) onSecondStart(second.map(String));
-    } catch {
-      // The notice of the removal, or a file that the next notice reads whole.
-    }
-  });
-  watcher.unref();
-  held.add(lock);
-  return true;
+export interface Instance {
+  /** Hears how later copies were started, also one that came before anybody listened. */
+  onSecondStart(listener: (args: readonly string[]) => void): void;
 }
 
 /** An unreferenced database would be closed, and the lock with it. */
 const held = new Set<Database.Database>();
+
+/**
+ * Takes the user data folder for this copy of the program. When another one has it, that one is told how this copy
+ * was started, and the answer is null. The lock is the database library's own on a file: the system lets go of it
+ * however the process ends.
+ */
+export async function takeInstance(folder: string, args: readonly string[]): Promise<Instance | null> {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const notice = join(folder, NOTICE_FILE);
+  const lock = new Database(join(folder, LOCK_FILE), { timeout: 0 });
+  try {
+    lock.pragma('locking_mode = EXCLUSIVE');
+    lock.exec('BEGIN EXCLUSIVE');
+  } catch (error) {
+    lock.close();
+    if ((error as { code?: unknown }).code !== 'SQLITE_BUSY') throw error;
+    await writeAtomically(notice, [Buffer.from(JSON.stringify(args))]);
+    return null;
+  }
+  held.add(lock);
+  rmSync(notice, { force: true });
+  return {
+    onSecondStart(listener) {
+      const read = () => {
+        if (!existsSync(notice)) return;
+        const second: unknown = JSON.parse(readFileSync(notice, 'utf8'));
+        rmSync(notice);
+        if (Array.isArray(second)) listener(second.map(String));
+      };
+      watch(folder, { persistent: false }, (_, name) => {
+        if (name === NOTICE_FILE) read();
+      });
+      read();
+    },
+  };
+}
