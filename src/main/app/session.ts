@@ -10,6 +10,7 @@ import type { AccountClient } from '../account/account-client';
 import type { BackupManifest } from '../backup/backup-file';
 import { RestoreService } from '../backup/restore-service';
 import { importWorkspace } from '../backup/workspace-import';
+import type { Database } from '../database/connection';
 import { Mutex } from '../files/mutex';
 import type { ScryptParams } from '../security/password-key';
 import { type SecureStorage, Vault } from '../security/vault';
@@ -99,8 +100,13 @@ export class AppSession {
       }
       await mkdir(this.paths.vault, { recursive: true });
       await this.vault.create();
-      await this.vault.unlock();
-      await this.#open();
+      try {
+        await this.vault.unlock();
+        await this.#open();
+      } catch (error) {
+        await this.#setUnfinishedAside();
+        throw error;
+      }
       this.#emitVaultChanged();
       return { recoveryKey: await this.vault.revealRecoveryKey() };
     });
@@ -115,11 +121,11 @@ export class AppSession {
     return this.#changes.run(async () => {
       if (this.services) {
         await this.vault.verifyPassword(password);
-        this.#screenLocked = false;
       } else {
         await this.#unlockVault(password);
         await this.#open();
       }
+      this.#screenLocked = false;
       this.#emitVaultChanged();
     });
   }
@@ -218,11 +224,16 @@ export class AppSession {
         this.#needsRecovery = true;
         return;
       }
-      await setUnfinishedAside(this.paths, this.#now());
-      this.vault = this.#createVault(this.paths.keystore);
+      await this.#setUnfinishedAside();
       return;
     }
     await this.#open();
+  }
+
+  /** The setup begins anew: nobody was asked to keep the recovery key of this vault. */
+  async #setUnfinishedAside(): Promise<void> {
+    await setUnfinishedAside(this.paths, this.#now());
+    this.vault = this.#createVault(this.paths.keystore);
   }
 
   async #unlockVault(password: string): Promise<void> {
@@ -245,8 +256,9 @@ export class AppSession {
 
   async #open(): Promise<void> {
     const { appVersion, scryptParams, account } = this.#options;
-    const db = openVaultDatabase(this.paths, this.vault, this.#now);
+    let db: Database | null = null;
     try {
+      db = openVaultDatabase(this.paths, this.vault, this.#now);
       this.services = await createServices({
         db,
         vault: this.vault,
@@ -259,7 +271,8 @@ export class AppSession {
         isUnlocked: () => this.isUnlocked,
       });
     } catch (error) {
-      db.close();
+      db?.close();
+      this.vault.lockKeys();
       throw error;
     }
     this.#followSettings(this.services);
@@ -288,11 +301,12 @@ export class AppSession {
     this.#closeDatabase(services);
   }
 
-  #closeDatabase({ db }: SessionServices): void {
+  #closeDatabase({ db, fileStore }: SessionServices): void {
     try {
       db.pragma('wal_checkpoint(TRUNCATE)');
     } finally {
       db.close();
+      fileStore.close();
       this.vault.lockKeys();
     }
   }

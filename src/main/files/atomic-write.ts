@@ -6,6 +6,8 @@ import { fileErrorCode } from './file-errors';
 /** Small pieces are written together: each write costs more than its bytes. */
 const BATCH_BYTES = 1024 * 1024;
 const OWNER_ONLY = 0o600;
+/** For what the user saves for himself: the system takes away what new files don't get. */
+export const USUAL_RIGHTS = 0o666;
 /** What a virus scanner or an indexer that holds a file open for a moment causes on Windows. */
 const RETRYABLE: ReadonlySet<string> = new Set(['EPERM', 'EBUSY', 'EACCES']);
 const RENAME_ATTEMPTS = 8;
@@ -15,10 +17,14 @@ const RENAME_WAIT_MS = 50;
  * Replaces the file whole, or leaves it as it was, whatever fails and whenever the power goes.
  * Two writes to one destination at once share a temporary file: the caller keeps them apart.
  */
-export async function writeAtomically(destination: string, chunks: ByteSource): Promise<number> {
+export async function writeAtomically(
+  destination: string,
+  chunks: ByteSource,
+  rights = OWNER_ONLY,
+): Promise<number> {
   const temporary = `${destination}.tmp`;
   try {
-    const size = await writeToDisk(temporary, chunks);
+    const size = await writeToDisk(temporary, chunks, rights);
     await renameWithRetry(temporary, destination);
     return size;
   } catch (error) {
@@ -39,8 +45,8 @@ export async function renameWithRetry(from: string, to: string): Promise<void> {
   }
 }
 
-async function writeToDisk(path: string, chunks: ByteSource): Promise<number> {
-  const file = await open(path, 'w', OWNER_ONLY);
+async function writeToDisk(path: string, chunks: ByteSource, rights: number): Promise<number> {
+  const file = await open(path, 'w', rights);
   try {
     let size = 0;
     for await (const pieces of oneAhead(batches(chunks))) size += await writeAll(file, pieces);

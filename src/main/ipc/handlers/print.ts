@@ -1,5 +1,5 @@
 import { fileNameFromTitle } from '@qor/core/file-names';
-import { writeAtomically } from '../../files/atomic-write';
+import { USUAL_RIGHTS, writeAtomically } from '../../files/atomic-write';
 import type { CallsOf } from '../call-types';
 import { PDF_FILTER, saveTo } from '../dialogs';
 import type { HandlerParts } from '../handler-parts';
@@ -19,7 +19,7 @@ export function printHandlers({ session, dialogs, printer }: HandlerParts): Call
     pdf: ({ title, width, height }) => {
       const defaultPath = fileNameFromTitle(title, '.pdf');
       return saveTo(dialogs.saveFile({ defaultPath, filters: PDF_FILTER }), async (path) =>
-        writeAtomically(path, [await printer.toPdf({ width, height })]),
+        writeAtomically(path, [await printer.toPdf({ width, height })], USUAL_RIGHTS),
       );
     },
   };

@@ -1,5 +1,5 @@
 import { fileNameFromTitle } from '@qor/core/file-names';
-import { writeAtomically } from '../../files/atomic-write';
+import { USUAL_RIGHTS, writeAtomically } from '../../files/atomic-write';
 import type { CallsOf } from '../call-types';
 import { EXCEL_FILTER, saveTo, withChoice } from '../dialogs';
 import type { HandlerParts } from '../handler-parts';
@@ -46,7 +46,7 @@ export function reportTemplateHandlers({ session, dialogs }: HandlerParts): Call
       const bytes = await serviceOf(session, 'reportTemplates').fill(content);
       const defaultPath = fileNameFromTitle(title, '.xlsx');
       return saveTo(dialogs.saveFile({ defaultPath, filters: EXCEL_FILTER }), (path) =>
-        writeAtomically(path, [bytes]),
+        writeAtomically(path, [bytes], USUAL_RIGHTS),
       );
     },
   };
