@@ -20,10 +20,12 @@ function keepItems(before: readonly unknown[], after: readonly unknown[]): reado
 
 function keepFields(before: Plain, after: Plain): Plain {
   const keys = Object.keys(after);
-  const fields = Object.fromEntries(keys.map((key) => [key, keepUnchanged(before[key], after[key])]));
-  const isSame =
-    keys.length === Object.keys(before).length &&
-    keys.every((key) => Object.hasOwn(before, key) && fields[key] === before[key]);
+  const fields: Plain = {};
+  let isSame = keys.length === Object.keys(before).length;
+  for (const key of keys) {
+    fields[key] = keepUnchanged(before[key], after[key]);
+    isSame &&= fields[key] === before[key] && Object.hasOwn(before, key);
+  }
   return isSame ? before : fields;
 }
 

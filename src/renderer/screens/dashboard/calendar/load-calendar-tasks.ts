@@ -17,20 +17,26 @@ export interface CalendarTaskList extends TaskList {
 
 /**
  * The tasks that lie on the days of a calendar. A crowded month has more of them than one call gives: without the
- * others its last days would look free.
+ * others its last days would look free. As many as there were the last time are asked for at once.
  */
 export async function loadCalendarTasks(
   request: CalendarRequest,
+  lastTotal: number,
   showPart: (part: CalendarTaskList) => void,
 ): Promise<CalendarTaskList> {
-  const loadPage = (page: number) =>
-    ipcClient.tasks.list({ ...request, sort: 'due', limit: MAX_PAGE_SIZE, offset: page * MAX_PAGE_SIZE });
+  const pages: Promise<TaskList>[] = [];
+  function askFor(total: number): void {
+    const count = Math.min(MAX_PAGES, Math.ceil(total / MAX_PAGE_SIZE));
+    for (let page = pages.length; page < count; page++) {
+      const offset = page * MAX_PAGE_SIZE;
+      pages.push(ipcClient.tasks.list({ ...request, sort: 'due', limit: MAX_PAGE_SIZE, offset }));
+    }
+  }
 
-  const { items, total } = await loadPage(0);
-  const pages = Math.min(MAX_PAGES, Math.ceil(total / MAX_PAGE_SIZE));
-  if (pages > 1) showPart({ items, total, isPart: true });
-  const rest: Promise<TaskList>[] = [];
-  for (let page = 1; page < pages; page++) rest.push(loadPage(page));
-  const others = (await Promise.all(rest)).flatMap((page) => page.items);
-  return { items: [...items, ...others], total, isPart: false };
+  askFor(lastTotal || 1);
+  const { items, total } = await pages[0]!;
+  askFor(total);
+  if (pages.length > 1) showPart({ items, total, isPart: true });
+  const lists = await Promise.all(pages);
+  return { items: lists.flatMap((list) => list.items), total, isPart: false };
 }

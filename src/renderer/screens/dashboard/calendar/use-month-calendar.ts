@@ -35,8 +35,9 @@ export function useMonthCalendar(
   const month = day.slice(0, 7);
   const days = useMemo(() => calendarDays(month), [month]);
   const request = { workspaceId, activeFrom: days[0]!, activeTo: days.at(-1)! };
-  const tasks = useQuery<CalendarTaskList>(
-    (showPart) => loadCalendarTasks(request, showPart),
+  const tasks = useQuery(
+    (showPart: (part: CalendarTaskList) => void): Promise<CalendarTaskList> =>
+      loadCalendarTasks(request, tasks.data?.total ?? 0, showPart),
     JSON.stringify(request),
   );
   const choices = useCalendarChoices();
