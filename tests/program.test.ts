@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -9,6 +9,8 @@ import WebSocket from 'ws';
 import { type RunningProgram, spawnProgram, startProgram } from './running-program';
 
 const TITLE = 'Nộp tờ khai thuế giá trị gia tăng quý IV';
+
+const TYPED = ' và đóng dấu';
 
 const folder = mkdtempSync(join(tmpdir(), 'qor-program-'));
 let program: RunningProgram;
@@ -97,9 +99,22 @@ describe('the program', () => {
     expect(page.url()).toBe(address);
   });
 
-  it('ends in order when the system asks it to', async () => {
+  it('ends in order when the system asks it to, with the text that was just being typed', async () => {
+    const { page } = program;
+    await button(page, TITLE).click();
+    await page.locator('.task-title').click();
+    await page.keyboard.type(TYPED);
     expect(await program.end()).toBe(0);
     program = await startProgram(folder);
-    expect(await call(program.page, 'vault.status()')).toMatchObject({ data: { state: 'unlocked' } });
+    const answer = await call(program.page, 'tasks.list({})');
+    expect(answer).toMatchObject({ data: { items: [{ title: expect.stringContaining(TYPED) }] } });
   }, 60_000);
+
+  it('leaves nothing of the work readable on the disk', () => {
+    const written = [TITLE, TYPED].flatMap((text) => [Buffer.from(text), Buffer.from(text, 'utf16le')]);
+    const files = readdirSync(folder, { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile())
+      .map((entry) => join(entry.parentPath, entry.name));
+    expect(files.filter((file) => written.some((text) => readFileSync(file).includes(text)))).toEqual([]);
+  });
 });

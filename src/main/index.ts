@@ -3,14 +3,14 @@ import { fileURLToPath } from 'node:url';
 import { IS_PACKAGED } from './app/build';
 import { createLogger } from './app/logger';
 import { createPaths } from './app/paths';
-import { Program } from './app/program';
+import type { Program } from './app/program';
 import { HIDDEN_FLAG } from './app/startup';
 import { userDataOf } from './app/user-data';
 import { readRendererFile } from './app/window';
 import { takeInstance } from './platform/browser/instance-lock';
 import { createWindowHost } from './platform/browser/window-host';
 import { browserPath } from './platform/browser-path';
-import { createDesktop } from './platform/desktop/create-desktop';
+import type { Desktop } from './platform/port';
 
 const BRIDGE_FILE = fileURLToPath(new URL('../bridge/bridge.js', import.meta.url));
 
@@ -31,25 +31,32 @@ instance.onSecondStart((second) => {
 async function startProgram(): Promise<Program> {
   const executablePath = browserPath();
   if (!executablePath) throw new Error('There is no Chromium, Chrome or Edge on this computer');
-  const desktop = await createDesktop({ name: 'QOR' });
   const host = await createWindowHost({
     executablePath,
     profileFolder: join(userData.folder, 'window'),
     bridgeFile: BRIDGE_FILE,
     read: readRendererFile,
     isHeadless: !hasDisplay(),
+    isSoonShown: !args.includes(HIDDEN_FLAG),
     devtoolsPort: IS_PACKAGED ? null : Number(process.env.QOR_DEVTOOLS_PORT) || null,
   });
+  // Loaded while the browser starts, which takes longer.
+  const [{ Program }, desktop] = await Promise.all([import('./app/program'), openDesktop()]);
   const program = new Program({ args, userData, paths, logger, desktop, host });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void program.end());
   await program.start();
   return program;
 }
 
+async function openDesktop(): Promise<Desktop> {
+  const { createDesktop } = await import('./platform/desktop/create-desktop');
+  return createDesktop({ name: 'QOR' });
+}
+
 async function reportFatal(error: unknown): Promise<never> {
   logger.error('startup', error);
   try {
-    const { messages } = await createDesktop({ name: 'QOR' });
+    const { messages } = await openDesktop();
     await messages.showError(
       'QOR không thể khởi động',
       `Dữ liệu của bạn chưa bị thay đổi.\nChi tiết được ghi tại: ${paths.logs}`,

@@ -25,7 +25,6 @@ import type { UserData } from './user-data';
 import { isTrustedSender } from './window';
 
 const ICON = fileURLToPath(new URL('../../resources/icon.png', import.meta.url));
-const WINDOW_SIZE = { width: 1280, height: 820 };
 
 export interface ProgramParts {
   args: readonly string[];
@@ -88,7 +87,6 @@ export class Program {
       },
     });
     this.#window = host.createWindow({
-      ...WINDOW_SIZE,
       onCloseRequest: () => this.#answerClose(),
       onClosed: () => void this.quit(),
     });
@@ -99,8 +97,6 @@ export class Program {
   async start(): Promise<void> {
     const { args, logger, desktop, host } = this.#parts;
     const mayStayHidden = args.includes(HIDDEN_FLAG);
-    // The browser comes up while the vault opens.
-    if (!mayStayHidden) this.#window.prepare();
     await startSession(this.#session, logger.error);
     const updater = await this.#createUpdater();
     this.#updater = updater;

@@ -19,8 +19,6 @@ export interface CallRegistry {
 export type CloseAnswer = 'hide' | 'stay' | 'close';
 
 export interface WindowOptions {
-  width: number;
-  height: number;
   onCloseRequest(): CloseAnswer | Promise<CloseAnswer>;
   onClosed(): void;
 }
@@ -32,8 +30,6 @@ export interface PdfPage {
 }
 
 export interface HostWindow {
-  /** Begins what takes time before the window can be shown. The page itself loads only when it is. */
-  prepare(): void;
   /** Opens, restores, shows and focuses the window; the first time it is maximised. */
   show(): Promise<void>;
   send(channel: string, payload: unknown): void;

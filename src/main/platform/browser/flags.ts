@@ -36,12 +36,14 @@ export interface WindowFlags {
   address: string;
   /** The window's own browser profile: nothing of the user's browser is seen or touched. */
   profileFolder: string;
+  /** Without a screen the window is there for a browser driver alone. */
+  isHeadless: boolean;
   /** The port on which a development build lets a browser driver attach. */
   devtoolsPort: number | null;
 }
 
 /** How the browser becomes the program's window: no page of its own, no service, no name but ours. */
-export function windowFlags({ address, profileFolder, devtoolsPort }: WindowFlags): string[] {
+export function windowFlags({ address, profileFolder, isHeadless, devtoolsPort }: WindowFlags): string[] {
   const flags = [
     ...QUIET,
     `--disable-features=${UNWANTED_FEATURES.join(',')}`,
@@ -60,6 +62,7 @@ export function windowFlags({ address, profileFolder, devtoolsPort }: WindowFlag
     '--remote-debugging-pipe',
     `--user-data-dir=${profileFolder}`,
     `--app=${address}`,
+    ...(isHeadless ? ['--headless=new', '--window-size=1280,820'] : ['--start-maximized']),
   ];
   if (devtoolsPort !== null) flags.push(`--remote-debugging-port=${devtoolsPort}`);
   // The browser's own sandbox refuses to start for root, and for nobody else.

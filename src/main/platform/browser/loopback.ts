@@ -11,8 +11,8 @@ export const COOKIE_NAME = 'qor';
 const LOOPBACK = '127.0.0.1';
 const CALLS_PATH = '/calls';
 const SECRET_BYTES = 32;
-/** How long a window's first request may wait for its cookie. */
-const PLANTING_MS = 10_000;
+/** How long refusals wait at most for a window to have its page. */
+const LOADING_MS = 10_000;
 /** Dropped template files: 30 of 12 MiB, and some room for the rest. */
 const MAX_MESSAGE_BYTES = 400 * 1024 * 1024;
 
@@ -24,9 +24,9 @@ export interface Loopback {
   ticket: string;
   /**
    * A window is about to ask for its page before its cookie can be planted. Refused at once, it would show an error
-   * page: until the answered function is called, requests without the cookie wait for their refusal.
+   * page: until its own page is there, requests without the cookie wait for their refusal.
    */
-  expectWindow(): () => void;
+  expectWindow(): void;
   close(): void;
 }
 
@@ -54,14 +54,15 @@ export async function listenOnLoopback({ read, onPage }: LoopbackOptions): Promi
   const secret = randomBytes(SECRET_BYTES).toString('hex');
   const ticket = randomBytes(SECRET_BYTES).toString('hex');
   let host = '';
-  let isPlanted = Promise.resolve();
+  let isLoaded = Promise.resolve();
+  let setLoaded = () => {};
 
   const isOwn = (request: IncomingMessage) =>
     request.headers.host === host && isSame(cookieOf(request), secret);
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
     if (!isOwn(request)) {
-      await isPlanted;
+      await isLoaded;
       response.writeHead(404).end();
       return;
     }
@@ -89,8 +90,12 @@ export async function listenOnLoopback({ read, onPage }: LoopbackOptions): Promi
     sockets.handleUpgrade(request, stream, head, (socket) => {
       socket.on('error', () => socket.terminate());
       socket.once('message', (message, isBinary) => {
-        if (!isBinary && isSame(message.toString(), ticket)) onPage(socket);
-        else socket.terminate();
+        if (isBinary || !isSame(message.toString(), ticket)) {
+          socket.terminate();
+          return;
+        }
+        setLoaded();
+        onPage(socket);
       });
     });
   });
@@ -106,12 +111,10 @@ export async function listenOnLoopback({ read, onPage }: LoopbackOptions): Promi
     secret,
     ticket,
     expectWindow() {
-      let planted = () => {};
-      isPlanted = new Promise((resolve) => {
-        planted = resolve;
-        setTimeout(resolve, PLANTING_MS).unref();
+      isLoaded = new Promise((resolve) => {
+        setLoaded = resolve;
+        setTimeout(resolve, LOADING_MS).unref();
       });
-      return planted;
     },
     close() {
       for (const socket of sockets.clients) socket.terminate();

@@ -1,21 +1,24 @@
 import type { WebSocket } from 'ws';
 import { encodeMessage } from '../../../shared/messages';
-import type { CallHandler, ContentReader, WindowHost, WindowOptions } from '../port';
+import type { CallHandler, ContentReader, WindowHost } from '../port';
+import type { BrowserPage } from './browser-page';
 import { BrowserWindow } from './browser-window';
+import { type BrowserOptions, launchBrowser } from './launch-browser';
 import { listenOnLoopback } from './loopback';
 import { answerCalls } from './page-socket';
 
-export interface WindowHostOptions {
-  executablePath: string;
-  profileFolder: string;
-  bridgeFile: string;
+export interface WindowHostOptions extends Omit<BrowserOptions, 'loopback'> {
   read: ContentReader;
-  isHeadless: boolean;
-  devtoolsPort: number | null;
+  /** The window will soon be shown: its browser starts while the program loads. */
+  isSoonShown: boolean;
 }
 
 /** The computer's browser as the program's window. */
-export async function createWindowHost({ read, ...options }: WindowHostOptions): Promise<WindowHost> {
+export async function createWindowHost({
+  read,
+  isSoonShown,
+  ...options
+}: WindowHostOptions): Promise<WindowHost> {
   const handlers = new Map<string, CallHandler>();
   const pages = new Set<WebSocket>();
   const loopback = await listenOnLoopback({
@@ -26,6 +29,10 @@ export async function createWindowHost({ read, ...options }: WindowHostOptions):
       answerCalls(socket, handlers, { sender: { url: `${loopback.origin}/`, isTopFrame: true } });
     },
   });
+  const launch = () => launchBrowser({ ...options, loopback });
+  let prepared: Promise<BrowserPage> | null = isSoonShown ? launch() : null;
+  // Whoever shows the window hears of the failure.
+  prepared?.catch(() => {});
   const windows: BrowserWindow[] = [];
 
   return {
@@ -33,11 +40,15 @@ export async function createWindowHost({ read, ...options }: WindowHostOptions):
     handle(channel, handler) {
       handlers.set(channel, handler);
     },
-    createWindow(windowOptions: WindowOptions) {
+    createWindow(windowOptions) {
       const window = new BrowserWindow({
-        ...options,
         ...windowOptions,
-        loopback,
+        address: `${loopback.origin}/`,
+        launch() {
+          const page = prepared ?? launch();
+          prepared = null;
+          return page;
+        },
         send(channel, payload) {
           if (pages.size === 0) return;
           const message = encodeMessage({ channel, payload });
@@ -48,6 +59,7 @@ export async function createWindowHost({ read, ...options }: WindowHostOptions):
       return window;
     },
     async close() {
+      await (await prepared?.catch(() => null))?.close();
       await Promise.all(windows.map((window) => window.destroy()));
       // What a page sent last may still be on its way.
       await Promise.all([...pages].map((page) => new Promise((resolve) => page.once('close', resolve))));

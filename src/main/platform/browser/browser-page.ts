@@ -1,0 +1,87 @@
+import type { ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import type { PdfPage } from '../port';
+import type { Devtools } from './devtools';
+
+/** A browser that won't end must not keep the program from it. */
+const CLOSING_MS = 5_000;
+
+export interface BrowserPageParts {
+  process: ChildProcess;
+  devtools: Devtools;
+  targetId: string;
+  session: string;
+}
+
+/** A running browser and its one page. */
+export class BrowserPage {
+  /** The user closed the window, or the browser ended by itself. */
+  readonly closed: Promise<unknown>;
+  readonly #parts: BrowserPageParts;
+
+  constructor(parts: BrowserPageParts) {
+    const { devtools, targetId } = parts;
+    this.#parts = parts;
+    const isDestroyed = new Promise<void>((resolve) => {
+      devtools.on<{ targetId: string }>('Target.targetDestroyed', (gone) => {
+        if (gone.targetId === targetId) resolve();
+      });
+    });
+    this.closed = Promise.race([isDestroyed, devtools.closed]);
+  }
+
+  async load(url: string): Promise<void> {
+    const { errorText } = await this.#send<{ errorText?: string }>('Page.navigate', { url });
+    if (errorText) throw new Error(`The window did not load: ${errorText}`);
+  }
+
+  async bringToFront(): Promise<void> {
+    const { devtools, targetId } = this.#parts;
+    const { windowId, bounds } = await devtools.send<{ windowId: number; bounds: { windowState: string } }>(
+      'Browser.getWindowForTarget',
+      { targetId },
+    );
+    if (bounds.windowState === 'minimized') {
+      await devtools.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+    }
+    await this.#send('Page.bringToFront');
+  }
+
+  async toPdf({ width, height }: PdfPage): Promise<Uint8Array> {
+    await this.#send('Runtime.evaluate', {
+      expression: 'document.fonts.ready.then(() => {})',
+      awaitPromise: true,
+    });
+    const { data } = await this.#send<{ data: string }>('Page.printToPDF', {
+      printBackground: true,
+      generateTaggedPDF: true,
+      preferCSSPageSize: true,
+      paperWidth: width,
+      paperHeight: height,
+      marginTop: 0,
+      marginBottom: 0,
+      marginLeft: 0,
+      marginRight: 0,
+    });
+    return Buffer.from(data, 'base64');
+  }
+
+  async printWithDialog(): Promise<void> {
+    await this.#send('Runtime.evaluate', { expression: 'print()' });
+  }
+
+  /** Ends the browser without asking anybody. */
+  async close(): Promise<void> {
+    const { process, devtools } = this.#parts;
+    if (process.exitCode !== null || process.signalCode !== null) return;
+    const ended = once(process, 'exit');
+    const timer = setTimeout(() => process.kill('SIGKILL'), CLOSING_MS);
+    devtools.send('Browser.close').catch(() => {});
+    await ended;
+    clearTimeout(timer);
+  }
+
+  #send<Result>(method: string, params?: object): Promise<Result> {
+    return this.#parts.devtools.send<Result>(method, params, this.#parts.session);
+  }
+}

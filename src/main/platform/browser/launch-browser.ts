@@ -1,0 +1,95 @@
+import { spawn } from 'node:child_process';
+import { readFile } from 'node:fs/promises';
+import type { Readable, Writable } from 'node:stream';
+import { BrowserPage } from './browser-page';
+import { Devtools } from './devtools';
+import { windowFlags } from './flags';
+import { COOKIE_NAME, HOST_NAME, type Loopback } from './loopback';
+
+const STARTING_MS = 30_000;
+
+export interface BrowserOptions {
+  executablePath: string;
+  profileFolder: string;
+  bridgeFile: string;
+  loopback: Loopback;
+  isHeadless: boolean;
+  devtoolsPort: number | null;
+}
+
+interface Target {
+  targetId: string;
+  type: string;
+  openerId?: string;
+}
+
+/** Starts a browser and gives its page everything that the program's own page needs. Nothing is loaded yet. */
+export async function launchBrowser(options: BrowserOptions): Promise<BrowserPage> {
+  const { executablePath, loopback, bridgeFile, devtoolsPort } = options;
+  loopback.expectWindow();
+  const process = spawn(executablePath, windowFlags({ ...options, address: `${loopback.origin}/` }), {
+    // The protocol takes the two places after the usual ones.
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // Ctrl+C in a terminal is for the program, which ends its browser in good order.
+    detached: globalThis.process.platform !== 'win32',
+    // On Linux the browser takes the language of its date fields from here, elsewhere from its flag.
+    env: { ...globalThis.process.env, LANGUAGE: 'vi' },
+  });
+  process.on('error', () => {});
+  const devtools = new Devtools(process.stdio[3] as Writable, process.stdio[4] as Readable);
+  const [targetId, bridge] = await Promise.all([firstPage(devtools), readFile(bridgeFile, 'utf8')]);
+  const { sessionId: session } = await devtools.send<{ sessionId: string }>('Target.attachToTarget', {
+    targetId,
+    flatten: true,
+  });
+  closeOtherPages(devtools, targetId, devtoolsPort !== null);
+  const { origin, secret, ticket } = loopback;
+  refuseOtherAddresses(devtools, session, origin);
+  const source = `{const QOR_TICKET=${JSON.stringify(ticket)};${bridge}}`;
+  const cookie = { name: COOKIE_NAME, value: secret, domain: HOST_NAME, path: '/' };
+  await Promise.all([
+    devtools.send('Page.enable', {}, session),
+    devtools.send('Page.setDownloadBehavior', { behavior: 'deny' }, session),
+    devtools.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }, session),
+    devtools.send('Network.setCookie', { ...cookie, httpOnly: true, sameSite: 'Strict' }, session),
+    devtools.send('Page.addScriptToEvaluateOnNewDocument', { source }, session),
+  ]);
+  return new BrowserPage({ process, devtools, targetId, session });
+}
+
+function firstPage(devtools: Devtools): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const fail = () => reject(new Error('The browser opened no window'));
+    const timer = setTimeout(fail, STARTING_MS);
+    devtools.on<{ targetInfo: Target }>('Target.targetCreated', ({ targetInfo }) => {
+      if (targetInfo.type !== 'page') return;
+      clearTimeout(timer);
+      resolve(targetInfo.targetId);
+    });
+    devtools.closed.then(fail);
+    devtools.send('Target.setDiscoverTargets', { discover: true }).catch(fail);
+  });
+}
+
+function closeOtherPages(devtools: Devtools, ownId: string, hasDriver: boolean): void {
+  devtools.on<{ targetInfo: Target }>('Target.targetCreated', ({ targetInfo }) => {
+    const { targetId, type, openerId } = targetInfo;
+    // A browser driver that attached to a development build may open pages of its own.
+    if (type !== 'page' || targetId === ownId || (hasDriver && !openerId)) return;
+    devtools.send('Target.closeTarget', { targetId }).catch(() => {});
+  });
+}
+
+function refuseOtherAddresses(devtools: Devtools, session: string, origin: string): void {
+  devtools.on<{ requestId: string; request: { url: string } }>(
+    'Fetch.requestPaused',
+    ({ requestId, request }) => {
+      const answer =
+        new URL(request.url).origin === origin
+          ? devtools.send('Fetch.continueRequest', { requestId }, session)
+          : devtools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }, session);
+      // The page may be gone by now.
+      answer.catch(() => {});
+    },
+  );
+}
