@@ -1,6 +1,6 @@
 import type { Color } from '@qor/core/colors';
 import { type ReactNode, useState } from 'react';
-import './named-item-row.css';
+import './add-named-item-form.css';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { ColorPicker } from '../../../ui/color-picker';
@@ -22,8 +22,10 @@ export function AddNamedItemForm({ label, placeholder = label, onAdd, children }
   const { form, input } = useAddLine((name) => onAdd({ name, color }));
   return (
     <form className="add-named-item" {...form}>
-      <TextInput aria-label={label} placeholder={placeholder} maxLength={MAX_NAME_LENGTH} {...input} />
-      {children}
+      <div className="add-named-item__fields">
+        <TextInput aria-label={label} placeholder={placeholder} maxLength={MAX_NAME_LENGTH} {...input} />
+        {children}
+      </div>
       <ColorPicker value={color} onChange={setColor} />
       <Button type="submit" variant="secondary" disabled={!input.value.trim()}>
         {uiTexts.common.add}

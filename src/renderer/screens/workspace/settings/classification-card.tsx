@@ -4,9 +4,9 @@ import { ipcClient } from '../../../client/ipc-client';
 import { useAction } from '../../../client/use-action';
 import { uiTexts } from '../../../texts/ui-texts';
 import { CommitInput } from '../../../ui/commit-input';
-import { dropRepeatedClick } from '../../shared/drop-repeated-click';
 import { AddNamedItemForm } from './add-named-item-form';
 import { MAX_NAME_LENGTH } from './name-length';
+import { NamedItemList } from './named-item-list';
 import { NamedItemRow } from './named-item-row';
 import { RemoveButton } from './remove-button';
 import { useSave } from './use-save';
@@ -39,8 +39,8 @@ export function ClassificationCard({ classification }: { classification: Classif
           onRemove={() => save(() => ipcClient.classifications.remove({ id }))}
         />
       </div>
-      <ul className="named-items" onClickCapture={dropRepeatedClick}>
-        {options.map((option) => (
+      <NamedItemList
+        rows={options.map((option) => (
           <NamedItemRow
             key={option.id}
             item={option}
@@ -55,14 +55,15 @@ export function ClassificationCard({ classification }: { classification: Classif
             }
           />
         ))}
-      </ul>
-      <AddNamedItemForm
-        label={uiTexts.classification.addOption(name)}
-        placeholder={uiTexts.classification.addOptionShort}
-        onAdd={(option) =>
-          run(() => ipcClient.classificationOptions.create({ classificationId: id, ...option }))
-        }
-      />
+      >
+        <AddNamedItemForm
+          label={uiTexts.classification.addOption(name)}
+          placeholder={uiTexts.classification.addOptionShort}
+          onAdd={(option) =>
+            run(() => ipcClient.classificationOptions.create({ classificationId: id, ...option }))
+          }
+        />
+      </NamedItemList>
     </div>
   );
 }

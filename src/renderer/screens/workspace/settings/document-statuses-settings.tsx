@@ -6,8 +6,8 @@ import { useAction } from '../../../client/use-action';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Section } from '../../../ui/section';
 import { Select } from '../../../ui/select';
-import { dropRepeatedClick } from '../../shared/drop-repeated-click';
 import { AddNamedItemForm } from './add-named-item-form';
+import { NamedItemList } from './named-item-list';
 import { NamedItemRow } from './named-item-row';
 import { RemoveButton } from './remove-button';
 import { useSave } from './use-save';
@@ -24,8 +24,8 @@ export function DocumentStatusesSettings({ workspace }: { workspace: WorkspaceDe
   return (
     <Section title={uiTexts.workspace.documentStatuses} className="form-card">
       <p className="muted small">{uiTexts.workspace.documentStatusesHint}</p>
-      <ul className="named-items" onClickCapture={dropRepeatedClick}>
-        {documentStatuses.map((status) => (
+      <NamedItemList
+        rows={documentStatuses.map((status) => (
           <NamedItemRow
             key={status.id}
             item={status}
@@ -46,25 +46,26 @@ export function DocumentStatusesSettings({ workspace }: { workspace: WorkspaceDe
             }
           />
         ))}
-      </ul>
-      <AddNamedItemForm
-        label={uiTexts.workspace.addDocumentStatus}
-        onAdd={(status) =>
-          run(() => ipcClient.documentStatuses.create({ workspaceId, baseStatus, ...status }))
-        }
       >
-        <Select
-          aria-label={uiTexts.workspace.baseStatus}
-          value={baseStatus}
-          onChange={({ target }) => setBaseStatus(target.value as DocumentStatus)}
+        <AddNamedItemForm
+          label={uiTexts.workspace.addDocumentStatus}
+          onAdd={(status) =>
+            run(() => ipcClient.documentStatuses.create({ workspaceId, baseStatus, ...status }))
+          }
         >
-          {DOCUMENT_STATUSES.map((status) => (
-            <option key={status} value={status}>
-              {standsFor(fixedName(status))}
-            </option>
-          ))}
-        </Select>
-      </AddNamedItemForm>
+          <Select
+            aria-label={uiTexts.workspace.baseStatus}
+            value={baseStatus}
+            onChange={({ target }) => setBaseStatus(target.value as DocumentStatus)}
+          >
+            {DOCUMENT_STATUSES.map((status) => (
+              <option key={status} value={status}>
+                {standsFor(fixedName(status))}
+              </option>
+            ))}
+          </Select>
+        </AddNamedItemForm>
+      </NamedItemList>
     </Section>
   );
 }

@@ -2,8 +2,8 @@ import type { ipcClient } from '../../../client/ipc-client';
 import { useAction } from '../../../client/use-action';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Section } from '../../../ui/section';
-import { dropRepeatedClick } from '../../shared/drop-repeated-click';
 import { AddNamedItemForm } from './add-named-item-form';
+import { NamedItemList } from './named-item-list';
 import { type NamedItem, NamedItemRow } from './named-item-row';
 import { RemoveButton } from './remove-button';
 import { useSave } from './use-save';
@@ -31,8 +31,8 @@ export function NamedItemsSettings({
   const save = useSave();
   return (
     <Section title={title} className="form-card">
-      <ul className="named-items" onClickCapture={dropRepeatedClick}>
-        {items.map((item) => (
+      <NamedItemList
+        rows={items.map((item) => (
           <NamedItemRow
             key={item.id}
             item={item}
@@ -50,11 +50,12 @@ export function NamedItemsSettings({
             }
           />
         ))}
-      </ul>
-      <AddNamedItemForm
-        label={addLabel}
-        onAdd={(item) => run(() => calls.create({ workspaceId, ...item }))}
-      />
+      >
+        <AddNamedItemForm
+          label={addLabel}
+          onAdd={(item) => run(() => calls.create({ workspaceId, ...item }))}
+        />
+      </NamedItemList>
     </Section>
   );
 }

@@ -7,10 +7,9 @@ import { uiTexts } from '../../../texts/ui-texts';
 import { IconButton } from '../../../ui/icon-button';
 import { Section } from '../../../ui/section';
 import { Select } from '../../../ui/select';
-import { dropRepeatedClick } from '../../shared/drop-repeated-click';
 import { moved } from '../../shared/moved';
 import { AddNamedItemForm } from './add-named-item-form';
-
+import { NamedItemList } from './named-item-list';
 import { NamedItemRow } from './named-item-row';
 import { RemoveStatusDialog } from './remove-status-dialog';
 import { useSave } from './use-save';
@@ -28,8 +27,8 @@ export function StatusesSettings({ workspace }: { workspace: WorkspaceDetails })
   );
   return (
     <Section title={uiTexts.workspace.statuses} className="form-card">
-      <ul className="named-items" onClickCapture={dropRepeatedClick}>
-        {statuses.map((status, index) => (
+      <NamedItemList
+        rows={statuses.map((status, index) => (
           <NamedItemRow
             key={status.id}
             item={status}
@@ -58,23 +57,24 @@ export function StatusesSettings({ workspace }: { workspace: WorkspaceDetails })
             }
           />
         ))}
-      </ul>
-      <AddNamedItemForm
-        label={uiTexts.workspace.addStatus}
-        onAdd={(status) => save(() => ipcClient.statuses.create({ workspaceId, category, ...status }))}
       >
-        <Select
-          aria-label={uiTexts.workspace.kind}
-          value={category}
-          onChange={({ target }) => setCategory(target.value as StatusCategory)}
+        <AddNamedItemForm
+          label={uiTexts.workspace.addStatus}
+          onAdd={(status) => save(() => ipcClient.statuses.create({ workspaceId, category, ...status }))}
         >
-          {Object.values(StatusCategory).map((choice) => (
-            <option key={choice} value={choice}>
-              {statusCategories[choice]}
-            </option>
-          ))}
-        </Select>
-      </AddNamedItemForm>
+          <Select
+            aria-label={uiTexts.workspace.kind}
+            value={category}
+            onChange={({ target }) => setCategory(target.value as StatusCategory)}
+          >
+            {Object.values(StatusCategory).map((choice) => (
+              <option key={choice} value={choice}>
+                {statusCategories[choice]}
+              </option>
+            ))}
+          </Select>
+        </AddNamedItemForm>
+      </NamedItemList>
       {removing && (
         <RemoveStatusDialog status={removing} statuses={statuses} onClose={() => setRemoving(null)} />
       )}
