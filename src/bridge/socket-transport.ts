@@ -8,14 +8,20 @@ interface Call {
   reject(error: Error): void;
 }
 
+interface Event {
+  channel: string;
+  payload: unknown;
+}
+
 /** What the main process sends: the answer or the refusal of a call, or an event. */
-type Incoming =
-  { id: number; answer: unknown } | { id: number; refusal: string } | { channel: string; payload: unknown };
+type Incoming = { id: number; answer: unknown } | { id: number; refusal: string } | Event;
 
 /** Calls and events over one socket to the main process, which takes only connections that bring the ticket. */
 export function connectSocket(url: string, ticket: string): Transport {
   const calls = new Map<number, Call>();
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
+  /** What came before the page began to listen, such as the task that its window was opened for. */
+  let early: Event[] | null = [];
   /** Calls made before the socket is open. */
   let waiting: Uint8Array<ArrayBuffer>[] = [];
   let socket: WebSocket;
@@ -38,9 +44,14 @@ export function connectSocket(url: string, ticket: string): Transport {
     };
   }
 
+  function deliver({ channel, payload }: Event) {
+    for (const listener of [...(listeners.get(channel) ?? [])]) listener(payload);
+  }
+
   function receive(message: Incoming) {
     if ('channel' in message) {
-      for (const listener of [...(listeners.get(message.channel) ?? [])]) listener(message.payload);
+      if (early) early.push(message);
+      else deliver(message);
       return;
     }
     const call = calls.get(message.id);
@@ -62,6 +73,10 @@ export function connectSocket(url: string, ticket: string): Transport {
     listen(channel, listener) {
       const subscribed = listeners.get(channel) ?? new Set();
       listeners.set(channel, subscribed.add(listener));
+      const events = early ?? [];
+      early = null;
+      // The page subscribes to everything at once.
+      queueMicrotask(() => events.forEach(deliver));
       return () => void subscribed.delete(listener);
     },
   };

@@ -59,8 +59,8 @@ export class Program {
       notifications: desktop.notifications,
       icon: ICON,
       isScreenLocked: () => this.#session.isScreenLocked,
-      onOpen: (notification) => {
-        this.showWindow();
+      onOpen: async (notification) => {
+        await this.showWindow();
         if (!this.#session.isUnlocked) return;
         if ('taskId' in notification) this.#emit('navigate:task', { taskId: notification.taskId });
         else if ('documentId' in notification) {
@@ -90,7 +90,13 @@ export class Program {
       onCloseRequest: () => this.#answerClose(),
       onClosed: () => void this.quit(),
     });
-    this.#mayLoseUnsaved = createUnsavedQuestion(desktop.messages, () => this.#session.services);
+    this.#mayLoseUnsaved = createUnsavedQuestion({
+      messages: desktop.messages,
+      services: () => this.#session.services,
+      bringForward: async () => {
+        if (this.#window.isOpen) await this.showWindow();
+      },
+    });
   }
 
   /** Everything is in its place before the window loads, so that its first call is answered. */
@@ -125,8 +131,8 @@ export class Program {
     updater.start().catch((error) => logger.error('update-start', error));
   }
 
-  showWindow(): void {
-    this.#window.show().catch((error) => this.#parts.logger.error('window', error));
+  async showWindow(): Promise<void> {
+    await this.#window.show().catch((error) => this.#parts.logger.error('window', error));
   }
 
   /** Ends the program, unless somebody stays to save a design. */

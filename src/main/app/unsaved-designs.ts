@@ -17,13 +17,29 @@ interface Designs {
 const designsOf = (services: SessionServices | null): (Designs | null)[] =>
   services ? [services.templates, services.reportTemplates] : [];
 
+interface QuestionParts {
+  messages: MessageBoxes;
+  services(): SessionServices | null;
+  /** Shows what the question is about, unless its window was just closed. */
+  bringForward(): Promise<void>;
+}
+
 /** Whether the program may end: asked once, and only while a design would be lost. */
-export function createUnsavedQuestion(messages: MessageBoxes, services: () => SessionServices | null) {
+export function createUnsavedQuestion({ messages, services, bringForward }: QuestionParts) {
   let mayQuit = false;
-  return async function mayLoseUnsaved(): Promise<boolean> {
-    if (mayQuit || !designsOf(services()).some((designs) => designs?.hasUnsaved)) return true;
+  let asked: Promise<boolean> | null = null;
+
+  async function ask(): Promise<boolean> {
+    await bringForward();
     // Where nobody can be asked, the designs are kept.
     mayQuit = (await messages.ask(QUESTION).catch(() => null)) === LEAVE;
+    asked = null;
     return mayQuit;
+  }
+
+  return async function mayLoseUnsaved(): Promise<boolean> {
+    if (mayQuit || !designsOf(services()).some((designs) => designs?.hasUnsaved)) return true;
+    asked ??= ask();
+    return asked;
   };
 }

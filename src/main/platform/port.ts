@@ -30,7 +30,8 @@ export interface PdfPage {
 }
 
 export interface HostWindow {
-  /** Opens, restores, shows and focuses the window; the first time it is maximised. */
+  readonly isOpen: boolean;
+  /** Opens, restores, shows and focuses the window; the first time it is maximised. Then it hears events. */
   show(): Promise<void>;
   send(channel: string, payload: unknown): void;
   /** The page as it looks in print mode: backgrounds, no margins, the page's own sizes first. */

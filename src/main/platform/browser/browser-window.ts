@@ -4,6 +4,8 @@ import type { BrowserPage } from './browser-page';
 export interface BrowserWindowOptions extends WindowOptions {
   address: string;
   launch(): Promise<BrowserPage>;
+  /** Answers when the page that was asked for can hear events. */
+  whenLoaded(): Promise<void>;
   send(channel: string, payload: unknown): void;
 }
 
@@ -15,6 +17,10 @@ export class BrowserWindow implements HostWindow {
 
   constructor(options: BrowserWindowOptions) {
     this.#options = options;
+  }
+
+  get isOpen(): boolean {
+    return this.#opening !== null;
   }
 
   async show(): Promise<void> {
@@ -56,11 +62,11 @@ export class BrowserWindow implements HostWindow {
   }
 
   async #open(): Promise<BrowserPage> {
-    const { launch, address } = this.#options;
+    const { launch, whenLoaded, address } = this.#options;
     const page = await launch();
     page.closed.then(() => this.#followClose(page));
     // A window that is closed while it loads is no failure.
-    await Promise.race([page.load(address), page.closed]);
+    await Promise.race([page.load(address).then(whenLoaded), page.closed]);
     return page;
   }
 

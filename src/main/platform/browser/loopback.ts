@@ -27,6 +27,8 @@ export interface Loopback {
    * page: until its own page is there, requests without the cookie wait for their refusal.
    */
   expectWindow(): void;
+  /** Answers when the expected window has its page, or has taken too long. */
+  whenLoaded(): Promise<void>;
   close(): void;
 }
 
@@ -116,6 +118,7 @@ export async function listenOnLoopback({ read, onPage }: LoopbackOptions): Promi
         setTimeout(resolve, LOADING_MS).unref();
       });
     },
+    whenLoaded: () => isLoaded,
     close() {
       for (const socket of sockets.clients) socket.terminate();
       server.close();

@@ -44,6 +44,7 @@ export async function createWindowHost({
       const window = new BrowserWindow({
         ...windowOptions,
         address: `${loopback.origin}/`,
+        whenLoaded: loopback.whenLoaded,
         launch() {
           const page = prepared ?? launch();
           prepared = null;
