@@ -17,6 +17,8 @@ export interface Statement<Row> {
   iterate(...parameters: SqlParameters): IterableIterator<Row>;
   /** From now on a row is the value of its first column. */
   pluck(): Statement<Row>;
+  /** From now on a row is the list of its values. */
+  raw(): Statement<Row>;
 }
 
 export interface Transaction<Parameters extends unknown[], Result> {
