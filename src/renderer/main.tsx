@@ -6,12 +6,14 @@ import { appRouter } from './shell/app-router';
 import { CrashBoundary } from './shell/crash-boundary';
 import { dropStrayClicks } from './shell/drop-stray-clicks';
 import { hideBrowser } from './shell/hide-browser';
+import { keepTypedText } from './shell/keep-typed-text';
 import { loadScreens } from './shell/lazy-screen';
 import { refuseDroppedFiles } from './shell/refuse-dropped-files';
 
 hideBrowser();
 refuseDroppedFiles();
 dropStrayClicks();
+keepTypedText();
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
     <CrashBoundary>
@@ -21,6 +23,3 @@ createRoot(document.getElementById('root')!).render(
 );
 
 void loadScreens();
-
-// A window that closes leaves the field that somebody is typing in, and so saves it.
-addEventListener('pagehide', () => (document.activeElement as HTMLElement | null)?.blur());

@@ -5,6 +5,7 @@ import { BrowserPage } from './browser-page';
 import { Devtools } from './devtools';
 import { windowFlags } from './flags';
 import { COOKIE_NAME, HOST_NAME, type Loopback } from './loopback';
+import { prepareProfile } from './profile';
 
 const STARTING_MS = 30_000;
 
@@ -25,7 +26,8 @@ interface Target {
 
 /** Starts a browser and gives its page everything that the program's own page needs. Nothing is loaded yet. */
 export async function launchBrowser(options: BrowserOptions): Promise<BrowserPage> {
-  const { executablePath, loopback, bridgeFile, devtoolsPort } = options;
+  const { executablePath, profileFolder, loopback, bridgeFile, devtoolsPort } = options;
+  prepareProfile(profileFolder);
   loopback.expectWindow();
   const process = spawn(executablePath, windowFlags({ ...options, address: `${loopback.origin}/` }), {
     // The protocol takes the two places after the usual ones.

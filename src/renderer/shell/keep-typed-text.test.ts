@@ -1,0 +1,33 @@
+import { beforeAll, expect, it } from 'vitest';
+import { keepTypedText } from './keep-typed-text';
+
+beforeAll(keepTypedText);
+
+const mayClose = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+
+function type(field: HTMLInputElement, text: string): void {
+  field.value = text;
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+}
+
+it('lets the browser ask while a form holds text that was typed and not sent', () => {
+  document.body.innerHTML = '<input><form><input></form>';
+  const [alone, inForm] = document.querySelectorAll('input');
+  type(alone!, 'Một việc');
+  expect(mayClose()).toBe(true);
+  type(inForm!, 'Một việc');
+  expect(mayClose()).toBe(false);
+  type(inForm!, '');
+  expect(mayClose()).toBe(true);
+  type(inForm!, 'Một việc');
+  inForm!.form!.remove();
+  expect(mayClose()).toBe(true);
+});
+
+it('leaves the field that somebody is typing in, which saves it', () => {
+  document.body.innerHTML = '<input>';
+  const field = document.querySelector('input')!;
+  field.focus();
+  window.dispatchEvent(new Event('pagehide'));
+  expect(document.activeElement).toBe(document.body);
+});
