@@ -3,6 +3,7 @@ import type { TaskRecord } from '../../../shared/records/tasks';
 import './task-done-toggle.css';
 import { uiTexts } from '../../texts/ui-texts';
 import { Icon } from '../../ui/icon';
+import { dropRepeatedClick } from '../shared/drop-repeated-click';
 import { useTaskActions } from './use-task-actions';
 
 interface TaskDoneToggleProps {
@@ -20,6 +21,7 @@ export function TaskDoneToggle({ task }: TaskDoneToggleProps) {
       aria-checked={isDone}
       aria-label={`${isDone ? uiTexts.task.reopen : uiTexts.task.complete}: ${task.title}`}
       className="task-done-toggle"
+      onClickCapture={dropRepeatedClick}
       onClick={() => toggleDone(task)}
     >
       <span className="task-done-toggle__circle">{isDone && <Icon name="check" size={12} />}</span>

@@ -62,6 +62,13 @@ it('leaves a note, its caret and an open history alone when every change loads t
   await expect.poll(changes).toEqual([{ notes: 'Còn thiếu sổ tiền quỹ' }]);
 });
 
+it('finishes a stage that is clicked twice, and leaves it finished', async () => {
+  const stage = { ...taskDetails({ id: 'stage', title: 'Đối chiếu' }), parentId: 'task' };
+  const { changes } = await openDrawer({ subtasks: [stage], subtaskTotal: 1 });
+  await page.getByRole('checkbox', { name: 'Đánh dấu hoàn thành: Đối chiếu' }).dblClick();
+  await expect.poll(changes).toEqual([{ statusId: 'done' }]);
+});
+
 it('builds quick choices on what was sent, before it is back', async () => {
   const { changes, store } = await openDrawer(
     {

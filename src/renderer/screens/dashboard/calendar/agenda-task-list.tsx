@@ -1,4 +1,3 @@
-import { dropRepeatedClick } from '../../shared/drop-repeated-click';
 import { AgendaTaskRow } from './agenda-task-row';
 import type { CalendarTask } from './calendar-tasks';
 
@@ -11,7 +10,7 @@ interface AgendaTaskListProps {
 
 export function AgendaTaskList({ items, isDueDay = false, ...row }: AgendaTaskListProps) {
   return (
-    <ul onClickCapture={dropRepeatedClick}>
+    <ul>
       {items.map((item) => (
         <AgendaTaskRow key={item.task.id} item={item} isDueDay={isDueDay} {...row} />
       ))}

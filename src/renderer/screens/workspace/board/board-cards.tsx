@@ -2,7 +2,6 @@ import { memo } from 'react';
 import './board-cards.css';
 import '../link-button.css';
 import { uiTexts } from '../../../texts/ui-texts';
-import { dropRepeatedClick } from '../../shared/drop-repeated-click';
 import { BoardCard } from './board-card';
 import type { BoardColumnTasks } from './load-board-column';
 
@@ -18,7 +17,7 @@ export const BoardCards = memo(function BoardCards({ tasks, onDropBefore, onMore
   const { items, total, running } = tasks;
   const hasMore = total + running.total > items.length + running.items.length;
   return (
-    <div className="board-cards" onClickCapture={dropRepeatedClick}>
+    <div className="board-cards">
       <ul className="board-cards__list">
         {items.map((task) => (
           <BoardCard key={task.id} task={task} onDropBefore={onDropBefore} />

@@ -2,7 +2,6 @@ import { useId } from 'react';
 import './task-group-section.css';
 import { classes } from '../../../ui/classes';
 import { ColorDot } from '../../../ui/color-dot';
-import { dropRepeatedClick } from '../../shared/drop-repeated-click';
 import type { TaskGroup } from './task-groups';
 import { WorkspaceTaskRow } from './workspace-task-row';
 
@@ -34,7 +33,7 @@ export function TaskGroupSection({ group, showCount }: TaskGroupSectionProps) {
           {showCount && <span className="task-group__count">{items.length}</span>}
         </header>
       )}
-      <ul onClickCapture={dropRepeatedClick}>
+      <ul>
         {items.map((task) => (
           <WorkspaceTaskRow key={task.id} task={task} showSpan={showSpan} />
         ))}
