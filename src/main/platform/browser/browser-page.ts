@@ -1,13 +1,15 @@
 import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { PdfPage } from '../port';
 import type { Devtools } from './devtools';
 
-/** A browser that won't end must not keep the program from it. */
+/** A page or a browser that hangs must not keep the program from ending. */
+const SETTLING_MS = 1_000;
 const CLOSING_MS = 5_000;
 
 export interface BrowserPageParts {
-  process: ChildProcess;
+  browser: ChildProcess;
   devtools: Devtools;
   targetId: string;
   session: string;
@@ -70,12 +72,19 @@ export class BrowserPage {
     await this.#send('Runtime.evaluate', { expression: 'print()' });
   }
 
+  /** Has the text saved that somebody is just typing: a call that is answered shows that all before it have come. */
+  async settle(): Promise<void> {
+    const expression = 'document.activeElement?.blur(), qor.app.info()';
+    const settled = this.#send('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => {});
+    await Promise.race([settled, wait(SETTLING_MS)]);
+  }
+
   /** Ends the browser without asking anybody. */
   async close(): Promise<void> {
-    const { process, devtools } = this.#parts;
-    if (process.exitCode !== null || process.signalCode !== null) return;
-    const ended = once(process, 'exit');
-    const timer = setTimeout(() => process.kill('SIGKILL'), CLOSING_MS);
+    const { browser, devtools } = this.#parts;
+    if (browser.exitCode !== null || browser.signalCode !== null) return;
+    const ended = once(browser, 'exit');
+    const timer = setTimeout(() => browser.kill('SIGKILL'), CLOSING_MS);
     devtools.send('Browser.close').catch(() => {});
     await ended;
     clearTimeout(timer);

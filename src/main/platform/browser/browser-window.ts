@@ -53,6 +53,7 @@ export class BrowserWindow implements HostWindow {
   async destroy(): Promise<void> {
     this.#isEnding = true;
     const page = await this.#opening?.catch(() => null);
+    await page?.settle();
     await page?.close();
   }
 

@@ -29,16 +29,17 @@ export async function launchBrowser(options: BrowserOptions): Promise<BrowserPag
   const { executablePath, profileFolder, loopback, bridgeFile, devtoolsPort } = options;
   prepareProfile(profileFolder);
   loopback.expectWindow();
-  const process = spawn(executablePath, windowFlags({ ...options, address: `${loopback.origin}/` }), {
+  const browser = spawn(executablePath, windowFlags({ ...options, address: `${loopback.origin}/` }), {
     // The protocol takes the two places after the usual ones.
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // Ctrl+C in a terminal is for the program, which ends its browser in good order.
-    detached: globalThis.process.platform !== 'win32',
+    detached: process.platform !== 'win32',
     // On Linux the browser takes the language of its date fields from here, elsewhere from its flag.
-    env: { ...globalThis.process.env, LANGUAGE: 'vi' },
+    env: { ...process.env, LANGUAGE: 'vi' },
   });
-  process.on('error', () => {});
-  const devtools = new Devtools(process.stdio[3] as Writable, process.stdio[4] as Readable);
+  // It also closes the pipe.
+  browser.on('error', () => {});
+  const devtools = new Devtools(browser.stdio[3] as Writable, browser.stdio[4] as Readable);
   const [targetId, bridge] = await Promise.all([firstPage(devtools), readFile(bridgeFile, 'utf8')]);
   const { sessionId: session } = await devtools.send<{ sessionId: string }>('Target.attachToTarget', {
     targetId,
@@ -56,13 +57,13 @@ export async function launchBrowser(options: BrowserOptions): Promise<BrowserPag
     devtools.send('Network.setCookie', { ...cookie, httpOnly: true, sameSite: 'Strict' }, session),
     devtools.send('Page.addScriptToEvaluateOnNewDocument', { source }, session),
   ]);
-  return new BrowserPage({ process, devtools, targetId, session });
+  return new BrowserPage({ browser, devtools, targetId, session });
 }
 
 function firstPage(devtools: Devtools): Promise<string> {
   return new Promise((resolve, reject) => {
     const fail = () => reject(new Error('The browser opened no window'));
-    const timer = setTimeout(fail, STARTING_MS);
+    const timer = setTimeout(fail, STARTING_MS).unref();
     devtools.on<{ targetInfo: Target }>('Target.targetCreated', ({ targetInfo }) => {
       if (targetInfo.type !== 'page') return;
       clearTimeout(timer);
