@@ -18,7 +18,7 @@ export default defineConfig(({ mode }) => ({
         'desktop-program': 'src/main/platform/desktop/windows/desktop-program.ts',
       },
       // Modules find the window's files beside themselves, so what is loaded later lies beside the main script too.
-      output: { chunkFileNames: '[name]-[hash].js' },
+      output: { chunkFileNames: '[name].js' },
     },
   },
 }));
