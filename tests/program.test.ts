@@ -3,6 +3,8 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import axe from 'axe-core';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import WebSocket from 'ws';
@@ -95,9 +97,37 @@ describe('the program', () => {
       type;
     }`);
     expect(inFrame).toBe('undefined');
-    await new Promise((resolve) => setTimeout(resolve, 300));
+    await wait(300);
     expect(page.url()).toBe(address);
   });
+
+  it('can be used by everybody: a checker of accessibility finds nothing serious on its screens', async () => {
+    const { page } = program;
+    const { data } = await call(page, 'workspaces.list()');
+    const workspace = `/w/${(data as { id: string }[])[0]!.id}`;
+    await page.evaluate(axe.source);
+    const found: string[] = [];
+    for (const theme of ['light', 'dark']) {
+      await page.evaluate(`document.documentElement.dataset.theme = '${theme}'`);
+      for (const path of [
+        '/',
+        `${workspace}/list`,
+        `${workspace}/board`,
+        `${workspace}/settings`,
+        '/focus',
+        '/settings',
+      ]) {
+        await page.evaluate(`location.hash = '${path}'`);
+        await page.waitForSelector('main h1');
+        await wait(300);
+        const { violations } = (await page.evaluate('axe.run()')) as axe.AxeResults;
+        const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
+        found.push(...serious.map(({ id, nodes }) => `${theme} ${path}: ${id} ${nodes[0]!.html}`));
+      }
+    }
+    expect(found).toEqual([]);
+    await page.evaluate(`location.hash = '/'`);
+  }, 60_000);
 
   it('ends in order when the system asks it to, with the text that was just being typed', async () => {
     const { page } = program;
