@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { createPaths } from '../../app/paths';
 import { openDatabase } from '../../database/connection';
 import { migrate } from '../../database/migrator';
@@ -73,6 +73,14 @@ it('finds nothing to give back in a new vault', async () => {
   });
   expect(summary.disk!.freeBytes).toBeGreaterThan(0);
   await expect(storage.compact()).rejects.toThrow('There is nothing to compact');
+});
+
+it('tells the sizes also when the disk is full', async () => {
+  const { storage, db } = openStorage();
+  vi.spyOn(db, 'pragma').mockImplementationOnce(() => {
+    throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+  });
+  expect((await storage.get()).kinds.task).toEqual(NOTHING);
 });
 
 it('tells whose files take how much room', async () => {

@@ -168,7 +168,12 @@ export class StorageService {
 
   /** Moves everything from the log into the database, so that sizes are those of the data. */
   #emptyLog(): void {
-    this.#dependencies.db.pragma('wal_checkpoint(TRUNCATE)');
+    try {
+      this.#dependencies.db.pragma('wal_checkpoint(TRUNCATE)');
+    } catch (error) {
+      // On a full disk the log stays, and the figures that help to make room are needed most.
+      if ((error as { code?: unknown }).code !== 'SQLITE_FULL') throw error;
+    }
   }
 
   #freeBytes(): number {
