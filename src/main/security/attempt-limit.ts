@@ -17,7 +17,8 @@ export class AttemptLimit {
   /** A refused attempt does not count as a wrong one. */
   check(): void {
     const retryAfterMs = this.#nextAttemptAt - this.#now();
-    if (retryAfterMs > 0) {
+    // More than the longest delay is left over only when the clock was set back, and could take years to pass.
+    if (retryAfterMs > 0 && retryAfterMs <= MAX_DELAY_MS) {
       throw new DomainError(ErrorCode.TOO_MANY_ATTEMPTS, 'Too many attempts', { retryAfterMs });
     }
   }

@@ -103,6 +103,10 @@ describe('a vault with a password', () => {
     await vault.unlock('đúng');
     await expect(vault.unlock('sai')).rejects.toEqual(WRONG_SECRET);
     await vault.unlock('đúng');
+
+    for (let attempt = 0; attempt < 5; attempt++) await expect(vault.unlock('sai')).rejects.toThrow();
+    now -= 24 * 3_600_000;
+    await vault.unlock('đúng');
   });
 });
 
