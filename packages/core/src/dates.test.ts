@@ -40,6 +40,7 @@ describe('date keys', () => {
   it('knows the months around a year end and in a leap year', () => {
     expect(shiftMonth('2026-01', -1)).toBe('2025-12');
     expect(monthBounds('2024-02')).toEqual({ from: '2024-02-01', to: '2024-02-29' });
+    expect(monthBounds('9999-12').to).toBe('9999-12-31');
   });
 
   it('takes nine in the morning for a due date without a time', () => {

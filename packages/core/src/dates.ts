@@ -50,7 +50,9 @@ export function shiftMonth(monthKey: string, months: number): string {
 }
 
 export function monthBounds(monthKey: string): DateRange {
-  return { from: `${monthKey}-01`, to: addDays(`${shiftMonth(monthKey, 1)}-01`, -1) };
+  const from = `${monthKey}-01`;
+  const first = parseDateKey(from);
+  return { from, to: `${monthKey}-${twoDigits(daysInMonth(first.getFullYear(), first.getMonth()))}` };
 }
 
 /** `monthIndex` counts from 0 for January. */

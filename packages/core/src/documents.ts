@@ -1,3 +1,5 @@
+import { cutText } from './text';
+
 export const DocumentStatus = Object.freeze({
   DRAFT: 'draft',
   PENDING: 'pending',
@@ -60,5 +62,5 @@ export function datesForStatus(status: DocumentStatus, dates: StatusDates, today
 
 export function titleFromFileName(fileName: string): string {
   const title = fileName.replace(/\.[^.]{1,10}$/, '').trim() || fileName;
-  return title.slice(0, MAX_TITLE_LENGTH);
+  return cutText(title, MAX_TITLE_LENGTH);
 }

@@ -1,3 +1,5 @@
+import { cutText } from './text';
+
 /** Characters of a file name without its extension. */
 const MAX_LENGTH = 150;
 const NAME_WITHOUT_TITLE = 'QOR';
@@ -6,17 +8,11 @@ const NAME_WITHOUT_TITLE = 'QOR';
 const REFUSED = /[\\/:*?"<>|\u0000-\u001f\u202a-\u202e\u2066-\u2069]/g;
 /** The names of devices, which Windows opens in place of a file. */
 const DEVICE = /^(con|prn|aux|nul|(com|lpt)\d)$/i;
-const HALF_CHARACTER_AT_END = /[\ud800-\udbff]$/;
 const EXTENSION = /\.[^.]{1,10}$/;
 
 export function fileNameFromTitle(title: string, extension: string): string {
-  const name = title
-    .replace(REFUSED, '-')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .slice(0, MAX_LENGTH)
-    .replace(HALF_CHARACTER_AT_END, '')
-    .replace(/[. ]+$/, '');
+  const clean = title.replace(REFUSED, '-').replace(/\s+/g, ' ').trim();
+  const name = cutText(clean, MAX_LENGTH).replace(/[. ]+$/, '');
   return (DEVICE.test(name) ? `_${name}` : name || NAME_WITHOUT_TITLE) + extension;
 }
 

@@ -1,3 +1,10 @@
+const HALF_CHARACTER_AT_END = /[\ud800-\udbff]$/;
+
+/** The beginning of a text. An emoji at the limit is left out as a whole, for half of one is no character. */
+export function cutText(text: string, maxLength: number): string {
+  return text.slice(0, maxLength).replace(HALF_CHARACTER_AT_END, '');
+}
+
 /** Folds a text for search without accents. Stored search columns hold this form, so it can never change. */
 export function normalizeSearchText(value: string): string {
   return value

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { DomainError, ErrorCode } from '@qor/core/errors';
+import { cutText } from '@qor/core/text';
 import { type Database, type SqlValue, withoutCapture } from '../database/connection';
 import { nextSortOrder } from '../database/records';
 
@@ -167,10 +168,11 @@ export function insertWorkspace(db: Database, plan: WorkspacePlan, now: number):
     db.pragma('defer_foreign_keys = ON');
     const sortOrder = nextSortOrder(db, 'workspaces', 'true');
     for (const table of parentsFirst(db, [...rowsOf.keys()])) insertRows(db, table, rowsOf.get(table)!);
-    const { name } = rowsOf.get('workspaces')![0]!;
+    const oldName = rowsOf.get('workspaces')![0]!.name as string;
+    const name = cutText(oldName, MAX_KEPT_NAME) + RESTORED_SUFFIX;
     db.prepare(
       'UPDATE workspaces SET name = ?, sort_order = ?, updated_at = ?, is_archived = 0 WHERE id = ?',
-    ).run(restoredName(name as string), sortOrder, now, plan.workspaceId);
+    ).run(name, sortOrder, now, plan.workspaceId);
   })();
 }
 
@@ -196,9 +198,4 @@ function insertRows(db: Database, table: string, rows: readonly Row[]): void {
     `INSERT INTO ${quote(table)} (${columns.map(quote).join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
   );
   for (const row of rows) insert.run(...columns.map((column) => row[column]!));
-}
-
-function restoredName(name: string): string {
-  // A letter of two units must not be cut in half.
-  return name.slice(0, MAX_KEPT_NAME).replace(/[\ud800-\udbff]$/, '') + RESTORED_SUFFIX;
 }

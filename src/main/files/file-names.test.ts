@@ -16,6 +16,7 @@ it.each([
   ['', 'file'],
   [`${long}.extension`, `${'ă'.repeat(140)}.extension`],
   [`${long}.extensions1`, 'ă'.repeat(150)],
+  [`${'a'.repeat(145)}😀😀.pdf`, `${'a'.repeat(145)}.pdf`],
 ])('names %j safely', (name, expected) => {
   expect(sanitizeFileName(name)).toBe(expected);
 });

@@ -1,3 +1,5 @@
+import { cutText } from '@qor/core/text';
+
 const MAX_FILE_NAME = 150;
 /** What Windows forbids in names, and what makes a name read as another one. */
 const UNSAFE = /[<>:"|?*\u0000-\u001f\u202a-\u202e\u2066-\u2069]/g;
@@ -11,5 +13,5 @@ export function sanitizeFileName(name: string): string {
   const safe = DEVICE.test(clean) ? `_${clean}` : clean;
   if (safe.length <= MAX_FILE_NAME) return safe || 'file';
   const extension = EXTENSION.exec(safe)?.[0] ?? '';
-  return safe.slice(0, MAX_FILE_NAME - extension.length) + extension;
+  return cutText(safe, MAX_FILE_NAME - extension.length) + extension;
 }
