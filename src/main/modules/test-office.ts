@@ -27,8 +27,11 @@ export function openTestOffice(localTime: string, ownDatabase?: Database) {
     db,
     now,
     /** Goes on to a local time, or back to it. */
-    at: (time: string) => {
+    setClock: (time: string) => {
       clock.ms = Date.parse(time);
+    },
+    wait: (ms: number) => {
+      clock.ms += ms;
     },
     workspaceId,
     workspaces,

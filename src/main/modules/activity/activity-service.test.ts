@@ -18,10 +18,10 @@ function openActivity() {
 }
 
 it('tells the newest entries of tasks and documents, tasks first at one moment', () => {
-  const { activity, titles, addTask, addDocument, at } = openActivity();
+  const { activity, titles, addTask, addDocument, setClock } = openActivity();
   addDocument('Tờ trình');
   addTask('Việc');
-  at('2024-03-01T10:00');
+  setClock('2024-03-01T10:00');
   addDocument('Công văn');
   expect(titles()).toEqual(['Công văn: created', 'Việc: created', 'Tờ trình: created']);
   expect(activity.list({ limit: 3 }).hasMore).toBe(false);
@@ -44,11 +44,11 @@ it('tells the newest entries of tasks and documents, tasks first at one moment',
 });
 
 it('filters by group, search, subject and day', () => {
-  const { tasks, documents, documentStatuses, workspaceId, titles, addTask, addDocument, at } =
+  const { tasks, documents, documentStatuses, workspaceId, titles, addTask, addDocument, setClock } =
     openActivity();
   const taskId = addTask('Giảm giá 50%');
   const documentId = addDocument('Tờ trình đề nghị');
-  at('2024-03-02T00:00');
+  setClock('2024-03-02T00:00');
   tasks.update({ id: taskId, title: 'Giảm giá 50% tháng 3' });
   const name = { workspaceId, name: 'Đã nộp', color: 'blue', baseStatus: 'submitted' } as const;
   documents.update({ id: documentId, customStatusId: documentStatuses.create(name).id });

@@ -11,9 +11,9 @@ function openTask() {
 }
 
 it('keeps a copy of a file with its task, and gives it out again', async () => {
-  const { attachments, taskId, tasks, write, folder, at } = openTask();
+  const { attachments, taskId, tasks, write, folder, setClock } = openTask();
   const first = await attachments.add(taskId, write('một.txt', 'nội dung'));
-  at('2024-03-15T11:00');
+  setClock('2024-03-15T11:00');
   const second = await attachments.add(taskId, write('hai.txt'));
   expect(attachments.list({ taskId }).map(({ fileName }) => fileName)).toEqual(['một.txt', 'hai.txt']);
 

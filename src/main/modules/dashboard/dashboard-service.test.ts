@@ -13,14 +13,14 @@ function openDashboard() {
 }
 
 it('counts late work as late only, from the minute after it was due', () => {
-  const { dashboard, addTask, at } = openDashboard();
+  const { dashboard, addTask, setClock } = openDashboard();
   const today = { from: '2024-03-15', to: '2024-03-15' };
   addTask('Hôm qua', { startDate: '2024-03-01', dueDate: '2024-03-14' });
   addTask('Đúng giờ', { dueDate: '2024-03-15', dueTime: '10:00' });
   addTask('Trong ngày', { dueDate: '2024-03-15' });
   expect(dashboard.period(today).counts).toEqual({ total: 3, done: 0, overdue: 1, todo: 2, inProgress: 0 });
   expect(dashboard.overview().dueSoon).toBe(2);
-  at('2024-03-15T10:01');
+  setClock('2024-03-15T10:01');
   expect(dashboard.period(today).counts).toMatchObject({ overdue: 2, todo: 1 });
   expect(dashboard.overview().dueSoon).toBe(1);
 });

@@ -106,10 +106,10 @@ it('exports into a folder without replacing a file that is there', async () => {
 });
 
 it('knows the file that was made from a template', async () => {
-  const { create, write, documentFiles, workspaceId, db, at } = openDocuments();
+  const { create, write, documentFiles, workspaceId, db, setClock } = openDocuments();
   const documentId = create('Từ mẫu');
   const made = await documentFiles.add(documentId, write('made.docx'));
-  at('2024-03-15T10:05');
+  setClock('2024-03-15T10:05');
   await documentFiles.add(documentId, write('signed.pdf'));
   db.exec(`
     INSERT INTO document_templates (id, workspace_id, name, source_kind, workbook_file_id, created_at, updated_at)

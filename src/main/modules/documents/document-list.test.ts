@@ -65,7 +65,7 @@ it('counts what every other status would show', () => {
 
 it('lists what is in progress, latest changed first', () => {
   const [first] = documentRepository.list({ search: 'tam ung' }).items;
-  office.at('2024-03-15T11:00');
+  office.setClock('2024-03-15T11:00');
   documents.update({ id: first!.id, notes: 'x' });
   const recent = documentRepository.recent({ limit: 3 });
   expect(recent[0]!.title).toBe('Đề nghị tạm ứng 50%');

@@ -46,9 +46,9 @@ it.each([
 });
 
 it('moves the dates with the status, unless they are given', () => {
-  const { documents, create, at } = openDocuments();
+  const { documents, create, setClock } = openDocuments();
   const id = create({ status: 'submitted' });
-  at('2024-03-20T10:00');
+  setClock('2024-03-20T10:00');
   documents.update({ id, status: 'approved', completedOn: '2024-03-18' });
   expect(documents.get({ id })).toMatchObject({ submittedOn: '2024-03-15', completedOn: '2024-03-18' });
   documents.update({ id, title: 'Tờ trình 2', status: 'approved' });
@@ -61,10 +61,10 @@ it('moves the dates with the status, unless they are given', () => {
 });
 
 it('tells a change of status by its name only', () => {
-  const { documents, create, name, actions, at } = openDocuments();
+  const { documents, create, name, actions, setClock } = openDocuments();
   const id = create({ status: 'approved', submittedOn: '2024-03-01', completedOn: '2024-03-10' });
   const customStatusId = name('Đang trình Giám đốc', 'submitted');
-  at('2024-03-16T10:00');
+  setClock('2024-03-16T10:00');
   documents.update({ id, customStatusId, status: 'draft' });
   expect(documents.get({ id })).toMatchObject({
     status: 'submitted',
@@ -75,7 +75,7 @@ it('tells a change of status by its name only', () => {
   });
   expect(actions(id)).toEqual(['custom_status', 'completed_on', 'created']);
 
-  at('2024-03-17T10:00');
+  setClock('2024-03-17T10:00');
   documents.update({ id, status: 'reviewing' });
   expect(documents.get({ id })).toMatchObject({ status: 'reviewing', customStatusId: null });
   expect(actions(id).slice(0, 2)).toEqual(['custom_status', 'status']);

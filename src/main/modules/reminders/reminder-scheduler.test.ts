@@ -49,7 +49,7 @@ it('shows each reminder of a task or document once, the earliest first', () => {
   expect(check('2026-03-10T10:59')).toEqual([]);
   expect(check('2026-03-10T12:00')).toEqual(['Trước', 'Giấy phép', 'Sau']);
   expect(shown.slice(0, 2)).toEqual([
-    expect.objectContaining({ type: 'reminder', taskId, dueDate: null, workspaceName: 'Kế toán' }),
+    expect.objectContaining({ type: 'reminder', taskId, dueDate: null, workspaceName: 'Công ty' }),
     expect.objectContaining({ type: 'reminder', documentId, expiresOn: '2026-04-01' }),
   ]);
   expect(check('2026-03-10T12:01')).toEqual([]);

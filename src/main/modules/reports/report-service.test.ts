@@ -54,17 +54,17 @@ it('gives no share of nothing, and compares with another period', () => {
 });
 
 it('tells how far work is and the focus on it and on its stages', () => {
-  const { reports, addTask, setStatus, focus, tasks, at } = openReports();
+  const { reports, addTask, setStatus, focus, tasks, setClock } = openReports();
   const begun = addTask('Đang làm');
   setStatus(begun, 'in_progress');
-  at('2024-03-10T09:01');
+  setClock('2024-03-10T09:01');
   const staged = addTask('Có giai đoạn', { notes: 'x'.repeat(6000) });
   const [first, second] = ['Một', 'Hai', 'Ba'].map((title) => addTask(title, { parentId: staged }));
   setStatus(first!, 'done');
   focus('2024-03-05T09:00', staged);
   focus('2024-03-06T09:00', second!);
   focus('2024-02-06T09:00', second!);
-  at('2024-03-10T09:02');
+  setClock('2024-03-10T09:02');
   const late = addTask('Việc tháng sau', { startDate: '2024-04-02' });
   const unseen = addTask('Không ai làm', { startDate: '2024-04-02' });
   const removed = addTask('Giai đoạn đã xoá', { parentId: late });
@@ -99,14 +99,14 @@ it('lists 500 pieces of work and says when there are more', () => {
 });
 
 it('lists documents that have a date in the period or moved on in it', () => {
-  const { reports, documents, workspaceId, at } = openReports();
+  const { reports, documents, workspaceId, setClock } = openReports();
   const add = (title: string, fields: object) => documents.create({ workspaceId, title, ...fields }).id;
-  at('2024-01-05T09:00');
+  setClock('2024-01-05T09:00');
   const moved = add('Được duyệt', { status: 'submitted' });
   add('Nằm yên', {});
   add('Nộp trong tháng', { submittedOn: '2024-03-31' });
   add('Lùi ngày', { submittedOn: '2024-03-20', completedOn: '2024-03-10', status: 'rejected' });
-  at('2024-03-15T09:00');
+  setClock('2024-03-15T09:00');
   documents.update({ id: moved, status: 'approved', completedOn: '2024-01-07' });
   const report = reports.get(march);
   expect(report.documents.items.map(({ title }) => title).sort()).toEqual(
@@ -123,14 +123,14 @@ it('lists documents that have a date in the period or moved on in it', () => {
 
 describe('the work log', () => {
   it('orders the kinds at one moment and tells a change of status once', () => {
-    const { reports, documents, documentStatuses, workspaceId, addTask, setStatus, focus, at } =
+    const { reports, documents, documentStatuses, workspaceId, addTask, setStatus, focus, setClock } =
       openReports();
     const task = addTask('Việc');
     const stage = addTask('Giai đoạn', { parentId: task });
     const name = { workspaceId, name: 'Đã nộp', color: 'blue', baseStatus: 'submitted' } as const;
     const customStatusId = documentStatuses.create(name).id;
     const { id } = documents.create({ workspaceId, title: 'Đơn' });
-    at('2024-03-11T09:00');
+    setClock('2024-03-11T09:00');
     documents.update({ id, customStatusId });
     setStatus(stage, 'done');
     focus('2024-03-11T09:00', stage);
@@ -188,14 +188,15 @@ describe('the work log', () => {
 });
 
 it('gathers everything known of one task', () => {
-  const { reports, documents, workspaceId, addTask, setStatus, focus, tasks, workspaces, at } = openReports();
+  const { reports, documents, workspaceId, addTask, setStatus, focus, tasks, workspaces, setClock } =
+    openReports();
   const id = addTask('Việc', { dueDate: addDays('2024-03-10', -1), startDate: '2024-03-01' });
   const stage = addTask('Giai đoạn', { parentId: id });
   focus('2024-03-02T09:00', stage);
   focus('2024-01-02T09:00', id);
   documents.create({ workspaceId, title: 'Đơn', taskId: stage, documentDate: '2024-03-02' });
   documents.create({ workspaceId, title: 'Thư', taskId: id, documentDate: '2024-03-01' });
-  at('2024-03-11T09:00');
+  setClock('2024-03-11T09:00');
   setStatus(stage, 'done');
 
   const report = reports.task({ id });

@@ -124,9 +124,10 @@ it('tells whose files take how much room', async () => {
 });
 
 it('lists, filters and pages files of the vault', async () => {
-  const { storage, documentFiles, documentId, write, at, addTemplate, addReportTemplate } = openStorage();
+  const { storage, documentFiles, documentId, write, setClock, addTemplate, addReportTemplate } =
+    openStorage();
   await documentFiles.add(documentId, write('Bản ký.pdf', '1'));
-  at('2024-03-16T10:00');
+  setClock('2024-03-16T10:00');
   await documentFiles.add(documentId, write('nháp.pdf', '123'));
   const names = async (filter: object) =>
     (await storage.files({ ...everything, kind: 'document', ...filter })).items.map(

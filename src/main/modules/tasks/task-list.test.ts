@@ -223,7 +223,7 @@ describe('a task in a list', () => {
         attachmentCount: 0,
         statusName: 'Cần làm',
         statusCategory: 'todo',
-        workspaceName: 'Kế toán',
+        workspaceName: 'Công ty',
         parentTitle: null,
       }),
     ]);

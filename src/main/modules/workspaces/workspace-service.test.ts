@@ -16,7 +16,7 @@ describe('the personal workspace', () => {
     office.workspaces.ensurePersonal();
     expect(office.workspaces.list().map(({ name, kind, color }) => [name, kind, color])).toEqual([
       ['Cá nhân', 'personal', 'teal'],
-      ['Kế toán', 'company', 'blue'],
+      ['Công ty', 'company', 'blue'],
     ]);
     const { statuses, documentTypes, syncEnabled } = office.workspaces.details({ id: personalId() });
     expect(statuses.map(({ name }) => name)).toEqual(['Cần làm', 'Đang làm', 'Hoàn thành']);
