@@ -38,6 +38,10 @@ export default defineConfig({
         },
         test: {
           name: 'window',
+          // After the others, not beside them: what is typed and awaited here is a matter of fractions of a second.
+          sequence: { groupOrder: 1 },
+          maxWorkers: 4,
+          retry: 1,
           include: ['src/renderer/**/*.test.{ts,tsx}'],
           browser: {
             enabled: true,

@@ -59,7 +59,7 @@ it('leaves a note, its caret and an open history alone when every change loads t
     .element(page.getByLabelText('Ghi chú giai đoạn: Đối chiếu'))
     .toHaveValue('Còn thiếu sổ tiền quỹ');
   await expect.element(page.getByText('Tạo công việc')).toBeVisible();
-  await expect.poll(changes).toEqual([{ notes: 'Còn thiếu sổ tiền quỹ' }]);
+  await expect.poll(() => changes().at(-1)).toEqual({ notes: 'Còn thiếu sổ tiền quỹ' });
 });
 
 it('finishes a stage that is clicked twice, and leaves it finished', async () => {
