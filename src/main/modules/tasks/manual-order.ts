@@ -30,7 +30,11 @@ function renumber(
   statusId: string,
   beforeId: string | null,
 ): void {
-  const ids = repository.orderedIds(workspaceId, statusId, id).map((task) => task.id);
-  ids.splice(ids.indexOf(beforeId!), 0, id);
-  for (const [index, taskId] of ids.entries()) repository.setSortOrder(taskId, index + 1);
+  const column = repository.orderedIds(workspaceId, statusId, id);
+  const place = column.findIndex((task) => task.id === beforeId);
+  column.splice(place, 0, { id, sortOrder: 0 });
+  for (const [index, task] of column.entries()) {
+    // A year of finished work stands in one column, and each write is sent to the other computers.
+    if (task.sortOrder !== index + 1) repository.setSortOrder(task.id, index + 1);
+  }
 }
