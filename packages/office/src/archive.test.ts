@@ -136,6 +136,17 @@ test('refuses a small package that would fill the memory with tiny elements', ()
   expect(() => archive.xml('3')).toThrow(failure(ErrorCode.TEMPLATE_TOO_LARGE));
 });
 
+test('finds parts however their names are written', () => {
+  const archive = OfficeArchive.open(
+    zipSync({ 'xl\\Worksheets\\bảng 1.xml': text('<a/>'), '[content_types].xml': text('<Types/>') }),
+  );
+  expect(archive.xml('xl/worksheets/b%E1%BA%A3ng%201.xml')).toEqual(element('a'));
+  expect(archive.has('[Content_Types].xml')).toBe(true);
+  archive.remove('XL/worksheets/bảng 1.xml');
+  expect(Object.keys(unzipSync(archive.save()))).toEqual(['[content_types].xml']);
+  expect(resolvePath('xl/', 'worksheets\\sheet1.xml')).toBe('xl/worksheets/sheet1.xml');
+});
+
 test('follows relationships', () => {
   const archive = OfficeArchive.open(zipSync(files));
   expect([...archive.relationships('xl/worksheets/sheet1.xml')]).toEqual([

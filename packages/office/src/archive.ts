@@ -56,13 +56,23 @@ export function startsWith(bytes: Uint8Array, expected: Uint8Array): boolean {
 
 /** The part that a relationship of a part in `folder` leads to. */
 export function resolvePath(folder: string, target: string): string {
-  if (target.startsWith('/')) return target.slice(1);
+  const steps = target.replaceAll('\\', '/');
+  if (steps.startsWith('/')) return steps.slice(1);
   const path = folder.split('/').filter(Boolean);
-  for (const segment of target.split('/')) {
+  for (const segment of steps.split('/')) {
     if (segment === '..') path.pop();
     else if (segment !== '.') path.push(segment);
   }
   return path.join('/');
+}
+
+/** The same for all the ways in which programs write the name of one part: in other letters or with "%20". */
+function plainName(name: string): string {
+  try {
+    return decodeURIComponent(name).toLowerCase();
+  } catch {
+    return name.toLowerCase();
+  }
 }
 
 /** Lists what is to be unpacked, after the sizes of everything in the package were found small enough. */
@@ -99,6 +109,8 @@ export class OfficeArchive {
   readonly parts: Map<string, Uint8Array>;
   readonly trees = new Map<string, ParsedPart>();
   #elements = 0;
+  /** The names of the parts that were read, by their plain form. */
+  #names: Map<string, string> | null = null;
 
   constructor(parts = new Map<string, Uint8Array>()) {
     this.parts = parts;
@@ -124,26 +136,37 @@ export class OfficeArchive {
     }
   }
 
+  /** The name under which the package has a part. */
+  #own(name: string): string {
+    if (this.parts.has(name) || this.trees.has(name)) return name;
+    this.#names ??= new Map([...this.parts.keys()].map((known) => [plainName(known), known]));
+    const own = this.#names.get(plainName(name));
+    return own !== undefined && this.parts.has(own) ? own : name;
+  }
+
   has(name: string): boolean {
-    return this.parts.has(name) || this.trees.has(name);
+    const own = this.#own(name);
+    return this.parts.has(own) || this.trees.has(own);
   }
 
   /** The bytes as read, set or last saved, without what was changed in the part's tree since. */
   bytes(name: string): Uint8Array | undefined {
-    return this.parts.get(name);
+    return this.parts.get(this.#own(name));
   }
 
   setBytes(name: string, bytes: Uint8Array): void {
-    this.parts.set(name, bytes);
+    this.parts.set(this.#own(name), bytes);
   }
 
   remove(name: string): void {
-    this.parts.delete(name);
-    this.trees.delete(name);
+    const own = this.#own(name);
+    this.parts.delete(own);
+    this.trees.delete(own);
   }
 
   /** The part's own tree: whoever changes it says so with `markChanged`. */
-  xml(name: string): XmlElement | undefined {
+  xml(partName: string): XmlElement | undefined {
+    const name = this.#own(partName);
     const held = this.trees.get(name);
     if (held) return held.root;
     const bytes = this.parts.get(name);
@@ -158,11 +181,11 @@ export class OfficeArchive {
   }
 
   setXml(name: string, root: XmlElement): void {
-    this.trees.set(name, { root, isChanged: true });
+    this.trees.set(this.#own(name), { root, isChanged: true });
   }
 
   markChanged(name: string): void {
-    const held = this.trees.get(name);
+    const held = this.trees.get(this.#own(name));
     if (held) held.isChanged = true;
   }
 
@@ -185,7 +208,9 @@ export class OfficeArchive {
     for (const [name, { root, isChanged }] of this.trees) {
       if (isChanged) this.parts.set(name, xmlBytes(root));
     }
-    const leading = [CONTENT_TYPES, PACKAGE_RELATIONSHIPS].filter((name) => this.parts.has(name));
+    const leading = [CONTENT_TYPES, PACKAGE_RELATIONSHIPS]
+      .map((name) => this.#own(name))
+      .filter((name) => this.parts.has(name));
     const names = new Set([...leading, ...this.parts.keys()]);
     return writeZip([...names].map((name) => [name, this.parts.get(name)!] as const));
   }

@@ -38,8 +38,9 @@ export function bufferOf(bytes: Uint8Array): Buffer {
   return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 }
 
+/** Some programs write the folders of Windows into the package. */
 function textOfName(name: Buffer): string {
-  return name.toString(isUtf8(name) ? 'utf8' : 'latin1');
+  return name.toString(isUtf8(name) ? 'utf8' : 'latin1').replaceAll('\\', '/');
 }
 
 function directoryOf(zip: Buffer): { offset: number; count: number } {

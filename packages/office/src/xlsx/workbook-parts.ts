@@ -73,7 +73,10 @@ export function findParts(archive: OfficeArchive): WorkbookParts {
 function removeWhere(archive: OfficeArchive, partName: string, name: string, value: string): void {
   const root = archive.xml(partName);
   if (!root) return;
-  root.children = root.children.filter((node) => typeof node === 'string' || attribute(node, name) !== value);
+  const wanted = value.toLowerCase();
+  root.children = root.children.filter(
+    (node) => typeof node === 'string' || attribute(node, name)?.toLowerCase() !== wanted,
+  );
   archive.markChanged(partName);
 }
 
