@@ -1,5 +1,6 @@
 import type { CellAddress } from '@qor/core/cells';
 import { writtenDate } from '../xlsx/cell-texts';
+import { unescaped } from '../xlsx/escapes';
 import type { Sheet } from '../xlsx/sheet';
 import { first, textOf } from '../xml';
 import { CellError, type SingleValue } from './values';
@@ -18,7 +19,7 @@ export function storedValue(sheet: Sheet, address: CellAddress): SingleValue {
   const value = first(cell, 'v');
   if (!value) return null;
   const text = textOf(value);
-  if (type === 'str') return text;
+  if (type === 'str') return unescaped(text);
   if (type === 'b') return text === '1';
   if (type === 'e') return new CellError(text);
   if (text === '') return null;

@@ -3,6 +3,7 @@ import { CellError, type SingleValue } from '../formula/values';
 import { copyOf, elements, first, localName, sibling, type XmlElement } from '../xml';
 import { ensureCell } from './cell-index';
 import type { CellRun } from './cell-texts';
+import { escaped } from './escapes';
 import type { Sheet } from './sheet';
 
 /** What a cell holds, apart from how it looks: its type and its elements, free to be put into other cells. */
@@ -36,7 +37,7 @@ function replaceContent(
 }
 
 function textNode(like: XmlElement, text: string): XmlElement {
-  return sibling(like, 't', { 'xml:space': 'preserve' }, [text]);
+  return sibling(like, 't', { 'xml:space': 'preserve' }, [escaped(text)]);
 }
 
 export function writeRuns(sheet: Sheet, address: CellAddress, runs: readonly CellRun[]): void {
@@ -68,7 +69,7 @@ export function writeFormula(sheet: Sheet, address: CellAddress, formula: string
 
 function stored(value: SingleValue): [type: string | null, text: string] {
   if (value instanceof CellError) return ['e', value.code];
-  if (typeof value === 'string') return ['str', value];
+  if (typeof value === 'string') return ['str', escaped(value)];
   if (typeof value === 'boolean') return ['b', value ? '1' : '0'];
   return [null, String(value ?? 0)];
 }

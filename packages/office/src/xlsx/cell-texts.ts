@@ -1,6 +1,7 @@
 import type { CellAddress } from '@qor/core/cells';
 import { dateToSerial } from '../formula/date-serials';
 import { elements, first, textOf, type XmlElement } from '../xml';
+import { unescaped } from './escapes';
 import type { Sheet } from './sheet';
 
 /** A piece of a cell's text in one look. The properties are the file's own element, null for plain text. */
@@ -13,9 +14,12 @@ export interface CellRun {
 export function readRuns(container: XmlElement | undefined): CellRun[] {
   const runs = elements(container, 'r');
   if (runs.length > 0) {
-    return runs.map((run) => ({ text: textOf(first(run, 't')), properties: first(run, 'rPr') ?? null }));
+    return runs.map((run) => ({
+      text: unescaped(textOf(first(run, 't'))),
+      properties: first(run, 'rPr') ?? null,
+    }));
   }
-  const text = textOf(first(container, 't'));
+  const text = unescaped(textOf(first(container, 't')));
   return text ? [{ text, properties: null }] : [];
 }
 
@@ -30,15 +34,16 @@ function textElement({ workbook }: Sheet, cell: XmlElement): XmlElement | undefi
 export function runsOf(sheet: Sheet, address: CellAddress): CellRun[] {
   const cell = sheet.cell(address);
   if (cell && isText(cell)) return readRuns(textElement(sheet, cell));
-  const text = textOf(first(cell, 'v'));
+  const text = cell ? storedText(sheet, cell) : '';
   return text ? [{ text, properties: null }] : [];
 }
 
 /** The texts of all runs together, or the value as the file states it. */
 function storedText(sheet: Sheet, cell: XmlElement): string {
+  if (cell.attributes.t === 'str') return unescaped(textOf(first(cell, 'v')));
   if (!isText(cell)) return textOf(first(cell, 'v'));
   const container = textElement(sheet, cell);
-  if (!first(container, 'r')) return textOf(first(container, 't'));
+  if (!first(container, 'r')) return unescaped(textOf(first(container, 't')));
   return readRuns(container)
     .map((run) => run.text)
     .join('');

@@ -31,7 +31,8 @@ describe('reading', () => {
     `<row r="1"><c r="A1" t="s"><v>0</v></c><c r="B1" t="s"><v>1</v></c><c r="C1" t="s"><v>9</v></c>
       <c r="D1" t="inlineStr"><is><t>in</t></is></c><c r="E1" t="str"><f>A1</f><v>x</v></c><c r="F1" t="b"><v>1</v></c>
       <c r="G1" t="e"><v>#N/A</v></c><c r="H1" s="1"><v>1234.5</v></c><c r="I1" s="2"><v>45292</v></c>
-      <c r="J1" s="2" t="d"><v>2024-02-29T00:00:00</v></c><c r="K1"><v>?</v></c><c r="L1" s="3"/></row>`,
+      <c r="J1" s="2" t="d"><v>2024-02-29T00:00:00</v></c><c r="K1"><v>?</v></c><c r="L1" s="3"/>
+      <c r="M1" t="str"><f>A1</f><v>a_x000D_b_x005F_x0041_</v></c></row>`,
     '',
     { 'xl/strings.xml': STRINGS },
   );
@@ -49,6 +50,7 @@ describe('reading', () => {
     ['J1', '29/02/2024', '29/02/2024'],
     ['K1', '?', '?'],
     ['L1', '', ''],
+    ['M1', 'a\rb_x0041_', 'a\rb_x0041_'],
     ['Z9', '', ''],
   ])('%s is shown as %j and typed as %j', (name, shown, typed) => {
     expect([sheet.displayText(at(name)), sheet.rawText(at(name))]).toEqual([shown, typed]);

@@ -5,6 +5,7 @@ import { moveFormula } from '../../formula/rewrite';
 import { localName, textOf } from '../../xml';
 import type { CellContent } from '../cell-content';
 import type { SheetEditor } from '../edit';
+import { unescaped } from '../escapes';
 import { cellsOf, isInside, overlaps, sizeOf } from '../ranges';
 import type { Sheet } from '../sheet';
 import { followCut } from './follow-cut';
@@ -75,7 +76,8 @@ function movedFormula(formula: string, rows: number, columns: number): string {
 /** Writes what a copied cell holds without its formula: the result that it had. */
 function putResult(sheet: Sheet, address: CellAddress, { type, children }: CellContent): void {
   const values = children.filter((child) => localName(child) !== 'f');
-  if (type === 'str') sheet.setRuns(address, [{ text: values.map(textOf).join(''), properties: null }]);
+  if (type === 'str')
+    sheet.setRuns(address, [{ text: unescaped(values.map(textOf).join('')), properties: null }]);
   else sheet.putContent(address, { type, children: values });
 }
 
