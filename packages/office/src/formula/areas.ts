@@ -1,10 +1,11 @@
-import type { CellAddress } from '@qor/core/cells';
+import { type CellAddress, MAX_COLUMN, MAX_ROW } from '@qor/core/cells';
 import { FormulaError } from './formula-error';
 import type { CellReference } from './references';
 import { Matrix, type Value } from './values';
 
 /** The most cells that a formula reads at once. */
 export const MAX_RANGE_CELLS = 200_000;
+const END_OF_SHEET: CellAddress = { row: MAX_ROW, column: MAX_COLUMN };
 
 /** The corners of a range in order. */
 export interface Area {
@@ -44,15 +45,18 @@ export function crossedCell({ from, to }: CellReference, { row, column }: CellAd
   return isRow && isBetween(column, from.column, end.column) ? { row: from.row!, column } : null;
 }
 
-/** The reference at its first cell, but of the size of another one; whole rows and columns stay as they are. */
-export function inSizeOf(reference: CellReference, { from, to }: CellReference): CellReference {
-  const start = reference.from;
-  const end = to ?? from;
-  const height = (end.row ?? 0) - (from.row ?? 0);
-  const width = (end.column ?? 0) - (from.column ?? 0);
-  const isWhole = [start, from, end].some((corner) => corner.row === null || corner.column === null);
-  if (isWhole || height < 0 || width < 0) return reference;
-  return { ...reference, to: { ...start, row: start.row! + height, column: start.column! + width } };
+/** The reference at its first cell, but of the size of another one, as far as the sheet goes. */
+export function inSizeOf(reference: CellReference, other: CellReference): CellReference {
+  const { top, left } = areaOf(reference, END_OF_SHEET);
+  const size = areaOf(other, END_OF_SHEET);
+  const bottom = Math.min(top + size.bottom - size.top, MAX_ROW);
+  const right = Math.min(left + size.right - size.left, MAX_COLUMN);
+  const { from } = reference;
+  return {
+    ...reference,
+    from: { ...from, row: top, column: left },
+    to: { ...from, row: bottom, column: right },
+  };
 }
 
 /** The row or column numbers that a reference goes through, lying as they do; whole rows and columns count as 1. */

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { first } from '../xml';
+import { element, first } from '../xml';
 import { resultOf, resultsOf, type TestCells, workbookOf } from './test-workbook';
 import { CellError, type SingleValue } from './values';
 
@@ -26,6 +26,8 @@ describe('formulas', () => {
     ['SUM(A:A)', 6],
     ['SUM(A:A,1:1)', 19],
     ['ROWS(A1:A100)', 100],
+    ['ROWS(A:A)', 1_048_576],
+    ["'SHEET1'!A2", 2],
     ['Sheet9!A1', '#REF!'],
     ['ROW()', 30],
     ['ROW(B:B)', 1],
@@ -86,6 +88,12 @@ describe('a calculation of the whole workbook', () => {
       Sheet1: { A1: ['=B1+1', 5], B1: ['=A1+1', 7], C1: ['=IF(TRUE,1,C1)', 0] },
     });
     expect(resultsOf(workbook, 'A1', 'B1', 'C1')).toEqual([8, 7, 1]);
+  });
+
+  it('keeps the whole circle where the workbook works circles out step by step', () => {
+    const workbook = workbookOf({ Sheet1: { A1: ['=B1+1', 5], B1: ['=A1+1', 7], C1: ['=A1*2', 0] } });
+    workbook.root.children.push(element('calcPr', { iterate: '1' }));
+    expect(resultsOf(workbook, 'A1', 'B1', 'C1')).toEqual([5, 7, 10]);
   });
 
   it('follows a chain of 401 cells, however nested they are', () => {

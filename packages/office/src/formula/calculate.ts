@@ -1,7 +1,8 @@
-import { type CellAddress, cellName, MAX_COLUMN, parseRange } from '@qor/core/cells';
+import { type CellAddress, cellName, MAX_COLUMN, MAX_ROW, parseRange } from '@qor/core/cells';
 import type { Sheet } from '../xlsx/sheet';
+import { filteredOut, isHiddenRow } from '../xlsx/tables';
 import type { Workbook } from '../xlsx/workbook';
-import { first } from '../xml';
+import { first, isYes } from '../xml';
 import { type Area, areaOf, crossedCell, MAX_RANGE_CELLS, sizeOf } from './areas';
 import type { AskedCell, Calculation, FormulaPlace, Surroundings } from './calculation';
 import { DefinedNames } from './defined-names';
@@ -11,6 +12,7 @@ import { isError } from './functions/arguments';
 import type { Context } from './functions/dates';
 import { type FormulaNode, parseFormula } from './parse';
 import type { CellReference } from './references';
+import { sheetNamed } from './sheet-names';
 import { storedValue } from './stored-value';
 import { Failure, fail, Matrix, NUMBER_ERROR, REF_ERROR, type SingleValue, VALUE_ERROR } from './values';
 
@@ -52,7 +54,9 @@ export class Calculator implements Surroundings {
   readonly #results: Map<number, CellResult>[];
   /** By the index of the sheet, then by the corners. */
   readonly #ranges: Map<string, Matrix>[];
-  #running = 0;
+  /** The formulas that are being worked out, each for the one before it. */
+  readonly #running: AskedCell[] = [];
+  readonly #circular = new Set<AskedCell>();
   #steps = 0;
 
   constructor(workbook: Workbook, { now }: { now: Date }) {
@@ -96,11 +100,12 @@ export class Calculator implements Surroundings {
   }
 
   /** Works out one formula and notes its result, where whoever asked for it finds it. */
-  *#formulaCell({ sheet, address, formula }: AskedCell): Calculation<void> {
+  *#formulaCell(asked: AskedCell): Calculation<void> {
+    const { sheet, address, formula } = asked;
     const results = this.#results[sheet.index]!;
     const key = keyOf(address);
     results.set(key, RUNNING);
-    this.#running += 1;
+    this.#running.push(asked);
     try {
       const place = { sheet, address, isList: isArrayFormula(sheet, address), names: 0 };
       const value = (yield* evaluateOne(parseFormula(formula), place, this)) ?? 0;
@@ -108,7 +113,8 @@ export class Calculator implements Surroundings {
     } catch (error) {
       results.set(key, this.#resultOf(error, storedValue(sheet, address)));
     }
-    this.#running -= 1;
+    this.#running.pop();
+    if (this.#circular.has(asked)) results.set(key, KEPT);
   }
 
   #resultOf(error: unknown, stored: SingleValue): CellResult {
@@ -122,14 +128,25 @@ export class Calculator implements Surroundings {
   #known(sheet: Sheet, address: CellAddress): SingleValue | undefined {
     if (!sheet.hasFormula(address)) return storedValue(sheet, address);
     const result = this.#results[sheet.index]!.get(keyOf(address));
-    if (result === RUNNING) throw new FormulaError('circle');
+    if (result === RUNNING) throw this.#circle(sheet, address);
     return result === KEPT ? storedValue(sheet, address) : result;
+  }
+
+  /** Where the workbook asks for circles to be worked out step by step, all cells of one keep their results. */
+  #circle(sheet: Sheet, { row, column }: CellAddress): FormulaError {
+    if (isYes(first(this.#workbook.root, 'calcPr')?.attributes.iterate)) {
+      const start = this.#running.findIndex(
+        (asked) => asked.sheet === sheet && asked.address.row === row && asked.address.column === column,
+      );
+      for (const asked of this.#running.slice(start)) this.#circular.add(asked);
+    }
+    return new FormulaError('circle');
   }
 
   *#cell(sheet: Sheet, address: CellAddress): Calculation<SingleValue> {
     const known = this.#known(sheet, address);
     if (known !== undefined) return known;
-    if (this.#running > MAX_CALL_DEPTH) throw new FormulaError('circle');
+    if (this.#running.length > MAX_CALL_DEPTH) throw new FormulaError('circle');
     yield { sheet, address, formula: sheet.formula(address) ?? '' };
     return this.#known(sheet, address) ?? null;
   }
@@ -145,7 +162,7 @@ export class Calculator implements Surroundings {
 
   /** What names several sheets, as "Q1:Q4" does, is no lost reference but more than is worked out here. */
   #sheetOf({ sheet: name }: CellReference, place: FormulaPlace): Sheet {
-    const sheet = name === null ? place.sheet : this.#workbook.sheet(name);
+    const sheet = name === null ? place.sheet : sheetNamed(this.#workbook, name);
     if (sheet) return sheet;
     if (name?.includes(':')) throw new FormulaError('several sheets');
     return fail(REF_ERROR);
@@ -160,22 +177,23 @@ export class Calculator implements Surroundings {
   *range(reference: CellReference, place: FormulaPlace): Calculation<Matrix> {
     const sheet = this.#sheetOf(reference, place);
     const last = sheet.lastCell();
-    const whole = areaOf(reference, last);
+    const whole = areaOf(reference, { ...last, row: MAX_ROW });
     const used = { ...whole, bottom: Math.max(Math.min(whole.bottom, last.row), whole.top) };
     if (sizeOf(used) > MAX_RANGE_CELLS) throw new FormulaError('too large');
     const area = sizeOf(whole) <= MAX_PADDED_CELLS ? whole : used;
 
-    if (sizeOf(area) < MIN_SHARED_CELLS) return yield* this.#read(sheet, area);
+    const rowsBelow = whole.bottom - area.bottom;
+    if (sizeOf(area) < MIN_SHARED_CELLS) return yield* this.#read(sheet, area, rowsBelow);
     const ranges = this.#ranges[sheet.index]!;
-    const key = `${area.top}:${area.left}:${area.bottom}:${area.right}`;
+    const key = `${area.top}:${area.left}:${whole.bottom}:${area.right}`;
     const known = ranges.get(key);
     if (known) this.#steps += sizeOf(area) / VALUES_PER_STEP;
-    const matrix = known ?? (yield* this.#read(sheet, area));
+    const matrix = known ?? (yield* this.#read(sheet, area, rowsBelow));
     ranges.set(key, matrix);
     return matrix;
   }
 
-  *#read(sheet: Sheet, { top, left, bottom, right }: Area): Calculation<Matrix> {
+  *#read(sheet: Sheet, { top, left, bottom, right }: Area, rowsBelow: number): Calculation<Matrix> {
     const values: SingleValue[] = [];
     for (let row = top; row <= bottom; row += 1) {
       for (let column = left; column <= right; column += 1) {
@@ -185,19 +203,18 @@ export class Calculator implements Surroundings {
       }
     }
     this.#steps += values.length;
-    return new Matrix(values, right - left + 1, { row: top, column: left });
+    return new Matrix(values, right - left + 1, { row: top, column: left }, rowsBelow);
   }
 
-  *withoutSubtotals(reference: CellReference, place: FormulaPlace): Calculation<Matrix> {
+  *subtotalled(reference: CellReference, place: FormulaPlace, seenOnly: boolean): Calculation<Matrix> {
     const matrix = yield* this.range(reference, place);
     const sheet = this.#sheetOf(reference, place);
-    const { row, column } = matrix.origin!;
+    const { row: top, column: left } = matrix.origin!;
+    const isLeftOut = seenOnly ? (row: number) => isHiddenRow(sheet, row) : filteredOut(sheet);
     const values = matrix.flat().map((value, index) => {
-      const address = {
-        row: row + Math.floor(index / matrix.width),
-        column: column + (index % matrix.width),
-      };
-      return SUBTOTAL.test(sheet.formula(address) ?? '') ? null : value;
+      const row = top + Math.floor(index / matrix.width);
+      const formula = sheet.formula({ row, column: left + (index % matrix.width) }) ?? '';
+      return SUBTOTAL.test(formula) || isLeftOut(row) ? null : value;
     });
     return new Matrix(values, matrix.width, matrix.origin);
   }
@@ -218,10 +235,19 @@ function newResult(calculator: Calculator, sheet: Sheet, address: CellAddress): 
   return value === stored || isSameError ? undefined : value;
 }
 
-/** Works out every formula and stores the results; what cannot be worked out keeps the one that it has. */
-export function recalculate(workbook: Workbook, { now }: { now: Date }): void {
+interface NewResult {
+  sheet: Sheet;
+  address: CellAddress;
+  value: SingleValue;
+}
+
+/**
+ * Works out every formula and stores the results; what cannot be worked out keeps the one that it has. Gives the
+ * cells whose results are new.
+ */
+export function recalculate(workbook: Workbook, { now }: { now: Date }): readonly NewResult[] {
   const calculator = new Calculator(workbook, { now });
-  const results: { sheet: Sheet; address: CellAddress; value: SingleValue }[] = [];
+  const results: NewResult[] = [];
   for (const sheet of workbook.sheets) {
     for (const address of sheet.formulaCells()) {
       const value = newResult(calculator, sheet, address);
@@ -229,4 +255,5 @@ export function recalculate(workbook: Workbook, { now }: { now: Date }): void {
     }
   }
   for (const { sheet, address, value } of results) sheet.setResult(address, value);
+  return results;
 }

@@ -33,8 +33,8 @@ export interface Surroundings {
   /** Counts work, and ends the calculation when the workbook has become too costly. */
   spend(steps: number): void;
   range(reference: CellReference, place: FormulaPlace): Calculation<Matrix>;
-  /** A range without the cells that are subtotals themselves. */
-  withoutSubtotals(reference: CellReference, place: FormulaPlace): Calculation<Matrix>;
+  /** A range without what a subtotal leaves out: other subtotals, rows that a filter hides or all hidden rows. */
+  subtotalled(reference: CellReference, place: FormulaPlace, seenOnly: boolean): Calculation<Matrix>;
   /** The one cell of a range that stands in the formula's own row or column. */
   crossing(reference: CellReference, place: FormulaPlace): Calculation<SingleValue>;
   /** What a defined name stands for. */

@@ -3,6 +3,7 @@ import { DefinedNames } from './defined-names';
 import { FormulaError } from './formula-error';
 import { isKnownFunction } from './functions/tables';
 import { type FormulaNode, parseFormula } from './parse';
+import { sheetNamed } from './sheet-names';
 
 const TEXTS = /"(?:[^"]|"")*"/g;
 const OUTSIDE = /[[\]|]/;
@@ -50,7 +51,11 @@ export function checkFormula(
   for (const node of nodesOf(root)) {
     if (node.type === 'call' && !isKnownFunction(node.name)) return 'function';
     if (node.type === 'name' && !names.has(node.name)) return 'name';
-    if (node.type === 'range' && node.reference.sheet !== null && !workbook.sheet(node.reference.sheet)) {
+    if (
+      node.type === 'range' &&
+      node.reference.sheet !== null &&
+      !sheetNamed(workbook, node.reference.sheet)
+    ) {
       return 'name';
     }
   }

@@ -1,8 +1,10 @@
 import { COMPARE, type Comparison, compare } from './comparison';
+import { readMoment } from './moment-texts';
 import { difference } from './precision';
 import { CellError, firstOf, isNumeric, type SingleValue, toNumber, type Value } from './values';
 import { wildcard } from './wildcards';
 
+const TRUTH = /^(?:true|false)$/i;
 const CRITERION = /^(<>|<=|>=|=|<|>)?(.*)$/s;
 
 type Test = (value: SingleValue | undefined) => boolean;
@@ -26,16 +28,29 @@ function emptyTest(operator: string | undefined): Test {
   return operator === '=' ? (value) => value == null : (value) => value == null || value === '';
 }
 
+/** A day can stand in a cell as a date or as the text that it was typed as. */
+function momentTest(operator: Comparison, wanted: number, text: string): Test {
+  const passes = numberTest(operator, wanted);
+  return (value) => passes(value === text ? wanted : value);
+}
+
 function textTest(text: string): Test {
   const [, operator, operand = ''] = CRITERION.exec(text)!;
-  if (isNumeric(operand)) return numberTest((operator ?? '=') as Comparison, toNumber(operand));
+  const comparison = (operator ?? '=') as Comparison;
+  if (isNumeric(operand)) return numberTest(comparison, toNumber(operand));
+  const moment = readMoment(operand);
+  if (moment !== null) return momentTest(comparison, moment, operand);
   if (operator && operator !== '=' && operator !== '<>') {
     const passes = COMPARE[operator as Comparison];
     return (value) => typeof value === 'string' && passes(compare(value, operand));
   }
   if (operand === '') return emptyTest(operator);
-  const find = wildcard(operand);
   const isWanted = operator !== '<>';
+  if (TRUTH.test(operand)) {
+    const truth = operand.toUpperCase() === 'TRUE';
+    return (value) => (value === truth) === isWanted;
+  }
+  const find = wildcard(operand);
   return (value) => (typeof value === 'string' && find(value) >= 0) === isWanted;
 }
 

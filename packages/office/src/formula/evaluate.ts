@@ -20,6 +20,9 @@ const LIST_FUNCTIONS = new Set(['SUMPRODUCT', 'LOOKUP', 'INDEX']);
 /** The functions whose third range takes the size of the first. */
 const FITTED_FUNCTIONS = new Set(['SUMIF', 'AVERAGEIF']);
 
+/** The kinds of SUBTOTAL from here on look only at the rows that are seen. */
+const FIRST_OF_SEEN = 100;
+
 type NodeOf<Type extends FormulaNode['type']> = Extract<FormulaNode, { type: Type }>;
 
 function throughName(place: FormulaPlace): FormulaPlace {
@@ -131,10 +134,11 @@ function position({ name, args }: NodeOf<'call'>, { address, isList }: FormulaPl
 
 function* argumentOf(
   { name, args }: NodeOf<'call'>,
-  index: number,
+  before: readonly Value[],
   place: FormulaPlace,
   around: Surroundings,
 ): Calculation<Value> {
+  const index = before.length;
   const argument = args[index]!;
   if (argument.type === 'missing') return undefined;
   const isRange = takesRange(name, index);
@@ -146,7 +150,9 @@ function* argumentOf(
   }
   around.spend(1);
   const { reference } = argument;
-  if (name === 'SUBTOTAL') return yield* around.withoutSubtotals(reference, place);
+  if (name === 'SUBTOTAL') {
+    return yield* around.subtotalled(reference, place, toNumber(before[0]) > FIRST_OF_SEEN);
+  }
   const [first] = args;
   const isFitted = index === 2 && first?.type === 'range' && FITTED_FUNCTIONS.has(name);
   return yield* around.range(isFitted ? inSizeOf(reference, first.reference) : reference, place);
@@ -183,8 +189,6 @@ function* call(node: NodeOf<'call'>, place: FormulaPlace, around: Surroundings):
   }
   const calculate = eagerFunction(name, around.context);
   const values: Value[] = [];
-  for (let index = 0; index < args.length; index += 1) {
-    values.push(yield* argumentOf(node, index, place, around));
-  }
+  while (values.length < args.length) values.push(yield* argumentOf(node, values, place, around));
   return place.isList ? forEachValue(name, values, calculate, around) : calculate(...values);
 }

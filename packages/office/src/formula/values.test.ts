@@ -31,6 +31,9 @@ describe('formula values', () => {
     ['5.', 5],
     ['50%', 0.5],
     ['5 %', 0.05],
+    ['17:30', 17.5 / 24],
+    ['5/3/2024', 45356],
+    ['2024-03-05 06:00', 45356.25],
     [true, 1],
     [undefined, 0],
     [new Matrix(['7', 'x'], 2), 7],
@@ -136,6 +139,8 @@ describe('criteria', () => {
     [true, [true]],
     [NA_ERROR, [NA_ERROR]],
     [null, []],
+    ['true', [true]],
+    ['>=1/1/1900', [5, 12]],
   ])('%j passes its values', (wanted, passing) => {
     expect(values.filter(criterion(wanted))).toEqual(passing);
   });

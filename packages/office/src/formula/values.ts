@@ -1,4 +1,5 @@
 import type { CellAddress } from '@qor/core/cells';
+import { readMoment } from './moment-texts';
 import { steady } from './precision';
 
 /** An error as the value of a cell. */
@@ -26,19 +27,35 @@ export type Value = SingleValue | Matrix | undefined;
 export class Matrix {
   readonly width: number;
   readonly origin: CellAddress | null;
+  /** How many rows of a whole column lie below these. Nobody reads them, as they are empty. */
+  readonly rowsBelow: number;
   readonly #values: readonly SingleValue[];
   #rows: readonly (readonly SingleValue[])[] | null = null;
   #columns: readonly (readonly SingleValue[])[] | null = null;
 
   /** Takes the values in reading order. */
-  constructor(values: readonly SingleValue[], width: number, origin: CellAddress | null = null) {
+  constructor(
+    values: readonly SingleValue[],
+    width: number,
+    origin: CellAddress | null = null,
+    rowsBelow = 0,
+  ) {
     this.#values = values;
     this.width = width;
     this.origin = origin;
+    this.rowsBelow = rowsBelow;
   }
 
   get height(): number {
     return this.width === 0 ? 0 : this.#values.length / this.width;
+  }
+
+  get fullHeight(): number {
+    return this.height + this.rowsBelow;
+  }
+
+  get cellsBelow(): number {
+    return this.width * this.rowsBelow;
   }
 
   flat(): readonly SingleValue[] {
@@ -99,7 +116,7 @@ export function toNumber(value: Value): number {
   if (single instanceof CellError) fail(single);
   if (typeof single !== 'string') return Number(single);
   const text = single.replaceAll(',', '');
-  if (!isNumeric(text)) fail(VALUE_ERROR);
+  if (!isNumeric(text)) return readMoment(single) ?? fail(VALUE_ERROR);
   return text.includes('%') ? Number(text.replace('%', '')) / 100 : Number(text);
 }
 

@@ -1,5 +1,5 @@
 import { type CellRange, parseRange } from '@qor/core/cells';
-import { attribute, first, localName, type XmlElement } from '../xml';
+import { attribute, first, isYes, localName, type XmlElement } from '../xml';
 import type { Sheet } from './sheet';
 
 export interface RowSpan {
@@ -46,6 +46,19 @@ export function headingRanges(sheet: Sheet): CellRange[] {
     const range = hasHeader(root) ? rangeOf(root) : null;
     return range ? { from: range.from, to: { ...range.to, row: range.from.row } } : [];
   });
+}
+
+export function isHiddenRow(sheet: Sheet, row: number): boolean {
+  return isYes(sheet.rows.get(row)?.node.attributes.hidden);
+}
+
+/** Tells of a row whether a filter hides it. */
+export function filteredOut(sheet: Sheet): (row: number) => boolean {
+  const filters = [sheet.root, ...tableParts(sheet).map(({ root }) => root)].map((owner) =>
+    first(owner, 'autoFilter'),
+  );
+  const ranges = filters.flatMap((filter) => (first(filter, 'filterColumn') && rangeOf(filter)) ?? []);
+  return (row) => isHiddenRow(sheet, row) && ranges.some(({ from, to }) => row > from.row && row <= to.row);
 }
 
 /** Takes the conditions out of a filter and tells whether it had any. */

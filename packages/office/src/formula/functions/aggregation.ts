@@ -1,6 +1,16 @@
 import { unsupported } from '../formula-error';
 import { fail, NA_ERROR, NUMBER_ERROR, toNumber, VALUE_ERROR, type Value } from '../values';
-import { average, count, type EagerFunction, isError, list, numbers, optional, sum } from './arguments';
+import {
+  asMatrix,
+  average,
+  count,
+  type EagerFunction,
+  isError,
+  list,
+  numbers,
+  optional,
+  sum,
+} from './arguments';
 
 type Order = (a: number, b: number) => number;
 
@@ -24,7 +34,7 @@ const COUNT: EagerFunction = (...args) =>
   args.flatMap(list).filter((value) => typeof value === 'number').length;
 const COUNTA: EagerFunction = (...args) => args.flatMap(list).filter((value) => value !== null).length;
 
-/** By the kind that SUBTOTAL is given; the kinds from 101 on mean the same. */
+/** By the kind that SUBTOTAL is given; those from 101 on do the same with other rows. */
 const SUBTOTALS: Readonly<Record<number, EagerFunction>> = {
   1: AVERAGE,
   2: COUNT,
@@ -59,6 +69,10 @@ function rank(value: Value, range: Value, order: Value): number {
   return 1 + values.filter((other) => (isAscending ? other < wanted : other > wanted)).length;
 }
 
+function countBlank(range: Value): number {
+  return list(range).filter((value) => value == null || value === '').length + asMatrix(range).cellsBelow;
+}
+
 /** Multiplies the lists place by place and adds the products up; truth values count only in a single list. */
 function sumProduct(...args: Value[]): number {
   const lists = args.map(list);
@@ -86,7 +100,7 @@ export const AGGREGATION: Readonly<Record<string, EagerFunction>> = {
   MEDIAN: median,
   COUNT,
   COUNTA,
-  COUNTBLANK: (range) => list(range).filter((value) => value == null || value === '').length,
+  COUNTBLANK: countBlank,
   PRODUCT,
   SUMPRODUCT: sumProduct,
   SUBTOTAL: subtotal,

@@ -57,14 +57,18 @@ export function average(values: readonly number[]): number {
 
 /** The truth values among the arguments: in ranges only booleans and numbers, of typed values all. */
 export function logical(args: readonly Value[]): boolean[] {
-  return args.flatMap((argument) =>
-    argument instanceof Matrix
-      ? argument
-          .flat()
-          .filter((value) => typeof value === 'boolean' || typeof value === 'number')
-          .map(Boolean)
-      : toBoolean(argument),
-  );
+  const found: boolean[] = [];
+  for (const argument of args) {
+    if (!(argument instanceof Matrix)) {
+      found.push(toBoolean(argument));
+      continue;
+    }
+    for (const value of argument.flat()) {
+      if (isError(value)) fail(value);
+      if (typeof value === 'boolean' || typeof value === 'number') found.push(Boolean(value));
+    }
+  }
+  return found;
 }
 
 export function strings(args: readonly Value[]): string[] {

@@ -1,11 +1,13 @@
 import { dateToSerial, serialToDate } from '../date-serials';
 import { unsupported } from '../formula-error';
+import { type Day, readDay } from '../moment-texts';
 import { fail, firstOf, NUMBER_ERROR, toNumber, toText, type Value } from '../values';
 import { optional } from './arguments';
 
-const ISO = /^(?<year>\d{4})-(?<month>\d{1,2})-(?<day>\d{1,2})$/;
-const LOCAL = /^(?<day>\d{1,2})[/.-](?<month>\d{1,2})[/.-](?<year>\d{4})$/;
 const DAY_SECONDS = 86_400;
+const SECOND_MS = 1000;
+/** 1 March 1900. Before it formulas count one day less, as spreadsheet programs have a 29 February 1900. */
+const AFTER_LOST_DAY = 61;
 
 /** The moment of a calculation and the date system of its workbook. */
 export interface Context {
@@ -15,19 +17,18 @@ export interface Context {
 
 export type ContextFunction = (context: Context, ...args: Value[]) => Value;
 
-/** `month` counts from 0; months and days beyond their bounds carry over. */
-function makeDate(year: number, month: number, day: number, { uses1904 }: Context): number {
-  return dateToSerial(new Date(Date.UTC(year, month, day)), uses1904);
+/** Months and days beyond their bounds carry over. */
+function makeDate({ year, month, day }: Day, { uses1904 }: Context): number {
+  const serial = dateToSerial(new Date(Date.UTC(year, month, day)), uses1904);
+  const isEarly = !uses1904 && serial >= 1 && serial < AFTER_LOST_DAY;
+  return isEarly ? serial - 1 : serial;
 }
 
 /** A number as it is, a text by the day that it names. */
 function toSerial(value: Value, context: Context): number {
   const single = firstOf(value);
-  if (typeof single === 'string') {
-    const text = single.trim();
-    const { year, month, day } = (ISO.exec(text) ?? LOCAL.exec(text))?.groups ?? {};
-    if (Number(year) > 0) return makeDate(Number(year), Number(month) - 1, Number(day), context);
-  }
+  const day = typeof single === 'string' ? readDay(single.trim()) : null;
+  if (day) return makeDate(day, context);
   const serial = toNumber(single);
   return serial < 0 ? fail(NUMBER_ERROR) : serial;
 }
@@ -36,9 +37,24 @@ export function toDay(value: Value, context: Context): number {
   return Math.floor(toSerial(value, context));
 }
 
-function dateOf(value: Value, context: Context): Date {
-  const date = serialToDate(toSerial(value, context), context.uses1904);
+function dateAt(serial: number, { uses1904 }: Context): Date {
+  const date = serialToDate(serial, uses1904);
   return Number.isNaN(date.getTime()) ? fail(NUMBER_ERROR) : date;
+}
+
+/** The day that a number stands for. The first one, which an empty cell has too, is the 0 January 1900. */
+function dayOf(value: Value, context: Context): Day {
+  const serial = toSerial(value, context);
+  const isEarly = !context.uses1904 && serial < AFTER_LOST_DAY - 1;
+  if (isEarly && serial < 1) return { year: 1900, month: 0, day: 0 };
+  const date = dateAt(isEarly ? serial + 1 : serial, context);
+  return { year: date.getUTCFullYear(), month: date.getUTCMonth(), day: date.getUTCDate() };
+}
+
+/** The time of day to the nearest second: what is left of a division seldom hits one. */
+function clockOf(value: Value, context: Context): Date {
+  const date = dateAt(toSerial(value, context), context);
+  return new Date(Math.round(date.getTime() / SECOND_MS) * SECOND_MS);
 }
 
 /** The wall clock of this computer, as a sheet knows no time zones. */
@@ -49,29 +65,26 @@ function currentSerial({ now, uses1904 }: Context): number {
 }
 
 /** The same day that many months away, or the last day of a month that has no such day. */
-function addMonths(date: Date, months: number, context: Context): number {
-  const year = date.getUTCFullYear();
-  const month = date.getUTCMonth() + Math.trunc(months);
-  const lastDay = new Date(Date.UTC(year, month + 1, 0)).getUTCDate();
-  return makeDate(year, month, Math.min(date.getUTCDate(), lastDay), context);
+function addMonths(context: Context, value: Value, months: Value): number {
+  const { year, month, day } = dayOf(value, context);
+  const wanted = month + Math.trunc(toNumber(months));
+  const lastDay = new Date(Date.UTC(year, wanted + 1, 0)).getUTCDate();
+  return makeDate({ year, month: wanted, day: Math.min(day, lastDay) }, context);
 }
 
 function endOfMonth(context: Context, value: Value, months: Value): number {
-  const date = dateOf(value, context);
-  return makeDate(date.getUTCFullYear(), date.getUTCMonth() + Math.trunc(toNumber(months)) + 1, 0, context);
+  const { year, month } = dayOf(value, context);
+  return makeDate({ year, month: month + Math.trunc(toNumber(months)) + 1, day: 0 }, context);
 }
 
-function monthsBetween(start: Date, end: Date): number {
-  const years = end.getUTCFullYear() - start.getUTCFullYear();
-  const months = years * 12 + end.getUTCMonth() - start.getUTCMonth();
-  return end.getUTCDate() < start.getUTCDate() ? months - 1 : months;
+function monthsBetween(start: Day, end: Day): number {
+  const months = (end.year - start.year) * 12 + end.month - start.month;
+  return end.day < start.day ? months - 1 : months;
 }
 
 function dateDifference(context: Context, from: Value, to: Value, unit: Value): number {
-  const start = dateOf(from, context);
-  const end = dateOf(to, context);
-  if (end < start) fail(NUMBER_ERROR);
-  const months = monthsBetween(start, end);
+  const months = monthsBetween(dayOf(from, context), dayOf(to, context));
+  if (toSerial(to, context) < toSerial(from, context)) fail(NUMBER_ERROR);
   switch (toText(unit).toUpperCase()) {
     case 'D':
       return toDay(to, context) - toDay(from, context);
@@ -87,7 +100,7 @@ function dateDifference(context: Context, from: Value, to: Value, unit: Value): 
 }
 
 function weekday(context: Context, value: Value, kind: Value): number {
-  const day = dateOf(value, context).getUTCDay();
+  const day = dateAt(toSerial(value, context), context).getUTCDay();
   switch (toNumber(optional(kind, 1))) {
     case 1:
       return day + 1;
@@ -102,7 +115,7 @@ function weekday(context: Context, value: Value, kind: Value): number {
 
 function dateFrom(context: Context, year: Value, month: Value, day: Value): number {
   const [y = 0, m = 0, d = 0] = [year, month, day].map((part) => Math.trunc(toNumber(part)));
-  return makeDate(y, m - 1, d, context);
+  return makeDate({ year: y, month: m - 1, day: d }, context);
 }
 
 /** TIME, which needs no date system: the share of the day, past whole days. */
@@ -115,14 +128,14 @@ export const DATES: Readonly<Record<string, ContextFunction>> = {
   NOW: currentSerial,
   DATE: dateFrom,
   DATEVALUE: (context, value) => toDay(value, context),
-  YEAR: (context, value) => dateOf(value, context).getUTCFullYear(),
-  MONTH: (context, value) => dateOf(value, context).getUTCMonth() + 1,
-  DAY: (context, value) => dateOf(value, context).getUTCDate(),
-  HOUR: (context, value) => dateOf(value, context).getUTCHours(),
-  MINUTE: (context, value) => dateOf(value, context).getUTCMinutes(),
-  SECOND: (context, value) => dateOf(value, context).getUTCSeconds(),
+  YEAR: (context, value) => dayOf(value, context).year,
+  MONTH: (context, value) => dayOf(value, context).month + 1,
+  DAY: (context, value) => dayOf(value, context).day,
+  HOUR: (context, value) => clockOf(value, context).getUTCHours(),
+  MINUTE: (context, value) => clockOf(value, context).getUTCMinutes(),
+  SECOND: (context, value) => clockOf(value, context).getUTCSeconds(),
   WEEKDAY: weekday,
-  EDATE: (context, value, months) => addMonths(dateOf(value, context), toNumber(months), context),
+  EDATE: addMonths,
   EOMONTH: endOfMonth,
   DAYS: (context, end, start) => toDay(end, context) - toDay(start, context),
   DATEDIF: dateDifference,

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { element } from '../../xml';
 import { resultOf, resultsOf, type TestCells, workbookOf } from '../test-workbook';
 import { NA_ERROR, type SingleValue } from '../values';
 
@@ -28,6 +29,7 @@ checks('aggregation', [
   ['COUNT(A1:A2)', 1, withError],
   ['COUNTA(1,)', 2],
   ['COUNTBLANK(A1:A5)', 3, { A1: '', A2: 0, A3: 'x' }],
+  ['COUNTBLANK(A:A)', 1_048_574, { A1: '', A2: 0, A3: 'x' }],
   ['AVERAGE(A1:A2)', '#DIV/0!', texts],
   ['MIN(A1:A2)', 0, texts],
   ['MAX(-3,-1)', -1],
@@ -70,6 +72,7 @@ checks('logic', [
   ['OR()', false],
   ['AND(A1:A2)', true, texts],
   ['AND("yes")', '#VALUE!'],
+  ['OR(TRUE,A1:A2)', '#N/A', withError],
   ['AND(TRUE,)', false],
   ['XOR(TRUE,1,1)', true],
   ['IF(FALSE,1)', false],
@@ -125,6 +128,8 @@ checks('conditions', [
   ['SUMIF(A1:A3,"x*",B1:B3)', 10, { A1: 'xa', A2: 'Xb', B1: 10, B2: 'q' }],
   ['SUMIFS(B1:B3,A1:A3,5,B1:B3,">10")', 30, numbers],
   ['SUMIFS(B1:B3,A1:A3)', '#VALUE!', numbers],
+  ['SUMIF(A1:A3,5,B3:A1)', 10, numbers],
+  ['COUNTIF(A:A,"<>5")', 1_048_574, numbers],
   ['COUNTIF(A1:A9,"<>")', 2, { A1: 1, A2: '', A3: 'x' }],
   ['AVERAGEIF(A1:A3,">9")', '#DIV/0!', numbers],
 ]);
@@ -146,6 +151,7 @@ checks('lookups', [
   ['INDEX(A1:B4,2,2)', 'b', table],
   ['INDEX(A1:B1,2)', 'a', table],
   ['SUM(INDEX(A1:B3,0,2))', 60, numbers],
+  ['AVERAGE(B1:B2,INDEX(B1:B9,7))', 15, numbers],
   ['INDEX(A1:B4,5,1)', '#REF!', table],
 ]);
 
@@ -165,6 +171,9 @@ checks('dates', [
   ['TODAY()', 45356],
   ['NOW()-TODAY()', 23.5 / 24],
   ['HOUR(45356.75)', 18],
+  ['MINUTE("9:15")&":"&SECOND(9/24-0.000001)', '15:0'],
+  ['DATE(YEAR(A1),MONTH(A1),DAY(A1))', 0],
+  ['DAY(EDATE(DATE(1900,1,31),1))', 28],
   ['TIME(25,0,0)', 1 / 24],
   ['YEAR(-1)', '#NUM!'],
   ['YEAR(1E12)', '#NUM!'],
@@ -199,6 +208,17 @@ it('leaves subtotals out of a subtotal', () => {
     A6: '=SUBTOTAL(9,A1:A5)',
   };
   expect(resultsOf(workbookOf({ Sheet1: groups }), 'A3', 'A6')).toEqual([3, 7]);
+});
+
+it('leaves rows that nobody sees out of a subtotal', () => {
+  const workbook = workbookOf({
+    Sheet1: { A1: 1, A2: 2, A3: 4, A4: '=SUBTOTAL(9,A1:A3)', A5: '=SUBTOTAL(109,A1:A3)' },
+  });
+  const [sheet] = workbook.sheets;
+  sheet!.rows.get(2)!.node.attributes.hidden = '1';
+  expect(resultsOf(workbook, 'A4', 'A5')).toEqual([7, 5]);
+  sheet!.root.children.push(element('autoFilter', { ref: 'A1:A3' }, [element('filterColumn')]));
+  expect(resultsOf(workbook, 'A4', 'A5')).toEqual([5, 5]);
 });
 
 it('counts days from 1904 where the workbook does', () => {

@@ -54,6 +54,11 @@ function position(wanted: Value, values: Line, mode: number): number {
   return last;
 }
 
+/** What a range holds in one cell: an empty one or a text there is no number in a sum. */
+function cellOf(value: SingleValue | undefined): Matrix {
+  return new Matrix([value ?? null], 1);
+}
+
 function found(place: number): number {
   return place < 0 ? fail(NA_ERROR) : place;
 }
@@ -80,7 +85,7 @@ function xlookup(
   const place = position(value, list(range), 0);
   if (place < 0) return missing === undefined ? fail(NA_ERROR) : missing;
   const table = asMatrix(results);
-  if (table.height === 1 || table.width === 1) return list(results)[place];
+  if (table.height === 1 || table.width === 1) return cellOf(list(results)[place]);
   const lines = asMatrix(range).width === 1 ? table.rows : table.columns;
   const line = lines[place] ?? [null];
   return new Matrix(line, line.length);
@@ -98,7 +103,7 @@ function index(table: Value, row: Value, column: Value): Value {
   if (rowPlace === 0 && columnPlace === 0) return matrix;
   if (rowPlace === 0) return new Matrix(matrix.columns[columnPlace - 1]!, 1);
   const line = matrix.rows[rowPlace - 1]!;
-  return columnPlace === 0 ? new Matrix(line, line.length) : line[columnPlace - 1];
+  return columnPlace === 0 ? new Matrix(line, line.length) : cellOf(line[columnPlace - 1]);
 }
 
 function match(value: Value, range: Value, mode: Value = 1): number {
@@ -112,6 +117,6 @@ export const LOOKUPS: Readonly<Record<string, EagerFunction>> = {
   XLOOKUP: xlookup,
   MATCH: match,
   INDEX: index,
-  ROWS: (range) => asMatrix(range).height,
+  ROWS: (range) => asMatrix(range).fullHeight,
   COLUMNS: (range) => asMatrix(range).width,
 };

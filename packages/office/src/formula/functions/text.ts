@@ -2,7 +2,16 @@ import { englishAmount, vietnameseAmount } from '@qor/core/words';
 import { decimalFormat } from '../decimal-format';
 import { fail, firstOf, NUMBER_ERROR, toBoolean, toNumber, toText, VALUE_ERROR, type Value } from '../values';
 import { wildcard } from '../wildcards';
-import { assertTextLength, count, type EagerFunction, joined, limited, optional, strings } from './arguments';
+import {
+  assertTextLength,
+  count,
+  type EagerFunction,
+  isError,
+  joined,
+  limited,
+  optional,
+  strings,
+} from './arguments';
 import { rounded, toNearest } from './arithmetic';
 
 const MAX_DECIMALS = 100;
@@ -82,6 +91,7 @@ function character(code: Value): string {
 
 function textOnly(value: Value): string {
   const single = firstOf(value);
+  if (isError(single)) fail(single);
   return typeof single === 'string' ? single : '';
 }
 

@@ -1,3 +1,4 @@
+import { isNameOf } from '../../formula/sheet-names';
 import { elements, first, localName, textOf, walk, type XmlElement } from '../../xml';
 import type { Sheet } from '../sheet';
 import type { IsHere } from './shift';
@@ -21,8 +22,8 @@ function rewrite(node: XmlElement, isHere: IsHere, change: FormulaChange): boole
 /** Puts every formula and defined name of the workbook through `change`. */
 export function rewriteFormulas(edited: Sheet, change: FormulaChange): void {
   const { workbook } = edited;
-  const isNamed: IsHere = (name) => name === edited.name;
-  const isNamedOrOwn: IsHere = (name) => name === null || name === edited.name;
+  const isNamed: IsHere = (name) => isNameOf(name, edited);
+  const isNamedOrOwn: IsHere = (name) => name === null || isNameOf(name, edited);
   for (const sheet of workbook.sheets) {
     const isHere = sheet === edited ? isNamedOrOwn : isNamed;
     walk(sheet.root, (node) => {

@@ -1,0 +1,44 @@
+import { dateToSerial } from './date-serials';
+
+const ISO = /^(?<year>\d{4})-(?<month>\d{1,2})-(?<day>\d{1,2})$/;
+const LOCAL = /^(?<day>\d{1,2})[/.-](?<month>\d{1,2})[/.-](?<year>\d{4})$/;
+const CLOCK = /^(\d{1,4}):([0-5]?\d)(?::([0-5]?\d))?$/;
+const DAY_SECONDS = 86_400;
+const MONTHS = 12;
+
+/** `month` counts from 0. */
+export interface Day {
+  year: number;
+  month: number;
+  day: number;
+}
+
+/** A typed day. Its month comes second, unless only the first number can be one. */
+export function readDay(text: string): Day | null {
+  const parts = (ISO.exec(text) ?? LOCAL.exec(text))?.groups;
+  if (!parts || Number(parts.year) === 0) return null;
+  const [year, month, day] = [Number(parts.year), Number(parts.month), Number(parts.day)];
+  return month > MONTHS && day <= MONTHS
+    ? { year, month: day - 1, day: month }
+    : { year, month: month - 1, day };
+}
+
+function dayNumber(text: string): number | null {
+  const day = readDay(text);
+  return day && dateToSerial(new Date(Date.UTC(day.year, day.month, day.day)));
+}
+
+function clockNumber(text: string): number | null {
+  const [, hours, minutes, seconds = 0] = CLOCK.exec(text) ?? [];
+  if (hours === undefined) return null;
+  return (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)) / DAY_SECONDS;
+}
+
+/** The number of a typed day, time or both: "17:30", "5/3/2024", "2024-03-05 08:00". */
+export function readMoment(text: string): number | null {
+  const [first = '', second, ...more] = text.trim().split(/\s+/);
+  const day = dayNumber(first);
+  if (second === undefined) return day ?? clockNumber(first);
+  const clock = clockNumber(second);
+  return day === null || clock === null || more.length > 0 ? null : day + clock;
+}
