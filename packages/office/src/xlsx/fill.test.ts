@@ -135,6 +135,16 @@ test('rows grow for wrapped text, also in merged cells', () => {
   expect(fill(sheet, { wraps: true }, 'An').rowHeight(3)).toBe(15);
 });
 
+test('no text is cut off on paper, also where a formula writes it', () => {
+  const workbook = workbookOf({ Sheet1: { A1: '=VND(123456789)', B2: 'old', C3: 'x' } });
+  const [sheet] = workbook.sheets;
+  sheet!.addMerge(parseRange('A1:B1')!);
+  const name = 'Nguyễn Hoàng Thị Phương Thảo';
+  const heights = (cells: Sheet) => [1, 2, 3].map((row) => cells.rowHeight(row) > 15);
+  expect(heights(fill(sheet!, {}, name))).toEqual([true, false, false]);
+  expect(heights(fill(sheet!, { cell: 'B3' }, name))).toEqual([true, false, true]);
+});
+
 test('every line of a list is marked, formulas follow, and formats are shared', () => {
   const workbook = workbookOf({ Sheet1: { A5: 1, C6: '=SUM(B5:B5)' }, Other: {} });
   workbook.sheets[0]!.setNumber(at('B5'), 0);

@@ -4,6 +4,7 @@ import type { FontMetrics } from '../font-metrics';
 import { recalculate } from '../formula/calculate';
 import { ChangedFormats } from './changed-formats';
 import { toContent } from './filling/content';
+import { fitText } from './filling/fit-text';
 import { targetOf } from './filling/target';
 import { fitted, write } from './filling/write';
 import { addRows, clearLists } from './repeat';
@@ -35,14 +36,18 @@ export function fillWorkbookMarked(
 ): { bytes: Uint8Array; marks: CellMark[] } {
   const workbook = Workbook.open(bytes);
   if (sheets) workbook.showOnly(sheets);
-  const tools = { metrics, formats: new ChangedFormats(workbook) };
+  const formats = new ChangedFormats(workbook);
   const placed = addRows(workbook, replacesRows ? clearLists(workbook, items) : items);
   const marks = placed.map(({ field, value, offset }) => {
     const target = targetOf(workbook, field);
-    write(target, field, fitted(target, field, toContent(workbook, field, value), metrics), tools);
+    write(target, field, fitted(target, field, toContent(workbook, field, value), metrics), formats);
     return { key: `${field.id}:${offset}`, sheet: field.sheet, address: target.address };
   });
-  recalculate(workbook, { now });
+  const calculated = recalculate(workbook, { now });
+  // A document is read on paper, where nobody can look into a cell. A report keeps its even rows.
+  const tools = { metrics, formats, wrapsCutTexts: !replacesRows };
+  for (const { sheet, address } of marks) fitText(workbook.sheet(sheet)!, address, tools);
+  for (const { sheet, address } of calculated) fitText(sheet, address, tools);
   return { bytes: workbook.save(), marks };
 }
 

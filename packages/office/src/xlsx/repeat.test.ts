@@ -53,6 +53,17 @@ describe('lists that grow', () => {
     expect(sheet.styleIndex(at('D8'))).toBe(7);
   });
 
+  test('are summed whole, though the total names their one line alone', () => {
+    const sheet = sheetOf(
+      { B5: '=D5*2', D6: '=SUM(D5)', E6: '=SUBTOTAL(9, $E$5)', F6: '=D5+SUM(D5,E5)' },
+      [5],
+    );
+    addRows(sheet.workbook, lines(2, 'D5'));
+    expect(contentsOf(sheet)).toMatchObject({
+      ...{ B5: '=D5*2', D8: '=SUM(D5:D7)', E8: '=SUBTOTAL(9, $E$5:$E$7)', F8: '=D5+SUM(D5,E5)' },
+    });
+  });
+
   test('move the lists below them, which got their lines first', () => {
     const { workbook } = sheetOf({ A6: 'x', A13: 'y' }, [5, 12]);
     expect(places(addRows(workbook, [...lines(2, 'A5'), ...lines(1, 'A12')]))).toBe('A5 A6 A7 A14 A15');
@@ -93,6 +104,12 @@ describe('lists that grow', () => {
       C9: 'hộp',
     });
   });
+});
+
+test('a number that was typed as text goes on as text', () => {
+  const sheet = sheetOf({ A5: '09' }, [5]);
+  addRows(sheet.workbook, lines(2, 'B5'));
+  expect(contentsOf(sheet)).toEqual({ A5: '09', A6: '10', A7: '11' });
 });
 
 describe('lists in tables', () => {

@@ -5,6 +5,7 @@ import { prune } from './prune';
 import { Shift } from './shift';
 import { shiftNode } from './shift-nodes';
 import { shiftParts } from './shift-parts';
+import { withRanges } from './single-totals';
 
 /**
  * Formulas move with the cells that they look at. In the row that new ones follow, a range that ends there is a
@@ -17,9 +18,10 @@ function shiftFormulas(sheet: Sheet, shift: Shift): void {
     for (const formula of elements(cell, 'f')) inRow.add(formula);
   }
   const still = new Shift(axis, at, count);
-  rewriteFormulas(sheet, (formula, isHere, node) =>
-    (inRow.has(node) ? still : shift).formula(formula, isHere),
-  );
+  rewriteFormulas(sheet, (formula, isHere, node) => {
+    if (inRow.has(node)) return still.formula(formula, isHere);
+    return shift.formula(stretch === null ? formula : withRanges(formula, stretch, isHere), isHere);
+  });
 }
 
 /** Moves everything in the package that names cells of the sheet by their numbers. `reset` must follow. */

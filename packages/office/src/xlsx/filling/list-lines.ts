@@ -18,11 +18,7 @@ export interface GrowingList {
   columns: ReadonlySet<number>;
 }
 
-const MAX_RUNNING_NUMBER = 999_999_999;
-
-function isRunningNumber(value: SingleValue): value is number {
-  return typeof value === 'number' && Number.isInteger(value) && value >= 0 && value <= MAX_RUNNING_NUMBER;
-}
+const RUNNING_NUMBER = /^\d{1,9}$/;
 
 function firstFilledColumn(sheet: Sheet, row: number): number {
   const columns = [...(sheet.rows.get(row)?.cells.keys() ?? [])];
@@ -32,10 +28,15 @@ function firstFilledColumn(sheet: Sheet, row: number): number {
 const isConstant = (sheet: Sheet, address: CellAddress) =>
   sheet.hasContent(address) && !sheet.hasFormula(address);
 
-/** The number that goes on from line to line, in the first column with anything in it; null when there is none. */
-function runningNumber(sheet: Sheet, row: number, column: number): number | null {
+/**
+ * What a line has in place of the number, such as 1 or "01", with which the list row begins. Null when it begins
+ * with something else, or in another column.
+ */
+function runningNumber(sheet: Sheet, row: number, { row: line, column }: CellAddress): SingleValue {
   const value = storedValue(sheet, { row, column });
-  return isRunningNumber(value) && column === firstFilledColumn(sheet, row) ? value : null;
+  if (!RUNNING_NUMBER.test(String(value)) || column !== firstFilledColumn(sheet, row)) return null;
+  const number = Number(value) + line - row;
+  return typeof value === 'string' ? String(number).padStart(value.length, '0') : number;
 }
 
 function isSameFormula(sheet: Sheet, source: CellAddress, address: CellAddress): boolean {
@@ -57,8 +58,7 @@ export function isOpen(sheet: Sheet, row: number, address: CellAddress): boolean
 function isPrinted(sheet: Sheet, row: number, address: CellAddress): boolean {
   const source = { ...address, row };
   if (!isConstant(sheet, source) || !isConstant(sheet, address)) return false;
-  const running = runningNumber(sheet, row, address.column);
-  const expected = running === null ? storedValue(sheet, source) : running + address.row - row;
+  const expected = runningNumber(sheet, row, address) ?? storedValue(sheet, source);
   return storedValue(sheet, address) === expected;
 }
 
@@ -90,17 +90,20 @@ export function emptyRowsBelow(sheet: Sheet, list: GrowingList, taken: ReadonlyS
 
 /** What puts the content of a list row into a line; null for a formula that has a meaning in the list row alone. */
 function lineWriter(sheet: Sheet, source: CellAddress): ((address: CellAddress) => void) | null {
-  const { row, column } = source;
+  const { row } = source;
   const formulaNode = first(sheet.cell(source), 'f');
   if (formulaNode) {
     const formula = formulaNode.attributes.t === 'array' ? '' : readableFormula(sheet, source);
     if (!formula || !ownRowOnly(formula, row)) return null;
     return (address) => sheet.setFormula(address, moveFormula(formula, address.row - row, 0));
   }
-  const running = runningNumber(sheet, row, column);
-  if (running !== null) return (address) => sheet.setNumber(address, running + address.row - row);
   const content = sheet.content(source);
-  return (address) => sheet.putContent(address, content);
+  return (address) => {
+    const number = runningNumber(sheet, row, address);
+    if (typeof number === 'number') sheet.setNumber(address, number);
+    else if (typeof number === 'string') sheet.setRuns(address, [{ text: number, properties: null }]);
+    else sheet.putContent(address, content);
+  };
 }
 
 /** Repeats what a list row holds beside its fields in the further lines. What a line already holds stays. */

@@ -4,14 +4,9 @@ import { bare } from '../../formula/format-code';
 import type { ChangedFormats } from '../changed-formats';
 import type { AlignmentChanges } from '../styles';
 import type { FilledContent, FilledMoment } from './content';
-import { growToFit, textWidth } from './grow-to-fit';
+import { textWidth } from './fit-text';
 import { insertText } from './insert-text';
 import type { FieldTarget } from './target';
-
-export interface FillingTools {
-  metrics: FontMetrics;
-  formats: ChangedFormats;
-}
 
 const GENERAL = 'General';
 const DAY_CODES = /[dy]|mmm/i;
@@ -85,12 +80,11 @@ export function write(
   target: FieldTarget,
   field: TemplateField,
   content: FilledContent,
-  { metrics, formats }: FillingTools,
+  formats: ChangedFormats,
 ): void {
   const { sheet, address } = target;
   const format = formatFor(target, field, content, formats);
   if (content.kind === 'text') sheet.setRuns(address, insertText(sheet.runs(address), field, content.value));
   else sheet.setNumber(address, content.value);
   if (format !== sheet.styleIndex(address)) sheet.setStyle(address, format);
-  growToFit(sheet, address, format, metrics);
 }
