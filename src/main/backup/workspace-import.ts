@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { WorkspaceImport } from '../../shared/records/backups';
 import { type Database, openDatabase } from '../database/connection';
 import { migrate } from '../database/migrator';
 import { fileBytes } from '../files/byte-source';
@@ -15,12 +16,6 @@ export interface WorkspaceImportOptions {
   db: Database;
   now: () => number;
   fileStore: Pick<FileStore, 'put' | 'discard'>;
-}
-
-export interface WorkspaceImportResult {
-  workspaceId: string;
-  /** Files that could not be read or stored; the rows that describe them are there all the same. */
-  damagedFiles: number;
 }
 
 /** The rows of a staged workspace, brought up to date, and the ids of its stored files. */
@@ -46,7 +41,7 @@ export function readStaged(directory: string, vaultKey: Uint8Array): WorkspaceRo
 export async function importWorkspace(
   { db, now, fileStore }: WorkspaceImportOptions,
   { directory, manifest }: StagedBackup<{ vaultKey: string }>,
-): Promise<WorkspaceImportResult> {
+): Promise<WorkspaceImport> {
   const vaultKey = Buffer.from(manifest.vaultKey, 'base64');
   const fileKey = fileKeyOf(vaultKey);
   const stored: string[] = [];

@@ -40,5 +40,6 @@ export interface RestoreResult {
 
 export interface WorkspaceImport {
   workspaceId: string;
+  /** Files that could not be read or stored; the records that describe them are there all the same. */
   damagedFiles: number;
 }
