@@ -53,6 +53,12 @@ test('values, formats and array formulas are copied apart', () => {
   expect(paste(sheet, { source: 'A2', range: 'E1' })[0]).toMatchObject({ E1: '2' });
 });
 
+test('a formula of another program takes its result along when it is cut', () => {
+  const sheet = sheetOf({ A1: ['=FOO(B1)', 7] });
+  expect(paste(sheet, { source: 'A1', range: 'C1', isCut: true })[0]).toEqual({ C1: '=FOO(B1)' });
+  expect(sheet.displayText(at('C1'))).toBe('7');
+});
+
 test('one cell goes into a merged range that was chosen whole', () => {
   const sheet = sheetOf({ A1: 5 }, ['B2:C3']);
   sheet.setStyle(at('A1'), 5);

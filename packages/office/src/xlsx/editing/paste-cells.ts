@@ -142,10 +142,13 @@ export function pasteCells(editor: SheetEditor, paste: CellsPaste): void {
     if (mode === 'formats' || isCovered(sheet, address)) continue;
     if (formula === null || mode !== 'all') {
       putResult(sheet, address, content);
+    } else if (moves) {
+      // With its result, which other programs may have worked out.
+      sheet.putContent(address, content);
     } else {
       const rows = address.row - area.from.row - down;
       const columns = address.column - area.from.column - right;
-      sheet.setFormula(address, moves ? formula : movedFormula(formula, rows, columns));
+      sheet.setFormula(address, movedFormula(formula, rows, columns));
     }
   }
   if (isOneMerge && mode !== 'values') {
