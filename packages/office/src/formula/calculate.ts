@@ -14,6 +14,7 @@ import { type FormulaNode, parseFormula } from './parse';
 import type { CellReference } from './references';
 import { sheetNamed } from './sheet-names';
 import { storedValue } from './stored-value';
+import { TableReferences } from './table-references';
 import { Failure, fail, Matrix, NUMBER_ERROR, REF_ERROR, type SingleValue, VALUE_ERROR } from './values';
 
 const MAX_STEPS = 5_000_000;
@@ -50,6 +51,7 @@ export class Calculator implements Surroundings {
   readonly context: Context;
   readonly #workbook: Workbook;
   readonly #names: DefinedNames;
+  #tables: TableReferences | null = null;
   /** By the index of the sheet, then by cell. */
   readonly #results: Map<number, CellResult>[];
   /** By the index of the sheet, then by the corners. */
@@ -156,8 +158,13 @@ export class Calculator implements Surroundings {
     if (this.#steps > MAX_STEPS) throw new FormulaError('too much');
   }
 
-  named(name: string, { sheet }: FormulaPlace): FormulaNode {
-    return this.#names.tree(name, sheet);
+  named(name: string, place: FormulaPlace): FormulaNode {
+    const tree = this.#names.tree(name, place.sheet);
+    if (tree) return tree;
+    this.#tables ??= new TableReferences(this.#workbook);
+    const reference = this.#tables.find(name, place);
+    if (!reference) throw new FormulaError('name');
+    return { type: 'range', reference };
   }
 
   /** What names several sheets, as "Q1:Q4" does, is no lost reference but more than is worked out here. */

@@ -29,12 +29,13 @@ export class DefinedNames {
     return this.#formulas.has(name.toUpperCase());
   }
 
-  /** What a name stands for in the formulas of a sheet. */
-  tree(name: string, sheet: Sheet): FormulaNode {
+  /** What a name stands for in the formulas of a sheet; null for a name that the workbook does not define. */
+  tree(name: string, sheet: Sheet): FormulaNode | null {
     const key = name.toUpperCase();
     const known = this.#trees.get(key);
     const formula = this.#formulas.get(key);
-    if (formula === undefined || this.#local.has(`${sheet.index}!${key}`)) throw new FormulaError('name');
+    if (this.#local.has(`${sheet.index}!${key}`)) throw new FormulaError('name');
+    if (formula === undefined) return null;
     if (IN_OTHER_WORKBOOK.test(formula)) throw new FormulaError('other workbook');
     const tree = known ?? parseFormula(formula);
     this.#trees.set(key, tree);

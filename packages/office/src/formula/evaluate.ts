@@ -8,6 +8,7 @@ import { eagerFunction } from './functions/tables';
 import { operate } from './operators';
 import type { FormulaNode } from './parse';
 import { isArea, placeByPlace } from './places';
+import type { CellReference } from './references';
 import { CellError, fail, firstOf, type SingleValue, single, toNumber, type Value } from './values';
 
 /** How many defined names may lead through one another; one that leads back to itself goes beyond. */
@@ -132,6 +133,16 @@ function position({ name, args }: NodeOf<'call'>, { address, isList }: FormulaPl
   return isList ? numbersAlong(argument.reference, part) : (argument.reference.from[part] ?? 1);
 }
 
+/** The cells that an argument names, itself or by a defined name. */
+function referenceOf(
+  node: FormulaNode | undefined,
+  place: FormulaPlace,
+  around: Surroundings,
+): CellReference | null {
+  const named = node?.type === 'name' ? around.named(node.name, place) : node;
+  return named?.type === 'range' ? named.reference : null;
+}
+
 function* argumentOf(
   { name, args }: NodeOf<'call'>,
   before: readonly Value[],
@@ -144,18 +155,17 @@ function* argumentOf(
   const isRange = takesRange(name, index);
   const isLine = argument.type === 'name' || (argument.type === 'range' && argument.reference.to !== null);
   if (isLine && !isRange && !place.isList) return yield* evaluateOne(argument, place, around);
-  if (argument.type !== 'range') {
+  const reference = referenceOf(argument, place, around);
+  if (!reference) {
     const isList = place.isList || (isRange && LIST_FUNCTIONS.has(name));
     return yield* evaluate(argument, isList === place.isList ? place : { ...place, isList }, around);
   }
   around.spend(1);
-  const { reference } = argument;
   if (name === 'SUBTOTAL') {
     return yield* around.subtotalled(reference, place, toNumber(before[0]) > FIRST_OF_SEEN);
   }
-  const [first] = args;
-  const isFitted = index === 2 && first?.type === 'range' && FITTED_FUNCTIONS.has(name);
-  return yield* around.range(isFitted ? inSizeOf(reference, first.reference) : reference, place);
+  const first = index === 2 && FITTED_FUNCTIONS.has(name) ? referenceOf(args[0], place, around) : null;
+  return yield* around.range(first ? inSizeOf(reference, first) : reference, place);
 }
 
 /** Calls a function for every value of the areas that it takes as one value, while its ranges stay whole. */

@@ -20,7 +20,10 @@ const SHEET = String.raw`(?:'(?:[^']|'')+'|[\p{L}\p{N}_.\[\]]+)!`;
 const CELL = String.raw`\$?[A-Za-z]{1,3}\$?[1-9]\d{0,6}`;
 const COLUMNS = String.raw`\$?[A-Za-z]{1,3}:\$?[A-Za-z]{1,3}`;
 const ROWS = String.raw`\$?[1-9]\d*:\$?[1-9]\d*`;
-/** What follows the name of a table to name a part of it, where "'" makes an ordinary character of the next one. */
+/**
+ * What names a part of a table, behind its name or, within it, alone. A "'" makes an ordinary character of the
+ * next one.
+ */
 const TABLE_PART = String.raw`\[(?:[^\[\]']|'.|\[(?:[^\[\]']|'.)*\])*\]`;
 
 /** In the order in which they are tried; only the first is out of turn, as nothing else begins with its signs. */
@@ -44,7 +47,10 @@ const KINDS: readonly Kind[] = [
   { kind: 'call', pattern: /(?:\[\d+\]!)?[\p{L}_][\p{L}\p{N}_.]*\(/uy },
   {
     kind: 'name',
-    pattern: new RegExp(`(?:${SHEET})?[\\p{L}_\\\\][\\p{L}\\p{N}_.\\\\]*(?:${TABLE_PART})?`, 'uy'),
+    pattern: new RegExp(
+      `(?:${SHEET})?[\\p{L}_\\\\][\\p{L}\\p{N}_.\\\\]*(?:${TABLE_PART})?|${TABLE_PART}`,
+      'uy',
+    ),
   },
 ];
 

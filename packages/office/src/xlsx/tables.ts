@@ -1,5 +1,6 @@
 import { type CellRange, parseRange } from '@qor/core/cells';
-import { attribute, first, isYes, localName, type XmlElement } from '../xml';
+import { attribute, elements, first, isYes, localName, type XmlElement } from '../xml';
+import { unescaped } from './escapes';
 import type { Sheet } from './sheet';
 
 export interface RowSpan {
@@ -28,13 +29,34 @@ export function tableRanges(sheet: Sheet): CellRange[] {
   return tableParts(sheet).flatMap(({ root }) => rangeOf(root) ?? []);
 }
 
-/** The rows with data of the table or the filter that holds a row. */
-export function dataRowsAround(sheet: Sheet, row: number): RowSpan | null {
-  const spans = tableParts(sheet).flatMap(({ root }) => {
+export interface TableShape {
+  name: string;
+  range: CellRange;
+  /** The rows between the headings and the totals. */
+  data: RowSpan;
+  /** The headings in lower case. */
+  columns: string[];
+}
+
+export function describeTables(sheet: Sheet): TableShape[] {
+  return tableParts(sheet).flatMap(({ root }) => {
     const range = rangeOf(root);
     const totals = Number(attribute(root, 'totalsRowCount') ?? 0);
-    return range ? { from: range.from.row + (hasHeader(root) ? 1 : 0), to: range.to.row - totals } : [];
+    if (!range) return [];
+    return {
+      name: attribute(root, 'displayName') ?? '',
+      range,
+      data: { from: range.from.row + (hasHeader(root) ? 1 : 0), to: range.to.row - totals },
+      columns: elements(first(root, 'tableColumns')).map((column) =>
+        unescaped(attribute(column, 'name') ?? '').toLowerCase(),
+      ),
+    };
   });
+}
+
+/** The rows with data of the table or the filter that holds a row. */
+export function dataRowsAround(sheet: Sheet, row: number): RowSpan | null {
+  const spans = describeTables(sheet).map(({ data }) => data);
   const filter = rangeOf(first(sheet.root, 'autoFilter'));
   if (filter) spans.push({ from: filter.from.row + 1, to: filter.to.row });
   return spans.find(({ from, to }) => row >= from && row <= to) ?? null;

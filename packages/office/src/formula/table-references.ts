@@ -1,0 +1,75 @@
+import { type CellAddress, rangeContains } from '@qor/core/cells';
+import type { Sheet } from '../xlsx/sheet';
+import { describeTables, type TableShape } from '../xlsx/tables';
+import type { Workbook } from '../xlsx/workbook';
+import { FormulaError } from './formula-error';
+import type { CellReference, Corner } from './references';
+import { fail, REF_ERROR, VALUE_ERROR } from './values';
+
+const TABLE_AND_PART = /^([^[]*)(?:\[(.*)\])?$/s;
+const WORDS = /\[((?:[^[\]']|'.)*)\]|[^[\],:]+/gs;
+const ESCAPED = /'(.)/gs;
+
+type Rows = readonly [first: number, last: number];
+
+/** The rows that a word such as "#Totals" means. */
+function rowsOf({ range, data }: TableShape, area: string, row: number): Rows {
+  switch (area.toLowerCase()) {
+    case '#all':
+      return [range.from.row, range.to.row];
+    case '#headers':
+      return data.from > range.from.row ? [range.from.row, range.from.row] : fail(REF_ERROR);
+    case '#totals':
+      return data.to < range.to.row ? [range.to.row, range.to.row] : fail(REF_ERROR);
+    case '#this row':
+      return row >= data.from && row <= data.to ? [row, row] : fail(VALUE_ERROR);
+    case '#data':
+      return [data.from, data.to];
+    default:
+      throw new FormulaError('table');
+  }
+}
+
+function columnOf({ range, columns }: TableShape, name: string): number {
+  const place = columns.indexOf(name.replace(ESCAPED, '$1').toLowerCase());
+  return place < 0 ? fail(REF_ERROR) : range.from.column + place;
+}
+
+function corner(row: number, column: number): Corner {
+  return { row, column, isRowFixed: true, isColumnFixed: true };
+}
+
+/** The tables of a workbook, for formulas that name a part of one: Sales[Amount], Sales[[#This Row],[Price]]. */
+export class TableReferences {
+  readonly #tables: readonly (TableShape & { sheet: Sheet })[];
+
+  constructor(workbook: Workbook) {
+    this.#tables = workbook.sheets.flatMap((sheet) =>
+      describeTables(sheet).map((table) => ({ ...table, sheet })),
+    );
+  }
+
+  /** The cells that a name means in the formula of a cell, or null when it names no table. */
+  find(text: string, { sheet, address }: { sheet: Sheet; address: CellAddress }): CellReference | null {
+    const [, name = '', part = ''] = TABLE_AND_PART.exec(text) ?? [];
+    // Within a table its own name may be left out.
+    const table = this.#tables.find((known) =>
+      name === ''
+        ? known.sheet === sheet && rangeContains(known.range, address)
+        : known.name.toLowerCase() === name.toLowerCase(),
+    );
+    if (!table) return null;
+    const words = part.startsWith('[') ? [...part.matchAll(WORDS)].map(([all, word = all]) => word) : [part];
+    const areas = words.filter((word) => word.startsWith('#'));
+    const rows = (areas.length > 0 ? areas : ['#data']).flatMap((area) => rowsOf(table, area, address.row));
+    const columns = words
+      .filter((word) => word !== '' && !word.startsWith('#'))
+      .map((word) => columnOf(table, word));
+    if (columns.length === 0) columns.push(table.range.from.column, table.range.to.column);
+    return {
+      sheet: table.sheet.name,
+      from: corner(Math.min(...rows), Math.min(...columns)),
+      to: corner(Math.max(...rows), Math.max(...columns)),
+    };
+  }
+}
