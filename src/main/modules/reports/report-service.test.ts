@@ -173,10 +173,13 @@ describe('the work log', () => {
   });
 
   it('ends after 2000 entries', () => {
-    const { reports, focus, db } = openReports();
+    const { reports, focus, db, addTask, setClock } = openReports();
     db.transaction(() => {
       for (let index = 0; index < 2001; index++) focus('2024-03-11T09:00', null);
     })();
+    setClock('2024-03-11T10:00');
+    addTask('Mới nhất');
+    expect(reports.log({ ...march, limit: 50, offset: 0 }).items[0]).toMatchObject({ title: 'Mới nhất' });
     const { items, hasMore, isTruncated } = reports.log({ ...march, limit: 50, offset: 1990 });
     expect(items).toHaveLength(10);
     expect([hasMore, isTruncated]).toEqual([false, true]);

@@ -22,19 +22,27 @@ export function readWorkLog(
   };
 }
 
-/** No kind can give more than the whole log takes, so each is read no further than that. */
+/** No kind can give more than the whole log takes, and none needs to go back further than another that fills it. */
 function readEntries(
   db: Database,
   period: DateRange,
   workspaceId: string | undefined,
   limit: number,
 ): WorkLogEntry[] {
-  const params = { ...spanParams(spanOf(period, workspaceId)), limit };
+  const span = spanOf(period, workspaceId);
   const scope = scopeSql(workspaceId);
-  return [documentsSql(scope), tasksSql('done', scope), focusSql(workspaceId), tasksSql('created', scope)]
-    .flatMap((sql) => prepared<WorkLogEntry>(db, `${sql} LIMIT :limit`).all(params))
-    .sort((a, b) => b.at - a.at)
-    .slice(0, limit);
+  const entries: WorkLogEntry[] = [];
+  for (const sql of [
+    documentsSql(scope),
+    tasksSql('done', scope),
+    focusSql(workspaceId),
+    tasksSql('created', scope),
+  ]) {
+    const newest = prepared<WorkLogEntry>(db, `${sql} LIMIT :limit`).all({ ...spanParams(span), limit });
+    entries.push(...newest);
+    if (newest.length === limit) span.start = Math.max(span.start, newest.at(-1)!.at);
+  }
+  return entries.sort((a, b) => b.at - a.at).slice(0, limit);
 }
 
 const documentsSql = (scope: string) => `
