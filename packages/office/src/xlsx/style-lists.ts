@@ -1,4 +1,4 @@
-import { elements, first, sibling, type XmlElement } from '../xml';
+import { first, localName, sibling, type XmlElement } from '../xml';
 import { write } from '../xml-writer';
 
 /** The lists of a styles part that cell formats are made of, in the order in which they must stand. */
@@ -28,7 +28,7 @@ export function completeLists(root: XmlElement): boolean {
   let wasMissing = false;
   for (const [name, entries] of Object.entries(firstEntries(root)) as [StyleList, XmlElement[]][]) {
     let list = first(root, name);
-    if (elements(list).length > 0) continue;
+    if (first(list, localName(entries[0]!))) continue;
     if (!list) {
       list = sibling(root, name);
       addList(root, list, name);

@@ -78,18 +78,18 @@ function mendLineBreaks(archive: OfficeArchive, name: string): void {
   archive.setBytes(name, new TextEncoder().encode(text.replaceAll('<br>', '<br/>')));
 }
 
-const SHIFTS: Readonly<Record<string, (root: XmlElement, shift: Shift) => void>> = {
-  drawing: shiftDrawing,
-  vmlDrawing: shiftLegacyDrawing,
-  comments: shiftNotes,
-  threadedComment: shiftNotes,
-  table: shiftTable,
-};
+const SHIFTS: ReadonlyMap<string, (root: XmlElement, shift: Shift) => void> = new Map([
+  ['drawing', shiftDrawing],
+  ['vmlDrawing', shiftLegacyDrawing],
+  ['comments', shiftNotes],
+  ['threadedComment', shiftNotes],
+  ['table', shiftTable],
+]);
 
 /** Moves what stands over the cells of a sheet, in parts of its own: pictures, notes and tables. */
 export function shiftParts({ workbook: { archive }, partName }: Sheet, shift: Shift): void {
   for (const { type, target } of archive.relationships(partName).values()) {
-    const shiftPart = SHIFTS[type];
+    const shiftPart = SHIFTS.get(type);
     if (type === 'vmlDrawing') mendLineBreaks(archive, target);
     const root = shiftPart && archive.xml(target);
     if (!root) continue;
