@@ -88,6 +88,8 @@ describe('a backup of one workspace', () => {
   it('opens nothing else of the vault', async () => {
     const chosen = await data.addWorkspace('Dự án', 'hợp đồng');
     await data.addWorkspace('Bí mật', 'lương');
+    // Enough to fill pages of its own, which would stay in the file if it were not rebuilt.
+    data.db.prepare(`UPDATE tasks SET notes = ? WHERE title = 'Bí mật'`).run('lương '.repeat(5_000));
     const { workspaceId } = chosen;
     const result = await data.backups.writeWorkspace(destination, { workspaceId, passphrase: 'cụm từ dài' });
     expect(result).toMatchObject({ fileCount: 1, missingFiles: 0 });

@@ -48,7 +48,10 @@ function separateDatabase({ databasePath, workspaceId, vaultKey, newVaultKey }: 
     const db = openDatabase(databasePath, databaseKey, { fileMustExist: true });
     try {
       db.pragma('journal_mode = DELETE');
+      // Each rebuild takes along only what is left, so what goes need not be overwritten before.
+      db.pragma('secure_delete = OFF');
       keepWorkspace(db, workspaceId);
+      db.exec('VACUUM');
       changeKey(db, newDatabaseKey);
       db.exec('VACUUM');
       return listStoredFiles(db).map(({ id }) => id);
