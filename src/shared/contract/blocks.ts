@@ -4,5 +4,3 @@ import * as z from 'zod';
 
 export const byId = z.strictObject({ id });
 export const search = text(0, 200);
-
-export const wholeNumber = (min: number, max: number) => z.int().min(min).max(max);

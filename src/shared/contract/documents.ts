@@ -1,7 +1,7 @@
 import { MAX_INSTANT, MAX_PAGE_SIZE } from '@qor/core/limits';
-import { documentFields, documentFilter, id, title } from '@qor/core/payloads';
+import { documentFields, documentFilter, id, title, wholeNumber } from '@qor/core/payloads';
 import * as z from 'zod';
-import { byId, wholeNumber } from './blocks';
+import { byId } from './blocks';
 import type { NamespaceContract } from './namespace';
 
 const ofDocument = z.strictObject({ documentId: id });

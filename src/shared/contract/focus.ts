@@ -1,7 +1,7 @@
 import { FocusPhase } from '@qor/core/focus-timer';
-import { id, none } from '@qor/core/payloads';
+import { id, none, wholeNumber } from '@qor/core/payloads';
 import * as z from 'zod';
-import { search, wholeNumber } from './blocks';
+import { search } from './blocks';
 import type { NamespaceContract } from './namespace';
 
 export const focus = {

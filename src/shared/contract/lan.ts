@@ -1,7 +1,6 @@
-import { id, none } from '@qor/core/payloads';
+import { id, none, wholeNumber } from '@qor/core/payloads';
 import { text, trimmedText } from '@qor/core/text-schema';
 import * as z from 'zod';
-import { wholeNumber } from './blocks';
 import type { NamespaceContract } from './namespace';
 
 /** The fingerprint of another computer's certificate. */

@@ -1,8 +1,7 @@
-import { none, title } from '@qor/core/payloads';
+import { none, title, wholeNumber } from '@qor/core/payloads';
 import { printOptionsSchema } from '@qor/core/printing';
 import { text } from '@qor/core/text-schema';
 import * as z from 'zod';
-import { wholeNumber } from './blocks';
 import type { NamespaceContract } from './namespace';
 
 const points = z.number().min(100).max(5000);

@@ -1,9 +1,9 @@
 import { ACTIVITY_GROUP_NAMES, ActivitySubject } from '@qor/core/activity';
 import { daysBetween } from '@qor/core/dates';
 import { MAX_ACTIVITY, MAX_LOG, MAX_PAGE_SIZE } from '@qor/core/limits';
-import { dateKey, id, none, period } from '@qor/core/payloads';
+import { dateKey, id, none, period, wholeNumber } from '@qor/core/payloads';
 import * as z from 'zod';
-import { byId, search, wholeNumber } from './blocks';
+import { byId, search } from './blocks';
 import type { NamespaceContract } from './namespace';
 
 /** Three years and the days around them. */

@@ -1,9 +1,9 @@
 import { MAX_INSTANT } from '@qor/core/limits';
-import { none } from '@qor/core/payloads';
+import { none, wholeNumber } from '@qor/core/payloads';
 import { STORAGE_KINDS } from '@qor/core/storage';
 import { text } from '@qor/core/text-schema';
 import * as z from 'zod';
-import { search, wholeNumber } from './blocks';
+import { search } from './blocks';
 import type { NamespaceContract } from './namespace';
 
 const kind = z.enum(STORAGE_KINDS);

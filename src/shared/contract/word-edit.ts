@@ -7,10 +7,9 @@ import {
   MAX_WORD_COLUMNS,
   MAX_WORD_PARAGRAPHS,
 } from '@qor/core/limits';
-import { fontChange, hexColor, pageEdit, rowCount } from '@qor/core/payloads';
+import { fontChange, hexColor, pageEdit, rowCount, wholeNumber } from '@qor/core/payloads';
 import { text } from '@qor/core/text-schema';
 import * as z from 'zod';
-import { wholeNumber } from './blocks';
 
 /** Paragraphs, tables and the rows of a table all count from 1. */
 const number = wholeNumber(1, 99_999);
