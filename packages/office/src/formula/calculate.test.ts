@@ -110,6 +110,13 @@ describe('a calculation of the whole workbook', () => {
     expect(resultsOf(workbookOf({ Sheet1: wide }), 'Z1', 'Z2', 'Z25', 'Z30')).toEqual([1, 'kept', 1, 'kept']);
   });
 
+  it('does not fill the memory with texts', () => {
+    const texts: TestCells = {};
+    for (let row = 1; row <= 3000; row += 1) texts[`A${row}`] = ['=REPT("a",32767)&""', 'kept'];
+    const [first, last] = resultsOf(workbookOf({ Sheet1: texts }), 'A1', 'A3000');
+    expect([String(first).length, last]).toEqual([32_767, 'kept']);
+  });
+
   it('stores errors as errors and touches nothing that it cannot work out', () => {
     const workbook = workbookOf({
       Sheet1: { A1: '=NA()', A2: ['=FOO()', new CellError('#N/A')], A3: '=A2' },

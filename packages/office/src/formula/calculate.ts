@@ -6,7 +6,7 @@ import { first, isYes } from '../xml';
 import { type Area, areaOf, crossedCell, MAX_RANGE_CELLS, sizeOf } from './areas';
 import type { AskedCell, Calculation, FormulaPlace, Surroundings } from './calculation';
 import { DefinedNames } from './defined-names';
-import { evaluateOne, VALUES_PER_STEP } from './evaluate';
+import { evaluateOne, stepsFor, VALUES_PER_STEP } from './evaluate';
 import { FormulaError, UnsupportedChoice } from './formula-error';
 import { isError } from './functions/arguments';
 import type { Context } from './functions/dates';
@@ -106,11 +106,16 @@ export class Calculator implements Surroundings {
     const { sheet, address, formula } = asked;
     const results = this.#results[sheet.index]!;
     const key = keyOf(address);
+    if (this.#steps > MAX_STEPS) {
+      results.set(key, KEPT);
+      return;
+    }
     results.set(key, RUNNING);
     this.#running.push(asked);
     try {
       const place = { sheet, address, isList: isArrayFormula(sheet, address), names: 0 };
       const value = (yield* evaluateOne(parseFormula(formula), place, this)) ?? 0;
+      this.spend(stepsFor(value));
       results.set(key, typeof value === 'number' && !Number.isFinite(value) ? NUMBER_ERROR : value);
     } catch (error) {
       results.set(key, this.#resultOf(error, storedValue(sheet, address)));

@@ -16,6 +16,13 @@ const MAX_NAMES = 8;
 /** Working on a value at hand takes little beside reading a cell. */
 export const VALUES_PER_STEP = 8;
 
+const CHARACTERS_PER_STEP = 16;
+
+/** Long texts take time and room: a formula of a few letters can make one of thousands. */
+export function stepsFor(value: Value): number {
+  return typeof value === 'string' ? Math.floor(value.length / CHARACTERS_PER_STEP) : 0;
+}
+
 /** The functions that work through the operators in their ranges place by place, in any formula. */
 const LIST_FUNCTIONS = new Set(['SUMPRODUCT', 'LOOKUP', 'INDEX']);
 /** The functions whose third range takes the size of the first. */
@@ -199,6 +206,10 @@ function* call(node: NodeOf<'call'>, place: FormulaPlace, around: Surroundings):
   }
   const calculate = eagerFunction(name, around.context);
   const values: Value[] = [];
-  while (values.length < args.length) values.push(yield* argumentOf(node, values, place, around));
+  while (values.length < args.length) {
+    const value = yield* argumentOf(node, values, place, around);
+    around.spend(stepsFor(value));
+    values.push(value);
+  }
   return place.isList ? forEachValue(name, values, calculate, around) : calculate(...values);
 }
