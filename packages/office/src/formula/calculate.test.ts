@@ -110,6 +110,11 @@ describe('a calculation of the whole workbook', () => {
     expect(resultsOf(workbookOf({ Sheet1: wide }), 'Z1', 'Z2', 'Z25', 'Z30')).toEqual([1, 'kept', 1, 'kept']);
   });
 
+  it('leaves a result alone that differs only beyond 15 digits', () => {
+    const workbook = workbookOf({ Sheet1: { A1: ['=0.1*3', 0.3], A2: ['=0.1*3', 0.301] } });
+    expect(resultsOf(workbook, 'A1', 'A2')).toEqual([0.3, 0.1 * 3]);
+  });
+
   it('does not fill the memory with texts', () => {
     const texts: TestCells = {};
     for (let row = 1; row <= 3000; row += 1) texts[`A${row}`] = ['=REPT("a",32767)&""', 'kept'];

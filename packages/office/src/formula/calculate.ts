@@ -11,6 +11,7 @@ import { FormulaError, UnsupportedChoice } from './formula-error';
 import { isError } from './functions/arguments';
 import type { Context } from './functions/dates';
 import { type FormulaNode, parseFormula } from './parse';
+import { difference } from './precision';
 import type { CellReference } from './references';
 import { sheetNamed } from './sheet-names';
 import { storedValue } from './stored-value';
@@ -232,6 +233,12 @@ export class Calculator implements Surroundings {
   }
 }
 
+/** Whether two results are one to a spreadsheet, which keeps 15 digits of a number. */
+function isSame(value: SingleValue, stored: SingleValue): boolean {
+  if (typeof value === 'number' && typeof stored === 'number') return difference(value, stored) === 0;
+  return value === stored || (isError(value) && isError(stored) && value.code === stored.code);
+}
+
 /** The new result of a formula cell; undefined when the cell keeps the one that it has. */
 function newResult(calculator: Calculator, sheet: Sheet, address: CellAddress): SingleValue | undefined {
   try {
@@ -242,9 +249,7 @@ function newResult(calculator: Calculator, sheet: Sheet, address: CellAddress): 
     throw error;
   }
   const value = calculator.value(sheet, address);
-  const stored = storedValue(sheet, address);
-  const isSameError = isError(value) && isError(stored) && value.code === stored.code;
-  return value === stored || isSameError ? undefined : value;
+  return isSame(value, storedValue(sheet, address)) ? undefined : value;
 }
 
 interface NewResult {
