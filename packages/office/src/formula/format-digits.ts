@@ -1,9 +1,13 @@
 import { decimalFormat } from './decimal-format';
+import { literal } from './format-code';
 
 const MAX_INTEGER_DIGITS = 21;
 const MAX_DECIMALS = 20;
 const GROUPED = /[0#?],+[0#?]/;
 const EXPONENT_DECIMALS = 2;
+const NOT_ZERO = /[1-9]/;
+/** Digits, something else and digits again, where nothing makes a fraction, a percentage or thousands of them. */
+const SPREAD = /^[^#0?.,%/]*[#0?]+[^#0?.,%/]+[#0?][^.,%/]*$/;
 
 const count = (text: string, character: string) => text.split(character).length - 1;
 
@@ -22,5 +26,31 @@ export function digitsWriter(pattern: string): (value: number) => string {
   });
   const showsZero = pattern.includes('0');
   const divisor = 1000 ** trailingCommas;
-  return (value) => (value === 0 && !showsZero ? '' : numbers.format(value / divisor));
+  return (value) => {
+    const text = numbers.format(value / divisor);
+    return showsZero || NOT_ZERO.test(text) ? text : '';
+  };
+}
+
+/**
+ * Makes the writer of a section in which texts stand between the digits, as in "0000 000 000" for a phone number,
+ * or null for any other. `visible` is the section with its texts blanked out.
+ */
+export function spreadWriter(section: string, visible: string): ((value: number) => string) | null {
+  if (!SPREAD.test(visible)) return null;
+  const places = [...visible.matchAll(/[#0?]/g)].map(({ index }) => index);
+  const whole = decimalFormat({ decimals: 0, isGrouped: false });
+  return (value) => {
+    let digits = whole.format(value).replace(/^0$/, '');
+    let text = literal(section.slice(places.at(-1)! + 1));
+    for (let index = places.length - 1; index >= 0; index -= 1) {
+      const place = places[index]!;
+      // What is left over stands before the first place.
+      const digit = index === 0 ? digits : digits.slice(-1);
+      digits = digits.slice(0, -1);
+      const before = literal(section.slice(index === 0 ? 0 : places[index - 1]! + 1, place));
+      text = before + (digit || (visible[place] === '0' ? '0' : '')) + text;
+    }
+    return text;
+  };
 }

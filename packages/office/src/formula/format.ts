@@ -1,7 +1,7 @@
 import { serialToDate } from './date-serials';
 import { bare, literal, masked, splitSections } from './format-code';
 import { dateWriter } from './format-date';
-import { digitsWriter } from './format-digits';
+import { digitsWriter, spreadWriter } from './format-digits';
 import { steady } from './precision';
 
 /** The codes of the number formats that a workbook names by id alone; dates are written day first. */
@@ -13,11 +13,13 @@ export const BUILT_IN_FORMATS: ReadonlyMap<number, string> = new Map([
   [4, '#,##0.00'],
   [9, '0%'],
   [10, '0.00%'],
+  [11, '0.00E+00'],
   [14, 'dd/mm/yyyy'],
   [15, 'd-mmm-yy'],
   [16, 'd-mmm'],
   [17, 'mmm-yy'],
   [18, 'h:mm AM/PM'],
+  [19, 'h:mm:ss AM/PM'],
   [20, 'h:mm'],
   [21, 'h:mm:ss'],
   [22, 'dd/mm/yyyy h:mm'],
@@ -25,6 +27,11 @@ export const BUILT_IN_FORMATS: ReadonlyMap<number, string> = new Map([
   [38, '#,##0'],
   [39, '#,##0.00'],
   [40, '#,##0.00'],
+  [41, '_(* #,##0_);_(* \\(#,##0\\);_(* "-"_);_(@_)'],
+  [43, '_(* #,##0.00_);_(* \\(#,##0.00\\);_(* "-"??_);_(@_)'],
+  [45, 'mm:ss'],
+  [46, '[h]:mm:ss'],
+  [47, 'mm:ss'],
   [49, '@'],
 ]);
 
@@ -66,6 +73,8 @@ function numberWriter(section: string): SectionWriter {
   const before = literal(section.slice(0, place.index));
   const after = literal(section.slice(place.index + place[0].length));
   if (!digits) return (size, sign) => sign + before + general(size) + after;
+  const writeSpread = spreadWriter(section, visible);
+  if (writeSpread) return (size, sign) => sign + writeSpread(size);
 
   const writeDigits = digitsWriter(digits[0]);
   const percents = visible.split('%').length - 1;
