@@ -1,7 +1,7 @@
 import type { CellAddress } from '@qor/core/cells';
 import { FormulaError } from '../formula/formula-error';
 import { sharedFormula } from '../formula/rewrite';
-import { first, textOf } from '../xml';
+import { first, textOf, type XmlElement } from '../xml';
 import type { Sheet } from './sheet';
 
 /** The formula that other cells follow, written for the cell `ref`. */
@@ -20,6 +20,11 @@ function findMasters(sheet: Sheet): Map<string, SharedMaster> {
     if (text) masters.set(formula.attributes.si ?? '', { text, ref: cell.attributes.r ?? '' });
   }
   return masters;
+}
+
+/** Whether a formula is the cell's own, and not an array formula or one that cells share. */
+export function isPlain(formula: XmlElement): boolean {
+  return (formula.attributes.t ?? 'normal') === 'normal';
 }
 
 /** Null stands for no formula; a follower whose master is missing has an empty one. */

@@ -4,6 +4,9 @@ import { elements, first, textOf, type XmlElement } from '../xml';
 import { unescaped } from './escapes';
 import type { Sheet } from './sheet';
 
+/** The type of a cell that states none. */
+const NUMBER = 'n';
+
 /** A piece of a cell's text in one look. The properties are the file's own element, null for plain text. */
 export interface CellRun {
   text: string;
@@ -70,7 +73,8 @@ export function displayTextOf(sheet: Sheet, address: CellAddress): string {
 /** The text as one would type it: a number without its format, a date as it is shown. */
 export function rawTextOf(sheet: Sheet, address: CellAddress): string {
   const cell = sheet.cell(address);
-  if (!cell || cell.attributes.t || sheet.workbook.styles.isDate(sheet.styleIndex(address))) {
+  const isNumber = (cell?.attributes.t ?? NUMBER) === NUMBER;
+  if (!cell || !isNumber || sheet.workbook.styles.isDate(sheet.styleIndex(address))) {
     return sheet.displayText(address);
   }
   return textOf(first(cell, 'v'));

@@ -4,6 +4,7 @@ import { FormulaError } from '../../formula/formula-error';
 import { moveFormula } from '../../formula/rewrite';
 import { localName, textOf } from '../../xml';
 import type { CellContent } from '../cell-content';
+import { isPlain } from '../cell-formulas';
 import type { SheetEditor } from '../edit';
 import { unescaped } from '../escapes';
 import { cellsOf, isInside, overlaps, sizeOf } from '../ranges';
@@ -60,7 +61,7 @@ function pasteTarget(sheet: Sheet, area: CellRange, wanted: CellRange, moves: bo
 
 function copyCell(sheet: Sheet, address: CellAddress): CopiedCell {
   const content = sheet.content(address);
-  const formula = content.children.find((child) => localName(child) === 'f' && !child.attributes.t);
+  const formula = content.children.find((child) => localName(child) === 'f' && isPlain(child));
   return { format: sheet.styleIndex(address), content, formula: textOf(formula) || null };
 }
 

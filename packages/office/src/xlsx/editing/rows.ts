@@ -1,6 +1,7 @@
 import { cellName, MAX_ROW } from '@qor/core/cells';
 import { moveFormula } from '../../formula/rewrite';
 import { first, sibling, textOf, type XmlElement } from '../../xml';
+import { isPlain } from '../cell-formulas';
 import type { SheetRow } from '../cell-index';
 import type { SheetEditor } from '../edit';
 import { ownRowOnly } from './own-row';
@@ -30,7 +31,7 @@ export interface RowsDeletion extends TableOption {
 function rowCopier({ node, cells }: SheetRow, origin: number): (row: number) => XmlElement {
   const copied = [...cells].map(([column, cell]) => {
     const formula = first(cell, 'f');
-    const text = formula && !formula.attributes.t ? textOf(formula) : '';
+    const text = formula && isPlain(formula) ? textOf(formula) : '';
     return { column, cell, formula: text && ownRowOnly(text, origin) ? text : null };
   });
   return (row) => {
