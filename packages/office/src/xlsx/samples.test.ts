@@ -1,7 +1,10 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { cellName } from '@qor/core/cells';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { describe, expect, test } from 'vitest';
 import { OfficeArchive } from '../archive';
+import { recalculate } from '../formula/calculate';
+import { storedValue } from '../formula/stored-value';
 import { Workbook } from './workbook';
 
 /** Workbooks that many programs wrote, some of them damaged on purpose. They lie beside the project, if at all. */
@@ -31,7 +34,28 @@ function open(bytes: Uint8Array): Workbook | null {
   }
 }
 
+/** The formulas whose results the program that wrote the file left to others. */
+function withoutResult(workbook: Workbook): Set<string> {
+  const names = workbook.sheets.flatMap((sheet) =>
+    sheet
+      .formulaCells()
+      .filter((address) => storedValue(sheet, address) === null)
+      .map((address) => `${sheet.name}!${cellName(address)}`),
+  );
+  return new Set(names);
+}
+
 describe.skipIf(files.length === 0)('a workbook of another program', () => {
+  test.each(files)('%s is worked out as that program did it', (file) => {
+    const workbook = open(readFileSync(new URL(file, SAMPLES)));
+    if (!workbook) return;
+    const missing = withoutResult(workbook);
+    const changed = recalculate(workbook, { now: new Date(2026, 0, 15) })
+      .map(({ sheet, address, value }) => [`${sheet.name}!${cellName(address)}`, value] as const)
+      .filter(([name]) => !missing.has(name));
+    expect(changed).toEqual([]);
+  });
+
   test.each(files)('%s is refused, or opens and changes only where it is edited', (file) => {
     const bytes = readFileSync(new URL(file, SAMPLES));
     const workbook = open(bytes);
