@@ -34,7 +34,13 @@ async function start(hooks: SessionHooks = {}): Promise<AppSession> {
     secureStorage: storage,
     appVersion: '0.1.0',
     scryptParams: QUICK_SCRYPT,
-    hooks: { emit: (event) => emitted.push(event), ...hooks },
+    hooks: {
+      emit(event) {
+        // The first backup runs beside every test and reports whenever it likes.
+        if (event !== 'backup:progress') emitted.push(event);
+      },
+      ...hooks,
+    },
   });
   open.push(session);
   await session.start();
