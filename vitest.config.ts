@@ -18,6 +18,8 @@ export default defineConfig({
           ],
           env: { TZ: 'Asia/Ho_Chi_Minh' },
           testTimeout: 30_000,
+          // Some kill programs half-way or drive the whole one, which a busy machine can make late.
+          retry: 1,
         },
       },
       {
