@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import type { IpcEvents } from '../../shared/ipc-answers';
 import { eventChannel } from '../../shared/ipc-channels';
@@ -25,6 +26,7 @@ import type { UserData } from './user-data';
 import { isTrustedSender } from './window';
 
 const ICON = fileURLToPath(new URL('../../resources/icon.png', import.meta.url));
+const WINDOW_CLOSING_MS = 15_000;
 
 export interface ProgramParts {
   args: readonly string[];
@@ -152,8 +154,10 @@ export class Program {
     this.#isQuitting = true;
     const { logger, host, desktop } = this.#parts;
     this.#updater?.dispose();
-    // A window that closes still saves what somebody is typing.
-    await host.close();
+    // A window that closes still saves what somebody is typing; one that hangs must not keep the vault open.
+    await Promise.race([host.close(), wait(WINDOW_CLOSING_MS)]).catch((error) =>
+      logger.error('shutdown', error),
+    );
     await this.#session.close().catch((error) => logger.error('shutdown', error));
     // The installer replaces the program's files: it may start only now that the database is closed.
     this.#updater?.launchPending();
