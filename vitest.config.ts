@@ -18,8 +18,6 @@ export default defineConfig({
           ],
           env: { TZ: 'Asia/Ho_Chi_Minh' },
           testTimeout: 30_000,
-          // Some kill programs half-way or drive the whole one, which a busy machine can make late.
-          retry: 1,
         },
       },
       {
@@ -43,7 +41,6 @@ export default defineConfig({
           // After the others, not beside them: what is typed and awaited here is a matter of fractions of a second.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,
-          retry: 1,
           include: ['src/renderer/**/*.test.{ts,tsx}'],
           browser: {
             enabled: true,
