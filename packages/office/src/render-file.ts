@@ -1,6 +1,7 @@
 import type { FontMetrics } from './font-metrics';
+import { imageType } from './page-items';
 import type { RenderedPages } from './page-model';
-import { IMAGE_TYPES, renderImage } from './render-image';
+import { renderImage } from './render-image';
 
 /** The pages of a file of a kind that can be shown; null for every other file. */
 export function renderFile(
@@ -8,7 +9,6 @@ export function renderFile(
   fileName: string,
   _options: { metrics: FontMetrics },
 ): RenderedPages | null {
-  const extension = fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase();
-  const imageType = IMAGE_TYPES.get(extension);
-  return imageType ? renderImage(bytes, imageType) : null;
+  const mediaType = imageType(fileName);
+  return mediaType ? renderImage(bytes, mediaType) : null;
 }

@@ -1,0 +1,227 @@
+import type { Font } from './font-metrics';
+import type {
+  Crop,
+  ImageItem,
+  LineItem,
+  PageItem,
+  PathItem,
+  RectItem,
+  Stroke,
+  TextItem,
+  WarningCode,
+} from './page-model';
+
+/** The media types of the pictures that a window can draw, by extension. */
+const IMAGE_TYPES: ReadonlyMap<string, string> = new Map([
+  ['png', 'image/png'],
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['gif', 'image/gif'],
+  ['bmp', 'image/bmp'],
+  ['webp', 'image/webp'],
+]);
+
+/** One side of a frame. `style` is the file's own name for it: "dashed", "dotDash", "double". */
+export interface Border {
+  color: string;
+  points: number;
+  style?: string | null;
+}
+
+export type FrameBorders = { [Side in 'top' | 'bottom' | 'left' | 'right']?: Border | null };
+
+/** A picture inside a package; `name` is its part name. */
+export interface Picture {
+  name: string;
+  bytes: Uint8Array;
+}
+
+export interface Shape {
+  fill: string | null;
+  outline: Stroke | null;
+  geometry: RectItem['geometry'];
+}
+
+/** A line from the top-left to the bottom-right corner of its box; a flipped one joins the other two corners. */
+export interface Diagonal {
+  color: string;
+  points: number;
+  isFlipped?: boolean;
+  isDashed?: boolean;
+}
+
+/** A part of a drawing at its place. It has exactly one of `picture`, `shape` and `line`. */
+export interface PlacedDrawing {
+  x0: number;
+  y0: number;
+  width: number;
+  height: number;
+  isBehind?: boolean;
+  picture?: Picture | null;
+  crop?: Crop | null;
+  shape?: Shape | null;
+  line?: Diagonal | null;
+}
+
+/** What one rendering could show only approximately: each code once, in the order of its first raising. */
+export class Warnings {
+  readonly #codes = new Set<WarningCode>();
+
+  add(code: WarningCode): void {
+    this.#codes.add(code);
+  }
+
+  list(): WarningCode[] {
+    return [...this.#codes];
+  }
+}
+
+/** The media type by the name's extension, if a window can draw such pictures. */
+export function imageType(name: string): string | undefined {
+  return IMAGE_TYPES.get(name.slice(name.lastIndexOf('.') + 1).toLowerCase());
+}
+
+export function dataUrl(mediaType: string, bytes: Uint8Array): string {
+  const base64 = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString('base64');
+  return `data:${mediaType};base64,${base64}`;
+}
+
+/** The pictures of one rendering. Each is encoded once, on however many pages it stands. */
+export class ImageTable {
+  readonly warnings: Warnings;
+  /** By part name; null for a picture that was refused. */
+  readonly ids = new Map<string, string | null>();
+  /** Data addresses by id. */
+  readonly images: Record<string, string> = {};
+
+  constructor(warnings: Warnings) {
+    this.warnings = warnings;
+  }
+
+  /** The picture's id, or null when a page cannot show its format. */
+  add({ name, bytes }: Picture): string | null {
+    const known = this.ids.get(name);
+    if (known !== undefined) return known;
+    const mediaType = imageType(name);
+    if (!mediaType) {
+      this.warnings.add('imageFormat');
+      this.ids.set(name, null);
+      return null;
+    }
+    const id = `i${this.ids.size + 1}`;
+    this.ids.set(name, id);
+    this.images[id] = dataUrl(mediaType, bytes);
+    return id;
+  }
+}
+
+/** To hundredths of a point: finer than any printer, and the pages stay short on their way to the window. */
+export function roundPoints(value: number): number {
+  return Math.round(value * 100) / 100;
+}
+
+export function textItem(x: number, y: number, text: string, width: number, font: Font): TextItem {
+  return {
+    type: 'text',
+    x: roundPoints(x),
+    y: roundPoints(y),
+    text,
+    width: roundPoints(width),
+    font: {
+      name: font.name,
+      size: font.size,
+      bold: font.bold ?? false,
+      italic: font.italic ?? false,
+      underline: font.underline ?? false,
+      strike: font.strike ?? false,
+      color: font.color ? font.color.replace('#', '') : '000000',
+      vertical: font.vertical ?? null,
+      spacing: font.spacing ?? 0,
+    },
+  };
+}
+
+function roundBox(x: number, y: number, width: number, height: number) {
+  return { x: roundPoints(x), y: roundPoints(y), width: roundPoints(width), height: roundPoints(height) };
+}
+
+export function rectItem(
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+  options: Partial<Pick<RectItem, 'fill' | 'stroke' | 'geometry' | 'isBehind'>> = {},
+): RectItem {
+  const { fill = null, stroke = null, geometry = 'rect', isBehind } = options;
+  const item: RectItem = { type: 'rect', ...roundBox(x, y, width, height), fill, stroke, geometry };
+  if (isBehind !== undefined) item.isBehind = isBehind;
+  return item;
+}
+
+function dashOf(style: string): LineItem['dash'] {
+  if (/dot/i.test(style)) return 'dot';
+  return /dash/i.test(style) ? 'dash' : null;
+}
+
+export function lineItem(x1: number, y1: number, x2: number, y2: number, border: Border): LineItem {
+  return {
+    type: 'line',
+    x1: roundPoints(x1),
+    y1: roundPoints(y1),
+    x2: roundPoints(x2),
+    y2: roundPoints(y2),
+    color: border.color,
+    width: border.points,
+    dash: dashOf(border.style ?? ''),
+    isDouble: border.style === 'double',
+  };
+}
+
+export function pathItem(d: string, fill: string | null, stroke: Stroke | null = null): PathItem {
+  return stroke ? { type: 'path', d, fill, stroke } : { type: 'path', d, fill };
+}
+
+export function imageItem(
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+  image: string,
+  { crop = null, isBehind = false }: { crop?: Crop | null; isBehind?: boolean } = {},
+): ImageItem {
+  return { type: 'image', ...roundBox(x, y, width, height), image, crop, isBehind };
+}
+
+export function frameLines(
+  x0: number,
+  y0: number,
+  x1: number,
+  y1: number,
+  borders: FrameBorders,
+): LineItem[] {
+  const lines: LineItem[] = [];
+  if (borders.top) lines.push(lineItem(x0, y0, x1, y0, borders.top));
+  if (borders.bottom) lines.push(lineItem(x0, y1, x1, y1, borders.bottom));
+  if (borders.left) lines.push(lineItem(x0, y0, x0, y1, borders.left));
+  if (borders.right) lines.push(lineItem(x1, y0, x1, y1, borders.right));
+  return lines;
+}
+
+/** The item of a placed drawing, moved by `dx` and `dy`; none for a picture that a page cannot show. */
+export function pictureItems(placed: PlacedDrawing, dx: number, dy: number, images: ImageTable): PageItem[] {
+  const { width, height, isBehind, picture, crop, shape, line } = placed;
+  const x = placed.x0 + dx;
+  const y = placed.y0 + dy;
+  if (picture) {
+    const id = images.add(picture);
+    return id === null ? [] : [imageItem(x, y, width, height, id, { crop, isBehind })];
+  }
+  if (shape) {
+    const { fill, outline: stroke, geometry } = shape;
+    return [rectItem(x, y, width, height, { fill, stroke, geometry, isBehind })];
+  }
+  if (!line) return [];
+  const [y1, y2] = line.isFlipped ? [y + height, y] : [y, y + height];
+  const border = { color: line.color, points: line.points, style: line.isDashed ? 'dash' : '' };
+  return [{ ...lineItem(x, y1, x + width, y2, border), isBehind }];
+}
