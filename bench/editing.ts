@@ -2,7 +2,7 @@ import { cellName } from '@qor/core/cells';
 import { newField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import { createFontMetrics } from '@qor/office/font-metrics';
-import { type TestCells, workbookOf } from '@qor/office/formula/test-workbook';
+import { type TestCells, workbookOf } from '@qor/office/xlsx/calculation/test-workbook';
 import { editWorkbook, type SheetEdit } from '@qor/office/xlsx/edit';
 import { fillWorkbook } from '@qor/office/xlsx/fill';
 

@@ -1,6 +1,6 @@
-import { recalculate } from '@qor/office/formula/calculate';
 import { formatNumber } from '@qor/office/formula/format';
-import { type TestCells, workbookOf } from '@qor/office/formula/test-workbook';
+import { recalculate } from '@qor/office/xlsx/calculation/calculate';
+import { type TestCells, workbookOf } from '@qor/office/xlsx/calculation/test-workbook';
 
 const ROWS = 20_000;
 const PRICES = 97;

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
-import { createPaths } from '../../src/main/app/paths';
 import { osSecureStorage } from '../../src/main/app/secure-storage';
 import { AppSession } from '../../src/main/app/session';
 import { openVaultDatabase } from '../../src/main/app/session-database';
+import { createPaths } from '../../src/main/base/paths';
 import { createDesktop } from '../../src/main/platform/desktop/create-desktop';
 import { makeYearOfWork, type YearOptions } from '../year-of-work';
 

@@ -142,6 +142,8 @@ export const IPC_METHODS = Object.freeze({
 
 export type IpcNamespace = keyof typeof IPC_METHODS;
 export type IpcMethod<N extends IpcNamespace> = (typeof IPC_METHODS)[N][number];
+/** The full name of a call, such as "tasks.create". */
+export type IpcCallName = { [N in IpcNamespace]: `${N}.${IpcMethod<N>}` }[IpcNamespace];
 
 /** Pushed by the main process. */
 export const IPC_EVENTS = Object.freeze([

@@ -1,7 +1,7 @@
 import { DEFAULT_SETTINGS } from '@qor/core/settings';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { AppNotification } from '../base/notification';
 import type { DesktopNotification } from '../platform/port';
-import type { AppNotification } from './notification';
 import { contentOf, createNotifier } from './notifier';
 
 const task: AppNotification = {

@@ -2,8 +2,8 @@ import type { FocusPhase } from '@qor/core/focus-timer';
 import { formatDay } from '@qor/core/formats';
 import { isWithinDoNotDisturb } from '@qor/core/notifications';
 import type { Settings } from '@qor/core/settings';
+import type { AppNotification, DocumentReminder, TaskReminder } from '../base/notification';
 import type { Notifications } from '../platform/port';
-import type { AppNotification, DocumentReminder, TaskReminder } from './notification';
 
 export interface NotificationContent {
   title: string;

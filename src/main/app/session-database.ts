@@ -1,9 +1,9 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import type { AppPaths } from '../base/paths';
 import { type Database, openDatabase, snapshotDatabase } from '../database/connection';
 import { migrate } from '../database/migrator';
 import type { Vault } from '../security/vault';
-import type { AppPaths } from './paths';
 
 /** Opens the database of an unlocked vault and brings it to the present schema, with a copy of what it was before. */
 export function openVaultDatabase(paths: AppPaths, vault: Vault, now: () => number): Database {

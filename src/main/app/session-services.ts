@@ -1,9 +1,11 @@
 import { DeveloperService } from '../account/developer-service';
 import { BackupService } from '../backup/backup-service';
+import { Mutex } from '../base/mutex';
+import type { AppNotification } from '../base/notification';
+import type { AppPaths } from '../base/paths';
 import { AppStateStore } from '../database/app-state-store';
 import type { Database } from '../database/connection';
 import { FileStore } from '../files/file-store';
-import { Mutex } from '../files/mutex';
 import { ActivityService } from '../modules/activity/activity-service';
 import { AttachmentService } from '../modules/attachments/attachment-service';
 import { DashboardService } from '../modules/dashboard/dashboard-service';
@@ -30,8 +32,6 @@ import { WorkspaceService } from '../modules/workspaces/workspace-service';
 import { createSystemFontMetrics } from '../office/system-fonts';
 import type { ScryptParams } from '../security/password-key';
 import type { Vault } from '../security/vault';
-import type { AppNotification } from './notification';
-import type { AppPaths } from './paths';
 import type { SessionHooks } from './session';
 
 export interface ServiceParts {

@@ -3,11 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DEFAULT_SETTINGS } from '@qor/core/settings';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { createPaths } from '../base/paths';
 import { openDatabase, schemaVersion } from '../database/connection';
 import { CURRENT_SCHEMA_VERSION } from '../database/migrator';
 import { migrateTo } from '../database/test-database';
 import { QUICK_SCRYPT, testStorage } from '../security/test-vault';
-import { createPaths } from './paths';
 import { AppSession, type SessionHooks } from './session';
 
 const PASSWORD = 'mật khẩu';

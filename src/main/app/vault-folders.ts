@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { renameWithRetry } from '../files/atomic-write';
-import type { AppPaths } from './paths';
+import { renameWithRetry } from '../base/atomic-write';
+import type { AppPaths } from '../base/paths';
 
 const PREVIOUS_PREFIX = 'vault.previous-';
 const FAILED_PREFIX = 'vault.failed-';

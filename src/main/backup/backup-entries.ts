@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { allBytes, type ByteSource } from '../files/byte-source';
+import { allBytes, type ByteSource } from '../base/byte-source';
 import { backupInvalid } from './backup-errors';
 
 const MAX_META_BYTES = 65_536;

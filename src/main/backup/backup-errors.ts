@@ -1,5 +1,5 @@
 import { DomainError, ErrorCode } from '@qor/core/errors';
-import { fileErrorCode } from '../files/file-errors';
+import { fileErrorCode } from '../base/file-errors';
 
 export function backupInvalid(): DomainError {
   return new DomainError(ErrorCode.BACKUP_INVALID, 'The backup file is damaged or is not an QOR backup');

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DomainError } from '@qor/core/errors';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { allBytes } from '../files/byte-source';
+import { allBytes } from '../base/byte-source';
 import type { BackupEntry } from './backup-entries';
 import { decodeBackup, encodeBackup } from './backup-file';
 import { createBackupHeader, openBackupKey, readBackupHeader } from './backup-header';

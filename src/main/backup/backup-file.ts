@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { type ByteSource, fileBytes } from '../files/byte-source';
+import { type ByteSource, fileBytes } from '../base/byte-source';
 import { decryptStream, encryptStream } from '../security/encrypted-stream';
 import {
   type BackupEntry,

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { type AppPaths, createPaths } from '../app/paths';
+import { type AppPaths, createPaths } from '../base/paths';
 import { BackupFolders, backupFileName } from './backup-folders';
 
 let paths: AppPaths;

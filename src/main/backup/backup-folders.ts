@@ -1,9 +1,9 @@
 import { mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { toDateKey, toTimeKey } from '@qor/core/dates';
-import type { AppPaths } from '../app/paths';
-import { renameWithRetry } from '../files/atomic-write';
-import { fileErrorCode } from '../files/file-errors';
+import { renameWithRetry } from '../base/atomic-write';
+import { fileErrorCode } from '../base/file-errors';
+import type { AppPaths } from '../base/paths';
 import { sha256 } from '../security/sealed-box';
 
 export const BackupKind = Object.freeze({

@@ -2,9 +2,9 @@ import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSy
 import { join } from 'node:path';
 import { HOUR_MS } from '@qor/core/dates';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { Mutex } from '../base/mutex';
 import { openDatabase } from '../database/connection';
 import { FileStore } from '../files/file-store';
-import { Mutex } from '../files/mutex';
 import { storedFileName } from '../files/stored-files';
 import { formatRecoveryKey } from '../security/recovery-key';
 import { databaseKeyOf, fileKeyOf } from '../security/vault-keys';

@@ -1,6 +1,6 @@
 import { open } from 'node:fs/promises';
 import { join } from 'node:path';
-import { fileErrorCode } from '../files/file-errors';
+import { fileErrorCode } from '../base/file-errors';
 import { storedFileName } from '../files/stored-files';
 import { fileEntry, storedFileOf } from './backup-file';
 

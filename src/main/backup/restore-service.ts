@@ -1,7 +1,7 @@
 import { mkdir, stat, statfs } from 'node:fs/promises';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { RestoreSelection, RestoreSummary } from '../../shared/records/backups';
-import type { AppPaths } from '../app/paths';
+import type { AppPaths } from '../base/paths';
 import { CURRENT_SCHEMA_VERSION } from '../database/migrator';
 import { parseRecoveryKey } from '../security/recovery-key';
 import { backupTooNew } from './backup-errors';

@@ -2,10 +2,10 @@ import { createHash } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { RestoreSummary } from '../../shared/records/backups';
+import { writeAtomically } from '../base/atomic-write';
+import { fileBytes } from '../base/byte-source';
 import { checkIntegrity, type Database, openDatabase, schemaVersion } from '../database/connection';
 import { CURRENT_SCHEMA_VERSION } from '../database/migrator';
-import { writeAtomically } from '../files/atomic-write';
-import { fileBytes } from '../files/byte-source';
 import {
   listStoredFiles,
   type StoredFileReference,

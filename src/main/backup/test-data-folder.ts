@@ -2,12 +2,12 @@ import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DEFAULT_SETTINGS, type Settings } from '@qor/core/settings';
-import { createPaths } from '../app/paths';
+import { Mutex } from '../base/mutex';
+import { createPaths } from '../base/paths';
 import { openDatabase } from '../database/connection';
 import { migrate } from '../database/migrator';
 import { insertRecord } from '../database/records';
 import { FileStore } from '../files/file-store';
-import { Mutex } from '../files/mutex';
 import { QUICK_SCRYPT, testVault } from '../security/test-vault';
 import { BackupService } from './backup-service';
 

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
+import { writeAtomically } from '../base/atomic-write';
+import { fileBytes } from '../base/byte-source';
 import { changeKey, openDatabase } from '../database/connection';
-import { writeAtomically } from '../files/atomic-write';
-import { fileBytes } from '../files/byte-source';
 import { listStoredFiles, storedFileAad, storedFileName } from '../files/stored-files';
 import { decryptStream, encryptStream } from '../security/encrypted-stream';
 import { databaseKeyOf, fileKeyOf } from '../security/vault-keys';

@@ -11,12 +11,12 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { Mutex } from '../base/mutex';
 import { type Database, openDatabase } from '../database/connection';
 import { migrate } from '../database/migrator';
 import { insertRecord } from '../database/records';
 import { openTestDatabase } from '../database/test-database';
 import { FileStore } from '../files/file-store';
-import { Mutex } from '../files/mutex';
 import { databaseKeyOf, fileKeyOf } from '../security/vault-keys';
 import { importWorkspace } from './workspace-import';
 

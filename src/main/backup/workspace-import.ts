@@ -1,10 +1,10 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { WorkspaceImport } from '../../shared/records/backups';
+import { fileBytes } from '../base/byte-source';
+import { fileErrorCode } from '../base/file-errors';
 import { type Database, openDatabase } from '../database/connection';
 import { migrate } from '../database/migrator';
-import { fileBytes } from '../files/byte-source';
-import { fileErrorCode } from '../files/file-errors';
 import type { FileStore } from '../files/file-store';
 import { listStoredFiles, storedFileAad, storedFileName } from '../files/stored-files';
 import { decryptStream } from '../security/encrypted-stream';

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import type { BackupResult } from '../../shared/records/backups';
-import { writeAtomically } from '../files/atomic-write';
-import { type ByteSource, fileBytes } from '../files/byte-source';
+import { writeAtomically } from '../base/atomic-write';
+import { type ByteSource, fileBytes } from '../base/byte-source';
 import type { ScryptParams } from '../security/password-key';
 import type { BackupEntry } from './backup-entries';
 import { type AnyManifest, DATABASE_ENTRY, encodeBackup, fileEntry, MANIFEST_ENTRY } from './backup-file';

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { formatStamp, HybridClock, parseStamp } from '../sync/hlc';
+import { formatStamp, HybridClock, parseStamp } from '../base/hlc';
 import {
   changeKey,
   checkIntegrity,

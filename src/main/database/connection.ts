@@ -1,6 +1,6 @@
 import { closeSync, existsSync, fsyncSync, openSync, rmSync } from 'node:fs';
 import BetterSqlite3 from 'better-sqlite3-multiple-ciphers';
-import { HybridClock } from '../sync/hlc';
+import { HybridClock } from '../base/hlc';
 
 const BUSY_TIMEOUT_MS = 5_000;
 /** Every page that is read again from the disk is decrypted again, which costs more than the query itself. */

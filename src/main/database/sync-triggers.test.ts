@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { formatStamp } from '../sync/hlc';
+import { formatStamp } from '../base/hlc';
 import { type Database, withoutCapture } from './connection';
 import { insertRecord, softDelete, updateRecord } from './records';
 import { openTestDatabase } from './test-database';

@@ -1,5 +1,5 @@
 import BetterSqlite3 from 'better-sqlite3-multiple-ciphers';
-import { HybridClock } from '../sync/hlc';
+import { HybridClock } from '../base/hlc';
 import { type Database, registerSyncFunctions, schemaVersion, setSyncClock } from './connection';
 import { CURRENT_SCHEMA_VERSION, migrations } from './migrator';
 

@@ -1,8 +1,9 @@
 import { DomainError, ErrorCode } from '@qor/core/errors';
+import type { IpcCallName, IpcMethod, IpcNamespace } from '../../shared/ipc-channels';
 import type { SessionStatus } from '../../shared/records/session';
 
 /** Method names that never change data, in any namespace. */
-const READ_METHODS: ReadonlySet<string> = new Set([
+const READ_METHODS: ReadonlySet<string> = new Set<IpcMethod<IpcNamespace>>([
   'list',
   'get',
   'history',
@@ -13,7 +14,7 @@ const READ_METHODS: ReadonlySet<string> = new Set([
 ]);
 
 /** Calls of the data namespaces that store nothing. A design is only a draft until it is saved. */
-const READS: ReadonlySet<string> = new Set([
+const READS: ReadonlySet<string> = new Set<IpcCallName>([
   'templates.design',
   'templates.keepDesign',
   'templates.edit',
@@ -44,7 +45,7 @@ const READS: ReadonlySet<string> = new Set([
   'attachments.saveAs',
 ]);
 
-const DATA_NAMESPACES: ReadonlySet<string> = new Set([
+const DATA_NAMESPACES: ReadonlySet<string> = new Set<IpcNamespace>([
   'workspaces',
   'statuses',
   'tags',
@@ -64,13 +65,13 @@ const DATA_NAMESPACES: ReadonlySet<string> = new Set([
 ]);
 
 /** Calls of other namespaces that change the user's data. */
-const DATA_METHODS: ReadonlySet<string> = new Set([
+const DATA_METHODS: ReadonlySet<string> = new Set<IpcCallName>([
   'storage.remove',
   'focus.complete',
   'backup.importWorkspace',
 ]);
 
-const ALLOWED_WHILE_LOCKED: ReadonlySet<string> = new Set([
+const ALLOWED_WHILE_LOCKED: ReadonlySet<string> = new Set<IpcCallName>([
   'app.info',
   'vault.status',
   'vault.create',
@@ -79,7 +80,7 @@ const ALLOWED_WHILE_LOCKED: ReadonlySet<string> = new Set([
 ]);
 
 /** Allowed while there is no vault, or none that this computer can open. */
-const RESTORE_METHODS: ReadonlySet<string> = new Set([
+const RESTORE_METHODS: ReadonlySet<string> = new Set<IpcCallName>([
   'backup.chooseFile',
   'backup.verify',
   'backup.restore',

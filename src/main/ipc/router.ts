@@ -3,10 +3,8 @@ import type * as z from 'zod';
 import type { IpcError, IpcResult } from '../../shared/ipc-answers';
 import { invokeChannel } from '../../shared/ipc-channels';
 import { ipcContract } from '../../shared/ipc-contract';
+import { isDiskFull } from '../base/file-errors';
 import { assertAccessAllowed, changesData, type GuardedSession } from './access-gate';
-
-/** How the file system and the database say that the disk is full. */
-const DISK_FULL_CODES: ReadonlySet<unknown> = new Set(['ENOSPC', 'SQLITE_FULL']);
 
 type Handler = (payload: never) => unknown;
 
@@ -86,12 +84,12 @@ function dropUndefined(value: unknown): void {
   }
 }
 
-export function toIpcError(error: unknown, reportUnexpected: (error: unknown) => void): IpcError {
+function toIpcError(error: unknown, reportUnexpected: (error: unknown) => void): IpcError {
   if (error instanceof DomainError) {
     const { code, message, details } = error;
     return details ? { code, message, details } : { code, message };
   }
-  if (DISK_FULL_CODES.has((error as { code?: unknown } | null | undefined)?.code)) {
+  if (isDiskFull(error)) {
     return { code: ErrorCode.DISK_FULL, message: 'The disk is full' };
   }
   reportUnexpected(error);

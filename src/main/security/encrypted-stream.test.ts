@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { allBytes } from '../files/byte-source';
+import { allBytes } from '../base/byte-source';
 import { decryptStream, encryptStream } from './encrypted-stream';
 
 const KEY = Buffer.alloc(32, 1);

@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { type ByteSource, chunked, joined } from '../files/byte-source';
+import { type ByteSource, chunked, joined } from '../base/byte-source';
 import { deriveKey, sha256 } from './sealed-box';
 
 /** The last byte is the version of the format. */

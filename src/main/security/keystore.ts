@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { DomainError, ErrorCode } from '@qor/core/errors';
-import { writeAtomically } from '../files/atomic-write';
+import { writeAtomically } from '../base/atomic-write';
 import type { KeySlot } from './sealed-box';
 
 export const KEYSTORE_VERSION = 1;

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { DomainError, ErrorCode } from '@qor/core/errors';
-import { Mutex } from '../files/mutex';
+import { Mutex } from '../base/mutex';
 import { AttemptLimit } from './attempt-limit';
 import { KEYSTORE_VERSION, type Keystore, readKeystore, writeKeystore } from './keystore';
 import { createPasswordSlot, openPasswordSlot, SCRYPT_DEFAULTS, type ScryptParams } from './password-key';

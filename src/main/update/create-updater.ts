@@ -1,5 +1,5 @@
 import { statfs } from 'node:fs/promises';
-import type { AppPaths } from '../app/paths';
+import type { AppPaths } from '../base/paths';
 import { type UpdateHooks, UpdateService } from './update-service';
 import { updateSource } from './update-source';
 import { UpdateStore } from './update-store';

@@ -4,7 +4,7 @@ import { open, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { DomainError, ErrorCode } from '@qor/core/errors';
-import { renameWithRetry } from '../files/atomic-write';
+import { renameWithRetry } from '../base/atomic-write';
 import type { UpdateManifest } from './manifest';
 import { causeOf, type Fetch, offline } from './update-server';
 import { isNewer, isVersion } from './versions';

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { HOUR_MS, MINUTE_MS } from '@qor/core/dates';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { UpdatePhase, UpdateState } from '../../shared/records/updates';
-import { toIpcError } from '../ipc/router';
+import { isDiskFull } from '../base/file-errors';
 import { fetchInstaller, isComplete, isNewerInstaller, tidy } from './installer-file';
 import type { UpdateManifest } from './manifest';
 import { type Fetch, findUpdate } from './update-server';
@@ -46,7 +46,10 @@ export interface UpdateServiceOptions {
 
 type Progress = Pick<UpdateState, 'phase' | 'checkedAt' | 'error' | 'progress' | 'isSnoozed'>;
 
-const codeOf = (error: unknown): ErrorCode => toIpcError(error, () => {}).code;
+function codeOf(error: unknown): ErrorCode {
+  if (error instanceof DomainError) return error.code;
+  return isDiskFull(error) ? ErrorCode.DISK_FULL : ErrorCode.INTERNAL;
+}
 
 /** Finds new versions, fetches them, and has them installed when the program quits. */
 export class UpdateService {

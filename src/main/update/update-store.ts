@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
-import { writeAtomically } from '../files/atomic-write';
-import { Mutex } from '../files/mutex';
+import { writeAtomically } from '../base/atomic-write';
+import { Mutex } from '../base/mutex';
 import { isVersion } from './versions';
 
 const MAX_NOTES = 20;

@@ -1,5 +1,4 @@
 import type { CellAddress } from '@qor/core/cells';
-import type { Sheet } from '../xlsx/sheet';
 import type { Context } from './functions/dates';
 import type { FormulaNode } from './parse';
 import type { CellReference } from './references';
@@ -7,7 +6,7 @@ import type { Matrix, SingleValue } from './values';
 
 /** A formula cell whose value another formula needs. */
 export interface AskedCell {
-  sheet: Sheet;
+  sheetIndex: number;
   address: CellAddress;
   formula: string;
 }
@@ -20,7 +19,7 @@ export type Calculation<T> = Generator<AskedCell, T, void>;
 
 /** Where a formula stands. In list mode, that of array formulas, operators work through areas place by place. */
 export interface FormulaPlace {
-  sheet: Sheet;
+  sheetIndex: number;
   address: CellAddress;
   isList: boolean;
   /** How many defined names the calculation has gone through. */

@@ -143,3 +143,26 @@ class Parser {
 export function parseFormula(formula: string): FormulaNode {
   return new Parser(formula).parse();
 }
+
+function partsOf(node: FormulaNode): FormulaNode[] {
+  switch (node.type) {
+    case 'binary':
+      return [node.left, node.right];
+    case 'unary':
+    case 'percent':
+      return [node.value];
+    case 'call':
+      return node.args;
+    default:
+      return [];
+  }
+}
+
+/** Every node before its parts. It goes by a list, as a long sum leans to the left thousands of nodes deep. */
+export function* nodesOf(root: FormulaNode): Iterable<FormulaNode> {
+  const waiting = [root];
+  for (let node = waiting.pop(); node; node = waiting.pop()) {
+    yield node;
+    waiting.push(...partsOf(node).toReversed());
+  }
+}

@@ -1,7 +1,6 @@
 import { takesArguments } from './argument-counts';
-import { nodesOf } from './check';
 import { FormulaError } from './formula-error';
-import { parseFormula } from './parse';
+import { nodesOf, parseFormula } from './parse';
 import { type Token, tokenize } from './tokens';
 
 /** Functions that a file names with a prefix, as they are younger than its format. */

@@ -1,7 +1,6 @@
 import { type CellAddress, cellName } from '@qor/core/cells';
 import { CellError, type SingleValue } from '../formula/values';
 import { copyOf, elements, first, localName, sibling, type XmlElement } from '../xml';
-import { ensureCell } from './cell-index';
 import type { CellRun } from './cell-texts';
 import { escaped } from './escapes';
 import type { Sheet } from './sheet';
@@ -29,7 +28,7 @@ function replaceContent(
   type: string | null,
   makeChildren: (cell: XmlElement) => XmlElement[],
 ): void {
-  const cell = ensureCell(sheet, address);
+  const cell = sheet.ensureCell(address);
   setType(cell, type);
   for (const name of NOTES) delete cell.attributes[name];
   cell.children = [...makeChildren(cell), ...elements(cell).filter(isExtension)];
@@ -64,7 +63,6 @@ export function writeNumber(sheet: Sheet, address: CellAddress, value: number | 
 
 export function writeFormula(sheet: Sheet, address: CellAddress, formula: string): void {
   replaceContent(sheet, address, null, (cell) => [sibling(cell, 'f', {}, [formula])]);
-  sheet.masters = null;
 }
 
 function stored(value: SingleValue): [type: string | null, text: string] {
@@ -92,13 +90,12 @@ export function contentOf(sheet: Sheet, address: CellAddress): CellContent {
 
 export function putContent(sheet: Sheet, address: CellAddress, { type, children }: CellContent): void {
   replaceContent(sheet, address, type, () => children.map(copyOf));
-  sheet.masters = null;
 }
 
 /** Moves everything but the look to another cell. */
 export function moveContent(sheet: Sheet, from: CellAddress, to: CellAddress): void {
   const source = sheet.cell(from)!;
-  const target = ensureCell(sheet, to);
+  const target = sheet.ensureCell(to);
   if (source === target) return;
   for (const name of ['t', ...NOTES]) {
     target.attributes[name] = source.attributes[name];
@@ -108,5 +105,4 @@ export function moveContent(sheet: Sheet, from: CellAddress, to: CellAddress): v
   source.children = [];
   const formula = first(target, 'f');
   if (formula?.attributes.t === 'array') formula.attributes.ref = cellName(to);
-  sheet.masters = null;
 }

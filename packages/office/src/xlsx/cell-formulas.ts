@@ -11,7 +11,7 @@ export interface SharedMaster {
 }
 
 /** By the id that the followers name. */
-function findMasters(sheet: Sheet): Map<string, SharedMaster> {
+export function findMasters(sheet: Sheet): Map<string, SharedMaster> {
   const masters = new Map<string, SharedMaster>();
   for (const [, cell] of sheet.cells()) {
     const formula = first(cell, 'f');
@@ -33,8 +33,7 @@ export function formulaOf(sheet: Sheet, address: CellAddress): string | null {
   if (!formula) return null;
   const text = textOf(formula);
   if (text || formula.attributes.t !== 'shared') return text;
-  sheet.masters ??= findMasters(sheet);
-  const master = sheet.masters.get(formula.attributes.si ?? '');
+  const master = sheet.sharedMaster(formula.attributes.si ?? '');
   return master ? sharedFormula(master.text, master.ref, address) : '';
 }
 

@@ -1,6 +1,5 @@
 import { type CellAddress, cellName, columnName, MAX_ROW, parseCell } from '@qor/core/cells';
 import { elements, isNamed, isYes, sibling, type XmlElement } from '../xml';
-import { columnNode } from './columns';
 import type { Sheet } from './sheet';
 
 export interface SheetRow {
@@ -51,7 +50,7 @@ export function styleOf(sheet: Sheet, { row: number, column }: CellAddress): num
   const cell = row?.cells.get(column);
   if (cell) return Number(cell.attributes.s ?? 0);
   if (row && isYes(row.node.attributes.customFormat)) return Number(row.node.attributes.s ?? 0);
-  return Number(columnNode(sheet, column)?.attributes.style ?? 0);
+  return Number(sheet.columnNode(column)?.attributes.style ?? 0);
 }
 
 /** Rows are looked through from the end, as most new ones are the last. */
@@ -62,18 +61,15 @@ export function placeRows({ data }: Sheet, number: number, nodes: XmlElement[]):
   data.children.splice(before + 1, 0, ...nodes);
 }
 
-/** The cell, made at its place with the format that holds there when the file does not have it. */
-export function ensureCell(sheet: Sheet, address: CellAddress): XmlElement {
-  const { row: number, column } = address;
-  let row = sheet.rows.get(number);
-  if (!row) {
-    row = { node: sibling(sheet.data, 'row', { r: String(number) }), cells: new Map() };
-    placeRows(sheet, number, [row.node]);
-    sheet.rows.set(number, row);
-  }
-  const known = row.cells.get(column);
-  if (known) return known;
+export function makeRow(sheet: Sheet, number: number): SheetRow {
+  const node = sibling(sheet.data, 'row', { r: String(number) });
+  placeRows(sheet, number, [node]);
+  return { node, cells: new Map() };
+}
 
+/** Puts a cell that the row lacks at its place, with the format that holds there. */
+export function makeCell(sheet: Sheet, row: SheetRow, address: CellAddress): XmlElement {
+  const { column } = address;
   const style = styleOf(sheet, address);
   const cell = sibling(row.node, 'c', { r: cellName(address) });
   if (style !== 0) cell.attributes.s = String(style);
@@ -84,6 +80,5 @@ export function ensureCell(sheet: Sheet, address: CellAddress): XmlElement {
   children.splice(following ? children.indexOf(following) : children.length, 0, cell);
   row.cells.set(column, cell);
   delete row.node.attributes.spans;
-  sheet.last = null;
   return cell;
 }

@@ -1,7 +1,7 @@
 import { cellName, MAX_COLUMN } from '@qor/core/cells';
 import { elements, first, isYes, sibling, type XmlElement } from '../xml';
 import type { Sheet } from './sheet';
-import { claim, ownerOf, type Span } from './spans';
+import { claim, type Span } from './spans';
 
 const DEFAULT_CHARACTERS = 8;
 /** What a column without a width of its own has beside its characters, and the step in which it grows. */
@@ -16,18 +16,12 @@ export interface Renumbering {
   span(from: number, to: number): readonly [from: number, to: number] | null;
 }
 
-function indexColumns(sheet: Sheet): Span<XmlElement>[] {
+export function indexColumns(sheet: Sheet): Span<XmlElement>[] {
   const spans: Span<XmlElement>[] = [];
   for (const node of elements(first(sheet.root, 'cols'), 'col')) {
     claim(spans, Number(node.attributes.min), Math.min(Number(node.attributes.max), MAX_COLUMN), node);
   }
   return spans;
-}
-
-/** The file's entry for a column; one may speak for many columns. */
-export function columnNode(sheet: Sheet, column: number): XmlElement | undefined {
-  sheet.columnSpans ??= indexColumns(sheet);
-  return ownerOf(sheet.columnSpans, column);
 }
 
 /** An entry that speaks for this column alone, cut out of the one that covered it. */
@@ -37,7 +31,7 @@ function ownColumnNode(sheet: Sheet, column: number): XmlElement {
     list = sibling(sheet.root, 'cols');
     sheet.root.children.splice(sheet.root.children.indexOf(sheet.data), 0, list);
   }
-  const covering = columnNode(sheet, column);
+  const covering = sheet.columnNode(column);
   const part = (min: number, max: number) =>
     sibling(list, 'col', { ...covering?.attributes, min: String(min), max: String(max) });
   const own = part(column, column);
@@ -50,7 +44,6 @@ function ownColumnNode(sheet: Sheet, column: number): XmlElement {
   }
   const others = elements(list).filter((node) => node !== covering);
   list.children = [...others, ...parts].sort((a, b) => Number(a.attributes.min) - Number(b.attributes.min));
-  sheet.columnSpans = null;
   return own;
 }
 
@@ -59,14 +52,14 @@ const isHidden = (node: XmlElement | undefined) => isYes(node?.attributes.hidden
 /** In characters, as the file states it for the column or for the whole sheet. */
 function statedWidth(sheet: Sheet, column: number): string | null | undefined {
   return (
-    columnNode(sheet, column)?.attributes.width ??
+    sheet.columnNode(column)?.attributes.width ??
     first(sheet.root, 'sheetFormatPr')?.attributes.defaultColWidth
   );
 }
 
 /** In whole pixels. */
 export function widthOf(sheet: Sheet, column: number): number {
-  if (isHidden(columnNode(sheet, column))) return 0;
+  if (isHidden(sheet.columnNode(column))) return 0;
   const { digitWidth } = sheet.workbook;
   const stated = statedWidth(sheet, column);
   if (stated) return Math.round(Number(stated) * digitWidth);
@@ -78,7 +71,7 @@ export function widthOf(sheet: Sheet, column: number): number {
 
 /** In characters. */
 export function unitsOf(sheet: Sheet, column: number): number {
-  if (isHidden(columnNode(sheet, column))) return 0;
+  if (isHidden(sheet.columnNode(column))) return 0;
   const stated = statedWidth(sheet, column);
   return stated ? Number(stated) : widthOf(sheet, column) / sheet.workbook.digitWidth;
 }
@@ -94,7 +87,7 @@ export function writeWidth(sheet: Sheet, column: number, pixels: number): void {
 
 /** Gives a column the width and the look of another. */
 export function copyLook(sheet: Sheet, from: number, to: number): void {
-  const source = columnNode(sheet, from);
+  const source = sheet.columnNode(from);
   if (!source) return;
   const { width, style, customWidth } = source.attributes;
   Object.assign(ownColumnNode(sheet, to).attributes, { width, style, customWidth });
@@ -127,5 +120,4 @@ export function renumberColumns(sheet: Sheet, shift: Renumbering): void {
     node.attributes.min = String(from);
     node.attributes.max = String(max === MAX_COLUMN ? MAX_COLUMN : Math.min(to, MAX_COLUMN));
   }
-  sheet.columnSpans = null;
 }

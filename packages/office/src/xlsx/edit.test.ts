@@ -1,6 +1,6 @@
 import { cellName, parseCell, parseRange } from '@qor/core/cells';
 import { describe, expect, test } from 'vitest';
-import { type TestCells, workbookOf } from '../formula/test-workbook';
+import { type TestCells, workbookOf } from './calculation/test-workbook';
 import { editWorkbook, type SheetEdit, SheetEditor } from './edit';
 import type { Sheet } from './sheet';
 import { contentsOf, relationships, workbookOf as workbookOfParts } from './test-file';

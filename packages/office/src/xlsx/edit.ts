@@ -1,6 +1,6 @@
 import type { OfficeArchive } from '../archive';
-import { recalculate } from '../formula/calculate';
-import { DefinedNames } from '../formula/defined-names';
+import { recalculate } from './calculation/calculate';
+import { DefinedNames } from './calculation/defined-names';
 import { ChangedFormats } from './changed-formats';
 import { type Formatting, formatCells } from './editing/cell-formats';
 import { type Clearing, clear } from './editing/clear';

@@ -1,7 +1,7 @@
 import type { CellAddress } from '@qor/core/cells';
 import type { FillItem } from '@qor/core/template-values';
 import type { FontMetrics } from '../font-metrics';
-import { recalculate } from '../formula/calculate';
+import { recalculate } from './calculation/calculate';
 import { ChangedFormats } from './changed-formats';
 import { toContent } from './filling/content';
 import { fitText } from './filling/fit-text';

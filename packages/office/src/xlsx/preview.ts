@@ -1,8 +1,8 @@
 import { type CellAddress, cellName } from '@qor/core/cells';
 import type { PaperName } from '@qor/core/editing';
-import { recalculate } from '../formula/calculate';
 import { typedFormula } from '../formula/typed';
 import { attribute, first } from '../xml';
+import { recalculate } from './calculation/calculate';
 import { readableFormula } from './cell-formulas';
 import { PAPER_SIZES } from './page-setup';
 import type { Sheet } from './sheet';

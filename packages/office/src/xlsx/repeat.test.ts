@@ -2,7 +2,7 @@ import { cellName, parseCell } from '@qor/core/cells';
 import { newField, type TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import { describe, expect, test } from 'vitest';
-import { type TestCells, workbookOf } from '../formula/test-workbook';
+import { type TestCells, workbookOf } from './calculation/test-workbook';
 import { addRows, checkList, clearLists } from './repeat';
 import type { Sheet } from './sheet';
 import { contentsOf, relationships, workbookOf as workbookOfParts } from './test-file';

@@ -1,6 +1,5 @@
 import { type CellRange, cellName } from '@qor/core/cells';
 import { first, isYes } from '../xml';
-import { ensureCell } from './cell-index';
 import type { Renumbering } from './columns';
 import type { Sheet } from './sheet';
 
@@ -18,7 +17,7 @@ export function heightOf(sheet: Sheet, row: number): number {
 }
 
 export function writeHeight(sheet: Sheet, row: number, points: number): void {
-  ensureCell(sheet, { row, column: 1 });
+  sheet.ensureCell({ row, column: 1 });
   const { attributes } = sheet.rows.get(row)!.node;
   attributes.ht = String(points);
   attributes.customHeight = '1';
@@ -31,7 +30,7 @@ export function growRows(sheet: Sheet, { from, to }: CellRange, points: number):
   let height = 0;
   for (let row = from.row; row <= to.row; row += 1) height += heightOf(sheet, row);
   if (points <= height) return;
-  ensureCell(sheet, { row: to.row, column: from.column });
+  sheet.ensureCell({ row: to.row, column: from.column });
   const wanted = heightOf(sheet, to.row) + points - height;
   const pixels = Math.ceil(wanted / POINTS_PER_PIXEL);
   const { attributes } = sheet.rows.get(to.row)!.node;

@@ -3,8 +3,8 @@ import { cellName } from '@qor/core/cells';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { describe, expect, test } from 'vitest';
 import { OfficeArchive } from '../archive';
-import { recalculate } from '../formula/calculate';
-import { storedValue } from '../formula/stored-value';
+import { recalculate } from './calculation/calculate';
+import { storedValue } from './calculation/stored-value';
 import { Workbook } from './workbook';
 
 /** Workbooks that many programs wrote, some of them damaged on purpose. They lie beside the project, if at all. */

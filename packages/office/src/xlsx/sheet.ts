@@ -12,10 +12,18 @@ import {
   writeResult,
   writeRuns,
 } from './cell-content';
-import { formulaOf, type SharedMaster } from './cell-formulas';
-import { ensureCell, findLast, indexRows, placeRows, type SheetRow, styleOf } from './cell-index';
+import { findMasters, formulaOf, type SharedMaster } from './cell-formulas';
+import { findLast, indexRows, makeCell, makeRow, placeRows, type SheetRow, styleOf } from './cell-index';
 import { type CellRun, displayTextOf, rawTextOf, runsOf } from './cell-texts';
-import { copyLook, type Renumbering, renumberColumns, unitsOf, widthOf, writeWidth } from './columns';
+import {
+  copyLook,
+  indexColumns,
+  type Renumbering,
+  renumberColumns,
+  unitsOf,
+  widthOf,
+  writeWidth,
+} from './columns';
 import { Merges } from './merges';
 import {
   hasPageSetup,
@@ -27,7 +35,7 @@ import {
   writePaper,
 } from './page-setup';
 import { growRows, heightOf, POINTS_PER_PIXEL, renumberRows, writeHeight } from './rows';
-import type { Span } from './spans';
+import { ownerOf, type Span } from './spans';
 import { clearFilters, dataRowsAround, headingRanges, type RowSpan, tableRanges } from './tables';
 import type { Workbook } from './workbook';
 
@@ -51,11 +59,11 @@ export class Sheet {
   isHidden: boolean;
   readonly root: XmlElement;
   readonly data: XmlElement;
-  rows: Map<number, SheetRow>;
+  #rows: Map<number, SheetRow>;
   /** What is worked out from the tree when first asked for, and forgotten when it may have changed. */
-  masters: Map<string, SharedMaster> | null = null;
-  last: CellAddress | null = null;
-  columnSpans: Span<XmlElement>[] | null = null;
+  #masters: Map<string, SharedMaster> | null = null;
+  #last: CellAddress | null = null;
+  #columnSpans: Span<XmlElement>[] | null = null;
   #merges: Merges | null = null;
 
   constructor(workbook: Workbook, { name, partName, isHidden, index }: SheetEntry) {
@@ -69,14 +77,14 @@ export class Sheet {
     this.isHidden = isHidden;
     this.root = root;
     this.data = data;
-    this.rows = indexRows(data);
+    this.#rows = indexRows(data);
   }
 
   reset(): void {
-    this.masters = null;
-    this.last = null;
-    this.columnSpans = null;
-    this.rows = indexRows(this.data);
+    this.#masters = null;
+    this.#last = null;
+    this.#columnSpans = null;
+    this.#rows = indexRows(this.data);
     this.#merges = null;
   }
 
@@ -84,20 +92,34 @@ export class Sheet {
     this.workbook.archive.markChanged(this.partName);
   }
 
+  get rows(): ReadonlyMap<number, SheetRow> {
+    return this.#rows;
+  }
+
   cell({ row, column }: CellAddress): XmlElement | null {
-    return this.rows.get(row)?.cells.get(column) ?? null;
+    return this.#rows.get(row)?.cells.get(column) ?? null;
+  }
+
+  /** The cell, made at its place when the file does not have it. */
+  ensureCell(address: CellAddress): XmlElement {
+    const known = this.cell(address);
+    if (known) return known;
+    const row = this.#rows.get(address.row) ?? makeRow(this, address.row);
+    this.#rows.set(address.row, row);
+    this.#last = null;
+    return makeCell(this, row, address);
   }
 
   *cells(): Generator<[CellAddress, XmlElement]> {
-    for (const [row, { cells }] of this.rows) {
+    for (const [row, { cells }] of this.#rows) {
       for (const [column, cell] of cells) yield [{ row, column }, cell];
     }
   }
 
   /** The last row and the last column that have a cell, which need not be the same one. */
   lastCell(): CellAddress {
-    this.last ??= findLast(this.rows);
-    return this.last;
+    this.#last ??= findLast(this.#rows);
+    return this.#last;
   }
 
   /** Whether the cell holds anything but a look. */
@@ -112,7 +134,7 @@ export class Sheet {
   }
 
   setStyle(address: CellAddress, index: number): void {
-    ensureCell(this, address).attributes.s = String(index);
+    this.ensureCell(address).attributes.s = String(index);
     this.markChanged();
   }
 
@@ -142,10 +164,12 @@ export class Sheet {
 
   putContent(address: CellAddress, content: CellContent): void {
     putContent(this, address, content);
+    this.#masters = null;
   }
 
   moveContent(from: CellAddress, to: CellAddress): void {
     moveContent(this, from, to);
+    this.#masters = null;
   }
 
   hasFormula(address: CellAddress): boolean {
@@ -156,9 +180,15 @@ export class Sheet {
     return formulaOf(this, address);
   }
 
+  /** The formula that the cells with this `si` share. */
+  sharedMaster(id: string): SharedMaster | undefined {
+    this.#masters ??= findMasters(this);
+    return this.#masters.get(id);
+  }
+
   formulaCells(): CellAddress[] {
     const found: CellAddress[] = [];
-    for (const [row, { cells }] of this.rows) {
+    for (const [row, { cells }] of this.#rows) {
       for (const [column, cell] of cells) if (first(cell, 'f')) found.push({ row, column });
     }
     return found;
@@ -166,6 +196,7 @@ export class Sheet {
 
   setFormula(address: CellAddress, formula: string): void {
     writeFormula(this, address, formula);
+    this.#masters = null;
   }
 
   setResult(address: CellAddress, value: SingleValue): void {
@@ -211,6 +242,7 @@ export class Sheet {
   moveRows(shift: Renumbering): void {
     if (shift.axis === 'row') renumberRows(this, shift);
     else renumberColumns(this, shift);
+    this.#columnSpans = null;
   }
 
   /** Puts prepared rows, numbered one after another from `number` on, at their place. `reset` must follow. */
@@ -221,19 +253,27 @@ export class Sheet {
   removeRow(number: number, last = number): void {
     const gone = new Set<XmlNode>();
     for (let row = number; row <= last; row += 1) {
-      const node = this.rows.get(row)?.node;
+      const node = this.#rows.get(row)?.node;
       if (node) gone.add(node);
-      this.rows.delete(row);
+      this.#rows.delete(row);
     }
     if (gone.size > 0) this.data.children = this.data.children.filter((child) => !gone.has(child));
   }
 
+  /** The file's entry for a column; one may speak for many columns. */
+  columnNode(column: number): XmlElement | undefined {
+    this.#columnSpans ??= indexColumns(this);
+    return ownerOf(this.#columnSpans, column);
+  }
+
   setColumnWidth(column: number, pixels: number): void {
     writeWidth(this, column, pixels);
+    this.#columnSpans = null;
   }
 
   copyColumn(from: number, to: number): void {
     copyLook(this, from, to);
+    this.#columnSpans = null;
   }
 
   columnWidth(column: number): number {

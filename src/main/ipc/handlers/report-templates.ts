@@ -1,5 +1,5 @@
 import { fileNameFromTitle } from '@qor/core/file-names';
-import { USUAL_RIGHTS, writeAtomically } from '../../files/atomic-write';
+import { USUAL_RIGHTS, writeAtomically } from '../../base/atomic-write';
 import type { CallsOf } from '../call-types';
 import { EXCEL_FILTER, saveTo, withChoice } from '../dialogs';
 import type { HandlerParts } from '../handler-parts';

@@ -1,4 +1,4 @@
-import type { ClockStamp } from '../../sync/hlc';
+import type { ClockStamp } from '../../base/hlc';
 import type { SessionTimer } from './session-timer';
 
 export interface FocusSnapshot {

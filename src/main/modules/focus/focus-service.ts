@@ -16,9 +16,9 @@ import {
 import { StatusCategory } from '@qor/core/tasks';
 import type { ValidPayload } from '../../../shared/ipc-contract';
 import type { FocusQueue, FocusSessionEntry, FocusState } from '../../../shared/records/focus';
+import type { ClockStamp } from '../../base/hlc';
 import type { AppStateStore } from '../../database/app-state-store';
 import type { Database } from '../../database/connection';
-import type { ClockStamp } from '../../sync/hlc';
 import type { SettingsService } from '../settings/settings-service';
 import type { TaskRepository } from '../tasks/task-repository';
 import type { TaskService } from '../tasks/task-service';

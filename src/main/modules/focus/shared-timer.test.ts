@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
+import { HybridClock } from '../../base/hlc';
 import { AppStateStore } from '../../database/app-state-store';
 import { insertRecord } from '../../database/records';
-import { HybridClock } from '../../sync/hlc';
 import { SettingsService } from '../settings/settings-service';
 import { openOffice } from '../tasks/test-office';
 import type { FocusSnapshot } from './focus-message';

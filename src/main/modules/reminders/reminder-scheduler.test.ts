@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { AppNotification } from '../../app/notification';
+import type { AppNotification } from '../../base/notification';
 import { AppStateStore } from '../../database/app-state-store';
 import { insertRecord } from '../../database/records';
 import { SettingsService } from '../settings/settings-service';

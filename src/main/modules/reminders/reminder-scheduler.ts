@@ -1,5 +1,5 @@
 import { isWithinDoNotDisturb } from '@qor/core/notifications';
-import type { AppNotification, DocumentReminder, TaskReminder } from '../../app/notification';
+import type { AppNotification, DocumentReminder, TaskReminder } from '../../base/notification';
 import type { Database } from '../../database/connection';
 import { prepared } from '../../database/statements';
 import type { SettingsService } from '../settings/settings-service';

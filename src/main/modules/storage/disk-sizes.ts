@@ -2,7 +2,7 @@ import type { Dirent } from 'node:fs';
 import { readdir, stat, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { SizeCount, StorageSummary } from '../../../shared/records/storage';
-import { fileErrorCode } from '../../files/file-errors';
+import { fileErrorCode } from '../../base/file-errors';
 
 /** Asking for thousands of files at once would keep everything else from the disk. */
 const BATCH = 100;

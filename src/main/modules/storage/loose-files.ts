@@ -1,9 +1,9 @@
 import { join } from 'node:path';
 import type { StorageFileEntry } from '../../../shared/records/storage';
-import type { AppPaths } from '../../app/paths';
 import { type BackupFolders, BackupKind, opaqueId } from '../../backup/backup-folders';
+import type { Mutex } from '../../base/mutex';
+import type { AppPaths } from '../../base/paths';
 import type { Database } from '../../database/connection';
-import type { Mutex } from '../../files/mutex';
 import { listStoredFiles } from '../../files/stored-files';
 import { entriesOf, measureFiles, measureFolder } from './disk-sizes';
 

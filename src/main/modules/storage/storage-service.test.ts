@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { createPaths } from '../../app/paths';
+import { createPaths } from '../../base/paths';
 import { openDatabase } from '../../database/connection';
 import { migrate } from '../../database/migrator';
 import { insertRecord } from '../../database/records';

@@ -9,13 +9,13 @@ import type {
   StorageRemoval,
   StorageSummary,
 } from '../../../shared/records/storage';
-import type { AppPaths } from '../../app/paths';
 import { BackupFolders } from '../../backup/backup-folders';
+import { fileErrorCode } from '../../base/file-errors';
+import type { Mutex } from '../../base/mutex';
+import type { AppPaths } from '../../base/paths';
 import type { Database } from '../../database/connection';
 import { softDelete } from '../../database/records';
-import { fileErrorCode } from '../../files/file-errors';
 import type { FileStore } from '../../files/file-store';
-import type { Mutex } from '../../files/mutex';
 import type { AttachmentService } from '../attachments/attachment-service';
 import type { DocumentFileService } from '../documents/document-file-service';
 import { measureDrive, measureFiles, measureFolder } from './disk-sizes';

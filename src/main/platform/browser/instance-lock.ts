@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, watch } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
-import { writeAtomically } from '../../files/atomic-write';
+import { writeAtomically } from '../../base/atomic-write';
 
 const LOCK_FILE = 'instance.lock';
 const NOTICE_FILE = 'second-start.json';

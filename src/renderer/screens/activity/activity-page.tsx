@@ -1,5 +1,5 @@
-import { NothingHere } from '../../shell/nothing-here';
 import { uiTexts } from '../../texts/ui-texts';
+import { NothingHere } from '../../ui/nothing-here';
 
 export function ActivityPage() {
   return <NothingHere title={uiTexts.activity.title} />;

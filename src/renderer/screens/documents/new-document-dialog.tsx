@@ -1,7 +1,7 @@
 import { useUiStore } from '../../client/ui-state';
-import { NothingHere } from '../../shell/nothing-here';
 import { uiTexts } from '../../texts/ui-texts';
 import { Modal } from '../../ui/modal';
+import { NothingHere } from '../../ui/nothing-here';
 
 export function NewDocumentDialog() {
   const closeDialog = useUiStore((state) => state.closeDialog);

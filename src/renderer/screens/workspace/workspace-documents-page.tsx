@@ -1,4 +1,4 @@
-import { NothingHere } from '../../shell/nothing-here';
+import { NothingHere } from '../../ui/nothing-here';
 
 export function WorkspaceDocumentsTab() {
   return <NothingHere />;

@@ -1,5 +1,5 @@
 import { PERSONAL_KIND } from '@qor/core/workspaces';
-import '../../shell/settings/form-page.css';
+import '../../ui/form-page.css';
 import { ipcClient } from '../../client/ipc-client';
 import { uiTexts } from '../../texts/ui-texts';
 import { ChoiceListsSettings } from './settings/choice-lists-settings';

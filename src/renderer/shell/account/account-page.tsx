@@ -3,7 +3,7 @@ import { useQuery } from '../../client/use-query';
 import { uiTexts } from '../../texts/ui-texts';
 import { QueryView } from '../../ui/query-view';
 import { Skeleton } from '../../ui/skeleton';
-import '../settings/form-page.css';
+import '../../ui/form-page.css';
 import { DeviceInfoCard } from './device-info-card';
 import { ProfileCard } from './profile-card';
 

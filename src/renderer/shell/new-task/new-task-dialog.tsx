@@ -10,6 +10,7 @@ import { useUiStore } from '../../client/ui-state';
 import { useAction } from '../../client/use-action';
 import { useToday } from '../../client/use-now';
 import { useQuery } from '../../client/use-query';
+import { ClassificationFields } from '../../screens/classifications/classification-fields';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { DateInput } from '../../ui/date-input';
@@ -18,7 +19,6 @@ import { Modal } from '../../ui/modal';
 import { Select } from '../../ui/select';
 import { TextArea } from '../../ui/text-area';
 import { TextInput } from '../../ui/text-input';
-import { ClassificationFields } from '../classifications/classification-fields';
 import { newTaskDates } from './new-task-dates';
 
 /** The workspaces that take new tasks, and the one that the user is looking at, else the first. */

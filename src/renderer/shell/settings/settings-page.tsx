@@ -1,7 +1,7 @@
 import { useSearchParams } from 'react-router';
 import { uiTexts } from '../../texts/ui-texts';
 import { SegmentedControl } from '../../ui/segmented-control';
-import './form-page.css';
+import '../../ui/form-page.css';
 import './settings-page.css';
 import { SETTINGS_TAB_LABELS, SETTINGS_TABS, type SettingsTab } from './settings-tabs';
 

@@ -1,8 +1,8 @@
 import { cellName, parseCell, parseRange } from '@qor/core/cells';
 import type { SheetBorderKind } from '@qor/core/editing';
 import { describe, expect, test } from 'vitest';
-import { workbookOf } from '../../formula/test-workbook';
 import { element } from '../../xml';
+import { workbookOf } from '../calculation/test-workbook';
 import { SheetEditor } from '../edit';
 import { cellsOf } from '../ranges';
 import type { Sheet } from '../sheet';

@@ -1,5 +1,5 @@
-import { isNameOf } from '../../formula/sheet-names';
 import { elements, first, localName, textOf, walk, type XmlElement } from '../../xml';
+import { isNameOf } from '../calculation/sheet-names';
 import type { Sheet } from '../sheet';
 import type { IsHere } from './shift';
 

@@ -39,7 +39,7 @@ export function ownFormulas(workbook: Workbook): void {
       // Its first cell is missing in the file: what is left is the result.
       if (text === '') cell.children = cell.children.filter((child) => child !== formula);
     }
-    sheet.masters = null;
+    sheet.reset();
     sheet.markChanged();
   }
 }

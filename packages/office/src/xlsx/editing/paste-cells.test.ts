@@ -1,6 +1,6 @@
 import { cellName, parseCell, parseRange } from '@qor/core/cells';
 import { expect, test } from 'vitest';
-import { type TestCells, workbookOf } from '../../formula/test-workbook';
+import { type TestCells, workbookOf } from '../calculation/test-workbook';
 import { SheetEditor } from '../edit';
 import type { Sheet } from '../sheet';
 import { contentsOf, relationships, workbookOf as workbookOfParts } from '../test-file';

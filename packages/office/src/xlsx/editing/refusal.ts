@@ -1,5 +1,5 @@
 import { DomainError, ErrorCode } from '@qor/core/errors';
-import type { FormulaProblem } from '../../formula/check';
+import type { FormulaProblem } from '../calculation/check';
 
 /** Why a sheet cannot be changed as asked. The window has a text for each. */
 export type RefusalReason =

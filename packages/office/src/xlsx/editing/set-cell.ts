@@ -1,7 +1,7 @@
 import { type CellAddress, MAX_COLUMN, MAX_ROW } from '@qor/core/cells';
 import { parseExactNumber } from '@qor/core/typed-numbers';
-import { checkFormula } from '../../formula/check';
 import { isAccepted, storedFormula } from '../../formula/typed';
+import { checkFormula } from '../calculation/check';
 import type { SheetEditor } from '../edit';
 import { isCovered, readCell } from './places';
 import { refuse } from './refusal';

@@ -1,9 +1,9 @@
 import { type CellAddress, cellName } from '@qor/core/cells';
 import { FormulaError } from '../../formula/formula-error';
 import { moveFormula } from '../../formula/rewrite';
-import { storedValue } from '../../formula/stored-value';
 import type { SingleValue } from '../../formula/values';
 import { first } from '../../xml';
+import { storedValue } from '../calculation/stored-value';
 import { readableFormula } from '../cell-formulas';
 import { ownRowOnly } from '../editing/own-row';
 import type { Sheet } from '../sheet';

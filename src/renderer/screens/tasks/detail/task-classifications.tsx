@@ -3,8 +3,8 @@ import type { TaskRecord } from '../../../../shared/records/tasks';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
 import './task-classifications.css';
 import { useUiStore } from '../../../client/ui-state';
-import { ClassificationFields } from '../../../shell/classifications/classification-fields';
 import { uiTexts } from '../../../texts/ui-texts';
+import { ClassificationFields } from '../../classifications/classification-fields';
 import { DetailSection } from './detail-section';
 import type { UpdateTask } from './task-detail';
 

@@ -1,8 +1,8 @@
-import type { Workbook } from '../xlsx/workbook';
+import { FormulaError } from '../../formula/formula-error';
+import { isKnownFunction } from '../../formula/functions/tables';
+import { type FormulaNode, nodesOf, parseFormula } from '../../formula/parse';
+import type { Workbook } from '../workbook';
 import { DefinedNames } from './defined-names';
-import { FormulaError } from './formula-error';
-import { isKnownFunction } from './functions/tables';
-import { type FormulaNode, parseFormula } from './parse';
 import { sheetNamed } from './sheet-names';
 
 const TEXTS = /"(?:[^"]|"")*"/g;
@@ -10,29 +10,6 @@ const OUTSIDE = /[[\]|]/;
 
 /** Why a typed formula cannot be used. */
 export type FormulaProblem = 'external' | 'syntax' | 'function' | 'name';
-
-function partsOf(node: FormulaNode): FormulaNode[] {
-  switch (node.type) {
-    case 'binary':
-      return [node.left, node.right];
-    case 'unary':
-    case 'percent':
-      return [node.value];
-    case 'call':
-      return node.args;
-    default:
-      return [];
-  }
-}
-
-/** Every node before its parts. It goes by a list, as a long sum leans to the left thousands of nodes deep. */
-export function* nodesOf(root: FormulaNode): Iterable<FormulaNode> {
-  const waiting = [root];
-  for (let node = waiting.pop(); node; node = waiting.pop()) {
-    yield node;
-    waiting.push(...partsOf(node).toReversed());
-  }
-}
 
 /** Tells why a formula that the user typed, without its "=", cannot be stored; null when it can. */
 export function checkFormula(

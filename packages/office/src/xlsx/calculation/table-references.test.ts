@@ -1,6 +1,6 @@
 import { parseCell } from '@qor/core/cells';
 import { expect, it } from 'vitest';
-import { relationships, workbookOf } from '../xlsx/test-file';
+import { relationships, workbookOf } from '../test-file';
 import { recalculate } from './calculate';
 
 const TABLE = `<table displayName="Hàng" ref="A1:C4" totalsRowCount="1"><tableColumns><tableColumn name="Tên"/>

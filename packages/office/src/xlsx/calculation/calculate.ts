@@ -1,22 +1,30 @@
 import { type CellAddress, cellName, MAX_COLUMN, MAX_ROW, parseRange } from '@qor/core/cells';
-import type { Sheet } from '../xlsx/sheet';
-import { filteredOut, isHiddenRow } from '../xlsx/tables';
-import type { Workbook } from '../xlsx/workbook';
-import { first, isYes } from '../xml';
-import { type Area, areaOf, crossedCell, MAX_RANGE_CELLS, sizeOf } from './areas';
-import type { AskedCell, Calculation, FormulaPlace, Surroundings } from './calculation';
+import { type Area, areaOf, crossedCell, MAX_RANGE_CELLS, sizeOf } from '../../formula/areas';
+import type { AskedCell, Calculation, FormulaPlace, Surroundings } from '../../formula/calculation';
+import { evaluateOne, stepsFor, VALUES_PER_STEP } from '../../formula/evaluate';
+import { FormulaError, UnsupportedChoice } from '../../formula/formula-error';
+import { isError } from '../../formula/functions/arguments';
+import type { Context } from '../../formula/functions/dates';
+import { type FormulaNode, parseFormula } from '../../formula/parse';
+import { difference } from '../../formula/precision';
+import type { CellReference } from '../../formula/references';
+import {
+  Failure,
+  fail,
+  Matrix,
+  NUMBER_ERROR,
+  REF_ERROR,
+  type SingleValue,
+  VALUE_ERROR,
+} from '../../formula/values';
+import { first, isYes } from '../../xml';
+import type { Sheet } from '../sheet';
+import { filteredOut, isHiddenRow } from '../tables';
+import type { Workbook } from '../workbook';
 import { DefinedNames } from './defined-names';
-import { evaluateOne, stepsFor, VALUES_PER_STEP } from './evaluate';
-import { FormulaError, UnsupportedChoice } from './formula-error';
-import { isError } from './functions/arguments';
-import type { Context } from './functions/dates';
-import { type FormulaNode, parseFormula } from './parse';
-import { difference } from './precision';
-import type { CellReference } from './references';
 import { sheetNamed } from './sheet-names';
 import { storedValue } from './stored-value';
 import { TableReferences } from './table-references';
-import { Failure, fail, Matrix, NUMBER_ERROR, REF_ERROR, type SingleValue, VALUE_ERROR } from './values';
 
 const MAX_STEPS = 5_000_000;
 /** When more formulas than this wait for one another, one more counts as a circle. */
@@ -53,6 +61,8 @@ export class Calculator implements Surroundings {
   readonly #workbook: Workbook;
   readonly #names: DefinedNames;
   #tables: TableReferences | null = null;
+  /** By their indexes, which is how the formula engine knows them. */
+  readonly #sheets: Sheet[] = [];
   /** By the index of the sheet, then by cell. */
   readonly #results: Map<number, CellResult>[];
   /** By the index of the sheet, then by the corners. */
@@ -68,9 +78,10 @@ export class Calculator implements Surroundings {
     this.context = { now, uses1904: workbook.uses1904 };
     this.#results = [];
     this.#ranges = [];
-    for (const { index } of workbook.sheets) {
-      this.#results[index] = new Map();
-      this.#ranges[index] = new Map();
+    for (const sheet of workbook.sheets) {
+      this.#sheets[sheet.index] = sheet;
+      this.#results[sheet.index] = new Map();
+      this.#ranges[sheet.index] = new Map();
     }
   }
 
@@ -104,8 +115,9 @@ export class Calculator implements Surroundings {
 
   /** Works out one formula and notes its result, where whoever asked for it finds it. */
   *#formulaCell(asked: AskedCell): Calculation<void> {
-    const { sheet, address, formula } = asked;
-    const results = this.#results[sheet.index]!;
+    const { sheetIndex, address, formula } = asked;
+    const sheet = this.#sheets[sheetIndex]!;
+    const results = this.#results[sheetIndex]!;
     const key = keyOf(address);
     if (this.#steps > MAX_STEPS) {
       results.set(key, KEPT);
@@ -114,7 +126,7 @@ export class Calculator implements Surroundings {
     results.set(key, RUNNING);
     this.#running.push(asked);
     try {
-      const place = { sheet, address, isList: isArrayFormula(sheet, address), names: 0 };
+      const place = { sheetIndex, address, isList: isArrayFormula(sheet, address), names: 0 };
       const value = (yield* evaluateOne(parseFormula(formula), place, this)) ?? 0;
       this.spend(stepsFor(value));
       results.set(key, typeof value === 'number' && !Number.isFinite(value) ? NUMBER_ERROR : value);
@@ -144,7 +156,8 @@ export class Calculator implements Surroundings {
   #circle(sheet: Sheet, { row, column }: CellAddress): FormulaError {
     if (isYes(first(this.#workbook.root, 'calcPr')?.attributes.iterate)) {
       const start = this.#running.findIndex(
-        (asked) => asked.sheet === sheet && asked.address.row === row && asked.address.column === column,
+        (asked) =>
+          asked.sheetIndex === sheet.index && asked.address.row === row && asked.address.column === column,
       );
       for (const asked of this.#running.slice(start)) this.#circular.add(asked);
     }
@@ -155,7 +168,7 @@ export class Calculator implements Surroundings {
     const known = this.#known(sheet, address);
     if (known !== undefined) return known;
     if (this.#running.length > MAX_CALL_DEPTH) throw new FormulaError('circle');
-    yield { sheet, address, formula: sheet.formula(address) ?? '' };
+    yield { sheetIndex: sheet.index, address, formula: sheet.formula(address) ?? '' };
     return this.#known(sheet, address) ?? null;
   }
 
@@ -164,18 +177,19 @@ export class Calculator implements Surroundings {
     if (this.#steps > MAX_STEPS) throw new FormulaError('too much');
   }
 
-  named(name: string, place: FormulaPlace): FormulaNode {
-    const tree = this.#names.tree(name, place.sheet);
+  named(name: string, { sheetIndex, address }: FormulaPlace): FormulaNode {
+    const sheet = this.#sheets[sheetIndex]!;
+    const tree = this.#names.tree(name, sheet);
     if (tree) return tree;
     this.#tables ??= new TableReferences(this.#workbook);
-    const reference = this.#tables.find(name, place);
+    const reference = this.#tables.find(name, { sheet, address });
     if (!reference) throw new FormulaError('name');
     return { type: 'range', reference };
   }
 
   /** What names several sheets, as "Q1:Q4" does, is no lost reference but more than is worked out here. */
   #sheetOf({ sheet: name }: CellReference, place: FormulaPlace): Sheet {
-    const sheet = name === null ? place.sheet : sheetNamed(this.#workbook, name);
+    const sheet = name === null ? this.#sheets[place.sheetIndex] : sheetNamed(this.#workbook, name);
     if (sheet) return sheet;
     if (name?.includes(':')) throw new FormulaError('several sheets');
     return fail(REF_ERROR);

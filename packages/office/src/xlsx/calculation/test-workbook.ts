@@ -1,11 +1,11 @@
 import { parseCell } from '@qor/core/cells';
-import { OfficeArchive } from '../archive';
-import type { Sheet } from '../xlsx/sheet';
-import { Workbook } from '../xlsx/workbook';
-import { element, type XmlElement } from '../xml';
+import { OfficeArchive } from '../../archive';
+import { CellError, type SingleValue } from '../../formula/values';
+import { element, type XmlElement } from '../../xml';
+import type { Sheet } from '../sheet';
+import { Workbook } from '../workbook';
 import { recalculate } from './calculate';
 import { storedValue } from './stored-value';
-import { CellError, type SingleValue } from './values';
 
 const RELATION = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
 const WORKBOOK_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet.main+xml';

@@ -1,10 +1,10 @@
 import { type CellAddress, rangeContains } from '@qor/core/cells';
-import type { Sheet } from '../xlsx/sheet';
-import { describeTables, type TableShape } from '../xlsx/tables';
-import type { Workbook } from '../xlsx/workbook';
-import { FormulaError } from './formula-error';
-import type { CellReference, Corner } from './references';
-import { fail, REF_ERROR, VALUE_ERROR } from './values';
+import { FormulaError } from '../../formula/formula-error';
+import type { CellReference, Corner } from '../../formula/references';
+import { fail, REF_ERROR, VALUE_ERROR } from '../../formula/values';
+import type { Sheet } from '../sheet';
+import { describeTables, type TableShape } from '../tables';
+import type { Workbook } from '../workbook';
 
 const TABLE_AND_PART = /^([^[]*)(?:\[(.*)\])?$/s;
 const WORDS = /\[((?:[^[\]']|'.)*)\]|[^[\],:]+/gs;

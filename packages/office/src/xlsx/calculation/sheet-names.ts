@@ -1,5 +1,5 @@
-import type { Sheet } from '../xlsx/sheet';
-import type { Workbook } from '../xlsx/workbook';
+import type { Sheet } from '../sheet';
+import type { Workbook } from '../workbook';
 
 /** Whether a formula means this sheet by the name; letter case does not count there. */
 export function isNameOf(name: string | null, sheet: Sheet): boolean {

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
+import { NA_ERROR, type SingleValue } from '../../formula/values';
 import { element } from '../../xml';
-import { resultOf, resultsOf, type TestCells, workbookOf } from '../test-workbook';
-import { NA_ERROR, type SingleValue } from '../values';
+import { resultOf, resultsOf, type TestCells, workbookOf } from './test-workbook';
 
 type Case = [formula: string, result: SingleValue, cells?: TestCells];
 

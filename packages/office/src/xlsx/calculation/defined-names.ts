@@ -1,8 +1,8 @@
-import type { Sheet } from '../xlsx/sheet';
-import type { Workbook } from '../xlsx/workbook';
-import { elements, first, textOf } from '../xml';
-import { FormulaError } from './formula-error';
-import { type FormulaNode, parseFormula } from './parse';
+import { FormulaError } from '../../formula/formula-error';
+import { type FormulaNode, parseFormula } from '../../formula/parse';
+import { elements, first, textOf } from '../../xml';
+import type { Sheet } from '../sheet';
+import type { Workbook } from '../workbook';
 
 const IN_OTHER_WORKBOOK = /[[\]]/;
 

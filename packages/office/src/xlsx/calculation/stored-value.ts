@@ -1,9 +1,9 @@
 import type { CellAddress } from '@qor/core/cells';
-import { writtenDate } from '../xlsx/cell-texts';
-import { unescaped } from '../xlsx/escapes';
-import type { Sheet } from '../xlsx/sheet';
-import { first, textOf } from '../xml';
-import { CellError, type SingleValue } from './values';
+import { CellError, type SingleValue } from '../../formula/values';
+import { first, textOf } from '../../xml';
+import { writtenDate } from '../cell-texts';
+import { unescaped } from '../escapes';
+import type { Sheet } from '../sheet';
 
 /** The value that the file holds in a cell, for a formula its last result. */
 export function storedValue(sheet: Sheet, address: CellAddress): SingleValue {

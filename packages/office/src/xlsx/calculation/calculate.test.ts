@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import { element, first } from '../xml';
+import { CellError, type SingleValue } from '../../formula/values';
+import { element, first } from '../../xml';
 import { resultOf, resultsOf, type TestCells, workbookOf } from './test-workbook';
-import { CellError, type SingleValue } from './values';
 
 const cells: TestCells = { A1: 1, A2: 2, A3: 3, B1: 10, B2: 20, B3: 30, C1: 2 };
 
