@@ -1,0 +1,199 @@
+import { attribute, copyOf, elements, first, isNamed, localName, sibling, type XmlElement } from '../xml';
+import { IGNORED, wordNode } from './markup';
+
+/*
+ * The one count of a Word document's paragraphs and characters. Places, blanks, marks and edits all point into
+ * a document by these numbers and offsets (UTF-16 code units), so whatever reads a paragraph must agree with it.
+ */
+
+/** What a paragraph's text leaves out: text boxes have paragraph numbers of their own, properties no text. */
+const NESTED: ReadonlySet<string> = new Set(['p', 'txbxContent', 'drawing', 'pict', 'object', 'rPr', 'pPr']);
+
+/** The elements that stand for one character. Any symbol counts as a square. */
+const CHARACTERS: ReadonlyMap<string, string> = new Map([
+  ['tab', '\t'],
+  ['ptab', '\t'],
+  ['br', '\n'],
+  ['cr', '\n'],
+  ['noBreakHyphen', '\u2011'],
+  ['sym', '□'],
+]);
+
+const REVISION_MARKS: ReadonlySet<string> = new Set(['ins', 'del', 'moveFrom', 'moveTo', 'rPrChange']);
+const BLANK = /(?:[._…]\s?){3,}[._…]*|…[.…]*|_{2,}|\t/g;
+const PLACE = /^P(\d{1,5})(?:\.(\d{1,3}))?$/;
+
+export interface CharacterItem {
+  /** A `w:t`, `w:tab`, `w:br` or the like. */
+  node: XmlElement;
+  run: XmlElement | null;
+  parent: XmlElement;
+  text: string;
+  /** The offset of its first character in the paragraph's text. */
+  start: number;
+}
+
+/** A place meant to be written in: dots, low lines or a tab with a leader. `end` is exclusive. */
+export interface Blank {
+  start: number;
+  end: number;
+}
+
+/** "P12" or "P12.2". Both numbers count from 1; no blank means the whole paragraph. */
+export interface WordPlace {
+  paragraph: number;
+  blank: number | null;
+}
+
+function listNamed(container: XmlElement, name: string, found: XmlElement[] = []): XmlElement[] {
+  for (const child of container.children) {
+    if (typeof child === 'string') continue;
+    const kind = localName(child);
+    if (kind === name) found.push(child);
+    if (child.children.length > 0 && !IGNORED.has(kind)) listNamed(child, name, found);
+  }
+  return found;
+}
+
+/** In document order, those of tables and text boxes too. Paragraph n is the n-th of a body's list. */
+export function listParagraphs(body: XmlElement): XmlElement[] {
+  return listNamed(body, 'p');
+}
+
+/** In document order, outer tables before those in their cells. */
+export function listTables(body: XmlElement): XmlElement[] {
+  return listNamed(body, 'tbl');
+}
+
+/** What an element adds to the text, or nothing when it is no character element. */
+function charactersOf(node: XmlElement, kind: string): string | undefined {
+  if (kind === 't') return node.children.filter((child) => typeof child === 'string').join('');
+  if (kind === 'br' && attribute(node, 'type') === 'page') return undefined;
+  return CHARACTERS.get(kind);
+}
+
+/** The characters of a paragraph, or of a part of one. A field counts its stored result, not its instruction. */
+export function readCharacters(paragraph: XmlElement): CharacterItem[] {
+  const items: CharacterItem[] = [];
+  let start = 0;
+  let fieldDepth = 0;
+  let isInstruction = false;
+
+  function readFieldCharacter(type: string | undefined): void {
+    if (type === 'begin') fieldDepth += 1;
+    if (type === 'end') fieldDepth -= 1;
+    if (type === 'begin' && fieldDepth > 0) isInstruction = true;
+    if (type === 'separate' || type === 'end') isInstruction = false;
+  }
+
+  function read(parent: XmlElement, run: XmlElement | null): void {
+    for (const node of elements(parent)) {
+      const kind = localName(node);
+      if (IGNORED.has(kind) || NESTED.has(kind)) continue;
+      const text = charactersOf(node, kind);
+      if (kind === 'fldChar') {
+        readFieldCharacter(attribute(node, 'fldCharType'));
+      } else if (text === undefined) {
+        read(node, kind === 'r' ? node : run);
+      } else if (!isInstruction) {
+        items.push({ node, run, parent, text, start });
+        start += text.length;
+      }
+    }
+  }
+
+  read(paragraph, null);
+  return items;
+}
+
+export function paragraphText(paragraph: XmlElement): string {
+  return readCharacters(paragraph)
+    .map((item) => item.text)
+    .join('');
+}
+
+function drawsLeader(paragraph: XmlElement): boolean {
+  const stops = elements(first(paragraph, 'pPr', 'tabs'), 'tab');
+  return stops.some((stop) => (attribute(stop, 'leader') ?? 'none') !== 'none');
+}
+
+/** In text order. A tab is a blank only where it is drawn as a line. */
+export function findBlanks(paragraph: XmlElement, hasLeader = drawsLeader(paragraph)): Blank[] {
+  return [...paragraphText(paragraph).matchAll(BLANK)]
+    .filter(([match]) => hasLeader || match !== '\t')
+    .map(({ 0: match, index }) => ({ start: index, end: index + Math.max(1, match.trimEnd().length) }));
+}
+
+export function parsePlace(address: string): WordPlace | null {
+  const match = PLACE.exec(address.trim().toUpperCase());
+  return match && { paragraph: Number(match[1]), blank: match[2] === undefined ? null : Number(match[2]) };
+}
+
+function textNode(like: XmlElement, text: string): XmlElement {
+  return sibling(like, 't', { 'xml:space': 'preserve' }, [text]);
+}
+
+/** An equation has text elements of its own (`m:t`), but its breaks and tabs are the paragraph's. */
+function contentOf(paragraph: XmlElement, text: string, like = paragraph): XmlElement[] {
+  return text
+    .split(/([\n\t])/)
+    .filter(Boolean)
+    .map((piece) => {
+      if (piece === '\n') return wordNode(paragraph, 'br');
+      return piece === '\t' ? wordNode(paragraph, 'tab') : textNode(like, piece);
+    });
+}
+
+/** Appends a run in the format of the paragraph mark, which is what Word gives to text typed there. */
+function addRun(paragraph: XmlElement, text: string): void {
+  const formats = elements(first(paragraph, 'pPr', 'rPr')).filter(
+    (node) => !REVISION_MARKS.has(localName(node)),
+  );
+  const properties = formats.length > 0 ? [wordNode(paragraph, 'rPr', {}, formats.map(copyOf))] : [];
+  paragraph.children.push(wordNode(paragraph, 'r', {}, [...properties, ...contentOf(paragraph, text)]));
+}
+
+const endOf = (item: CharacterItem) => item.start + item.text.length;
+
+/** The item whose format new text takes: the first one it replaces, or the one before an insertion. */
+function targetOf(items: CharacterItem[], start: number, end: number): CharacterItem {
+  const held = end > start ? start : start - 1;
+  const last = items.at(-1)!;
+  const holder = items.find((item) => item.start <= held && held < endOf(item));
+  return holder ?? (start >= endOf(last) ? last : items[0]!);
+}
+
+/** What stands in an item's place once the range is cut out of it and `content` put in. */
+function cutItem(item: CharacterItem, start: number, end: number, content: XmlElement[]): XmlElement[] {
+  const { node, text } = item;
+  if (start >= endOf(item)) return [node, ...content];
+  if (end <= item.start && start < item.start) return [...content, node];
+  const kept = (part: string) => {
+    if (part === '') return [];
+    return [isNamed(node, 't') ? textNode(node, part) : node];
+  };
+  const before = text.slice(0, Math.max(0, start - item.start));
+  return [...kept(before), ...content, ...kept(text.slice(end - item.start))];
+}
+
+/**
+ * Replaces the characters from `start` up to `end`; all others keep their runs and formats. Offsets are those
+ * before the change, so several ranges of one paragraph are replaced from the last to the first.
+ */
+export function replaceCharacters(paragraph: XmlElement, start: number, end: number, text: string): void {
+  const items = readCharacters(paragraph).filter((item) => item.run);
+  if (items.length === 0) {
+    if (text !== '') addRun(paragraph, text);
+    return;
+  }
+  const target = targetOf(items, start, end);
+  for (const item of items) {
+    if (item !== target && (endOf(item) <= start || item.start >= end)) continue;
+    const content = item === target ? contentOf(paragraph, text, item.node) : [];
+    const { children } = item.parent;
+    const place = children.indexOf(item.node);
+    item.parent.children = children
+      .slice(0, place)
+      .concat(cutItem(item, start, end, content), children.slice(place + 1));
+  }
+}

@@ -1,0 +1,43 @@
+import { DomainError, ErrorCode } from '@qor/core/errors';
+import { OfficeArchive } from '../archive';
+import { attribute, elements, first, invalidFile, isNamed, type XmlElement } from '../xml';
+
+const MAIN_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml';
+const DOCUMENT_OR_TEMPLATE = /wordprocessingml\.(document|template)\.main/;
+
+export interface WordDocument {
+  archive: OfficeArchive;
+  /** Of the main part, whose `w:document` is `root`. */
+  partName: string;
+  root: XmlElement;
+  body: XmlElement;
+}
+
+function contentTypes(archive: OfficeArchive): string[] {
+  const overrides = elements(archive.xml('[Content_Types].xml'), 'Override');
+  return overrides.map((node) => attribute(node, 'ContentType') ?? '');
+}
+
+/** By content, whatever the file is called. A .dotx counts too, so that it is refused as the Word file it is. */
+export function isWordDocument(bytes: Uint8Array): boolean {
+  return contentTypes(OfficeArchive.open(bytes)).some((type) => DOCUMENT_OR_TEMPLATE.test(type));
+}
+
+/** Opens a .docx file and refuses every other package, Word's templates and files with macros among them. */
+export function openDocument(bytes: Uint8Array): WordDocument {
+  const archive = OfficeArchive.open(bytes);
+  const main = [...archive.relationships('').values()].find(({ type }) => type === 'officeDocument');
+  const root = main && archive.xml(main.target);
+  const body = first(root, 'body');
+  if (!main || !root || !body || !isNamed(root, 'document')) throw invalidFile();
+  if (!contentTypes(archive).includes(MAIN_TYPE)) {
+    throw new DomainError(ErrorCode.TEMPLATE_UNSUPPORTED, 'Only .docx documents are supported');
+  }
+  return { archive, partName: main.target, root, body };
+}
+
+/** The file with the main part as it is now. All other parts keep their bytes. */
+export function saveDocument({ archive, partName }: WordDocument): Uint8Array {
+  archive.markChanged(partName);
+  return archive.save();
+}
