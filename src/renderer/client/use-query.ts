@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { onDataChanged } from './data-changes';
 import { keepUnchanged } from './keep-unchanged';
+import { beginLoad, endLoad } from './loads-under-way';
 import { newestRun } from './newest-run';
 import { useLatest } from './use-latest';
 
@@ -35,6 +36,7 @@ export function useQuery<Data>(
     const showPart = (data: Data) => {
       if (isNewest() && loadedKey.current !== key) setLoaded({ data, error: null });
     };
+    beginLoad(runs);
     try {
       const answer = await load(showPart);
       if (!isNewest()) return;
@@ -45,6 +47,8 @@ export function useQuery<Data>(
       });
     } catch (error) {
       if (isNewest()) setLoaded((before) => ({ ...before, error: error as Error }));
+    } finally {
+      if (isNewest()) endLoad(runs);
     }
   }, [runs, latest]);
 
@@ -55,6 +59,7 @@ export function useQuery<Data>(
   }, [key, reload, runs]);
 
   useEffect(() => onDataChanged(reload), [reload]);
+  useEffect(() => () => endLoad(runs), [runs]);
 
   return { ...loaded, reload };
 }

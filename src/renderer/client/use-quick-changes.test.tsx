@@ -1,8 +1,10 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
+import { holdLoads } from '../testing/slow-loads';
 import { useQuickChanges } from './use-quick-changes';
 
 it('builds on what was sent until it is on screen, and forgets what was refused', async () => {
+  holdLoads();
   const sent: string[][] = [];
   const answers: ((answer: unknown) => void)[] = [];
   const send = (value: string[]) => {
@@ -40,4 +42,15 @@ it('builds on what was sent until it is on screen, and forgets what was refused'
   await rerender({ saved: ['e', 'x'] });
   void result.current(add('g'));
   expect(sent.at(-1)).toEqual(['e', 'x', 'g']);
+});
+
+it('forgets what was sent when the old value was stored in its place', async () => {
+  const endLoads = holdLoads();
+  const send = vi.fn(async (_: string[]) => true);
+  const { result, act } = await renderHook(() => useQuickChanges(['Kế toán', 'Kho'], send));
+
+  await act(() => result.current((items) => [...items, 'kế toán']) as Promise<void>);
+  await act(async () => endLoads());
+  void result.current((items) => items.filter((item) => item !== 'Kế toán'));
+  expect(send).toHaveBeenLastCalledWith(['Kho']);
 });

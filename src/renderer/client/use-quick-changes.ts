@@ -1,5 +1,6 @@
-import { useCallback, useLayoutEffect, useRef } from 'react';
+import { useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { keepUnchanged } from './keep-unchanged';
+import { loadsEnded } from './loads-under-way';
 import { useLatest } from './use-latest';
 
 interface Sent<Value> {
@@ -25,10 +26,13 @@ export function useQuickChanges<Value>(
 ): (change: (current: Value) => Value) => Promise<unknown> {
   const latest = useLatest({ saved, send });
   const lastSent = useRef<Sent<Value> | null>(null);
+  // A state, so that it is drawn together with the records that were loaded.
+  const [loadedAfter, setLoadedAfter] = useState<Sent<Value> | null>(null);
 
   useLayoutEffect(() => {
     const over = lastSent.current?.answeredOver;
-    if (over && !isSame(over.saved, saved)) lastSent.current = null;
+    // What was stored may be the old value, and then no new one ever comes.
+    if (over && (loadedAfter === lastSent.current || !isSame(over.saved, saved))) lastSent.current = null;
   });
 
   return useCallback(
@@ -40,6 +44,7 @@ export function useQuickChanges<Value>(
       const answer = await latest.current.send(sent.value);
       sent.answeredOver = { saved: latest.current.saved };
       if (answer === undefined && lastSent.current === sent) lastSent.current = null;
+      void loadsEnded().then(() => setLoadedAfter(sent));
       return answer;
     },
     [latest],

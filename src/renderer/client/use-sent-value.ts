@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { loadsEnded } from './loads-under-way';
 
 interface Sent<Value> {
   value: Value;
@@ -30,6 +31,9 @@ export function useSentValue<Value>(saved: Value) {
       if (now?.answer !== answer) return now;
       return isRefused ? null : { ...now, isAnswered: true };
     });
+    // What was stored may be the old value, and then no new one ever comes.
+    await loadsEnded();
+    setSent((now) => (now?.answer === answer ? null : now));
   }
 
   return [current ? current.value : saved, keep] as const;

@@ -3,6 +3,7 @@ import { StrictMode } from 'react';
 import { expect, it, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { holdLoads } from '../testing/slow-loads';
 import { COMMIT_DELAY_MS, CommitInput } from './commit-input';
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -48,6 +49,7 @@ it('keeps what is typed when a reload brings another text', async () => {
 });
 
 it('shows what was left in it until that is saved, and what is saved when it was refused', async () => {
+  holdLoads();
   const { field, screen, draw, onCommit } = await setUp();
   onCommit.mockResolvedValueOnce(true);
   await field.fill('mới');

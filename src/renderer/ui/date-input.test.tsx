@@ -13,11 +13,11 @@ it('sends whole days and a real clearing, never a date that is half typed', asyn
   await expect.element(field).toHaveValue('');
   expect(onChange).not.toHaveBeenCalled();
 
-  await userEvent.keyboard('04{ArrowRight}{ArrowRight}{Backspace}2027');
+  await userEvent.keyboard('04{Enter}{ArrowRight}{ArrowRight}{Backspace}2027{Enter}');
   await expect.poll(() => onChange.mock.calls).toEqual([['2026-04-09'], ['2027-04-09']]);
 
   onChange.mockClear();
-  await field.clear();
+  await userEvent.keyboard('{Backspace}{ArrowLeft}{Backspace}{ArrowLeft}{Backspace}{Enter}');
   await expect.poll(() => onChange.mock.calls).toEqual([[null]]);
   await userEvent.keyboard('{Tab}{Tab}{Tab}{Tab}');
   await expect.element(field).toHaveValue('2026-03-09');

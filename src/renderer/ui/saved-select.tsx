@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
-import { useSentValue } from '../client/use-sent-value';
 import { Select } from './select';
+import { useMeantValue } from './use-meant-value';
 
 interface SavedSelectProps extends Omit<ComponentProps<'select'>, 'value' | 'onChange'> {
   /** The saved choice. */
@@ -9,10 +9,8 @@ interface SavedSelectProps extends Omit<ComponentProps<'select'>, 'value' | 'onC
   onChange(value: string): unknown;
 }
 
-/** A select that saves at once and shows the choice meanwhile, so that the arrow keys can go on from it. */
+/** A select that saves the choice that the user stops at. */
 export function SavedSelect({ value: saved, onChange, ...rest }: SavedSelectProps) {
-  const [value, keep] = useSentValue(saved);
-  return (
-    <Select value={value} onChange={({ target }) => keep(target.value, onChange(target.value))} {...rest} />
-  );
+  const { value, choose, listeners } = useMeantValue(saved, onChange);
+  return <Select value={value} onChange={({ target }) => choose(target.value)} {...listeners} {...rest} />;
 }

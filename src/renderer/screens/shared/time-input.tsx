@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 import './time-input.css';
-import { useSentValue } from '../../client/use-sent-value';
 import { uiTexts } from '../../texts/ui-texts';
+import { useMeantValue } from '../../ui/use-meant-value';
 import { HOUR_CHOICES, MINUTE_CHOICES, TimePartSelect } from './time-part-select';
 
 export interface TimeInputProps extends Omit<ComponentProps<'select'>, 'value' | 'onChange'> {
@@ -27,17 +27,16 @@ export function TimeInput({
   disabled = false,
   ...rest
 }: TimeInputProps) {
-  const [time, keep] = useSentValue(value);
-  const [hour = '', minute = '', second = ''] = time.split(':');
+  const time = useMeantValue(value, onChange);
+  const [hour = '', minute = '', second = ''] = time.value.split(':');
 
   function choose(...parts: string[]): void {
-    const next = joinTime(hasSeconds ? parts : parts.slice(0, 2));
-    keep(next, onChange(next));
+    time.choose(joinTime(hasSeconds ? parts : parts.slice(0, 2)));
   }
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a row of its parent
-    <div role="group" aria-label={label} className="time-input">
+    <div role="group" aria-label={label} className="time-input" {...time.listeners}>
       <TimePartSelect
         label={uiTexts.clock.hour(label)}
         values={HOUR_CHOICES}

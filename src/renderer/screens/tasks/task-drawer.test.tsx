@@ -1,5 +1,5 @@
 import { MemoryRouter } from 'react-router';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { IpcPayload } from '../../../shared/ipc-contract';
@@ -8,6 +8,7 @@ import type { TagRecord, WorkspaceDetails } from '../../../shared/records/worksp
 import { useUiStore } from '../../client/ui-state';
 import { installFakeBridge } from '../../testing/fake-bridge';
 import { openVault } from '../../testing/open-vault';
+import { holdLoads } from '../../testing/slow-loads';
 import { taskDetails, workspaceDetails } from '../../testing/task-details';
 import { TaskDrawer } from './task-drawer';
 
@@ -70,6 +71,7 @@ it('finishes a stage that is clicked twice, and leaves it finished', async () =>
 });
 
 it('builds quick choices on what was sent, before it is back', async () => {
+  holdLoads();
   const { changes, store } = await openDrawer(
     {
       tags: [TAGS[0]!],
@@ -103,14 +105,52 @@ it('builds quick choices on what was sent, before it is back', async () => {
   });
 });
 
+it('sends what the keys stop at, not the statuses, days and hours that they pass', async () => {
+  const { changes } = await openDrawer({ startDate: '2026-01-01', dueTime: '08:00' });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const press = async (label: string, keys: string) => {
+    (page.getByLabelText(label).elements()[0] as HTMLElement).focus();
+    await userEvent.keyboard(keys);
+  };
+
+  await press('Trạng thái', '{ArrowDown}{ArrowDown}{ArrowUp}');
+  expect(changes()).toEqual([]);
+  vi.advanceTimersByTime(700);
+  await press('Hạn', '1229{Enter}');
+  await press('Giờ: giờ', '{ArrowDown}{ArrowDown}{Tab}{ArrowDown}{Tab}');
+  await press('Ưu tiên', '{ArrowDown}{ArrowUp}{Tab}');
+  expect(changes()).toEqual([{ statusId: 'doing' }, { dueDate: '2026-12-29' }, { dueTime: '10:01' }]);
+});
+
+it('shows the start that is stored when clearing it changed nothing', async () => {
+  const { bridge, changes } = await openDrawer({ startDate: '2026-03-10' });
+  bridge.answer({
+    tasks: {
+      update() {
+        bridge.push('data:changed');
+        return { nextTaskId: null };
+      },
+    },
+  });
+  const start = page.getByLabelText('Bắt đầu');
+  await start.clear();
+  await page.getByLabelText('Tên công việc').click();
+  expect(changes()).toEqual([{ startDate: null }]);
+  await expect.element(start).toHaveValue('2026-03-10');
+});
+
 it('puts the start back that a half-typed due date has pulled along', async () => {
   const { changes } = await openDrawer({ startDate: '2026-03-10', dueDate: '2026-03-20' });
   await page.getByLabelText('Hạn', { exact: true }).click({ position: { x: 14, y: 15 } });
-  await userEvent.keyboard('{ArrowRight}15');
+  await userEvent.keyboard('{ArrowRight}1');
+  await expect.poll(changes, { timeout: 10_000 }).toHaveLength(1);
+  await userEvent.keyboard('{Tab}{Shift>}{Tab}{/Shift}15{Enter}');
   expect(changes()).toEqual([{ dueDate: '2026-03-01' }, { dueDate: '2026-03-15', startDate: '2026-03-10' }]);
 });
 
 it('takes an interval that is typed anew, and the minutes of a time whose hour is not back yet', async () => {
+  holdLoads();
   const { changes } = await openDrawer({ recurrence: { frequency: 'daily', interval: 3 } });
   const interval = page.getByLabelText('Mỗi … ngày');
   await interval.fill('');

@@ -18,6 +18,8 @@ interface TaskRowProps {
   showWorkspace?: boolean;
   showStatus?: boolean;
   showSpan?: boolean;
+  /** Tab reaches the button that opens the task before the one that finishes it. */
+  opensFirst?: boolean;
 }
 
 /** A task in any list but the workspace's own: it opens the task and marks it done. */
@@ -26,13 +28,14 @@ export const TaskRow = memo(function TaskRow({
   showWorkspace = false,
   showStatus = false,
   showSpan = false,
+  opensFirst = false,
 }: TaskRowProps) {
   const openTask = useUiStore((state) => state.openTask);
   const context = [showWorkspace && task.workspaceName, task.parentTitle].filter(Boolean).join(' · ');
   const isDone = task.statusCategory === StatusCategory.DONE;
   return (
     <li className="record-row">
-      <TaskDoneToggle task={task} />
+      {!opensFirst && <TaskDoneToggle task={task} />}
       <button type="button" className="record-row__open" onClick={() => openTask(task.id)}>
         <span className="record-row__content">
           <span className="record-row__text">
@@ -63,6 +66,7 @@ export const TaskRow = memo(function TaskRow({
           </span>
         </span>
       </button>
+      {opensFirst && <TaskDoneToggle task={task} />}
     </li>
   );
 });

@@ -4,6 +4,7 @@ import type { ChoiceListRecord } from '../../../shared/records/workspaces';
 import { type FakeBridge, installFakeBridge } from '../../testing/fake-bridge';
 import { openVault } from '../../testing/open-vault';
 import { openWorkspace } from '../../testing/open-workspace';
+import { holdLoads } from '../../testing/slow-loads';
 import { workspaceDetails } from '../../testing/task-details';
 import { WorkspaceSettingsPage } from './workspace-settings-page';
 
@@ -51,6 +52,7 @@ beforeEach(async () => {
 });
 
 it('moves a status again before the first move is loaded', async () => {
+  holdLoads();
   await openWorkspace(<WorkspaceSettingsPage />);
   await expect.element(button('Lên: Cần làm')).toBeDisabled();
   button('Lên: Xong').element().focus();

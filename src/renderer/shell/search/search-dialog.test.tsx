@@ -24,7 +24,7 @@ const NO_DOCUMENTS = { items: [], total: 0, statuses: {}, named: [] };
 
 beforeEach(() => openVault());
 
-it('searches once for a typed word, and says that nothing was found only after an answer', async () => {
+it('searches once for a word, says that nothing was found only after an answer, and opens a result by keys', async () => {
   let answer = () => {};
   const bridge = installFakeBridge({
     tasks: {
@@ -50,6 +50,7 @@ it('searches once for a typed word, and says that nothing was found only after a
   await page.getByRole('textbox').fill(' thuế ');
   await expect.poll(searches).toEqual(['xyz', 'thuế']);
   answer();
-  await page.getByRole('button', { name: TASK.title }).click();
+  await expect.element(page.getByText(TASK.title)).toBeVisible();
+  await userEvent.keyboard('{Tab}{Enter}');
   expect(useUiStore.getState()).toMatchObject({ dialog: null, openTaskId: 't1' });
 });

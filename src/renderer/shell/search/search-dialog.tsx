@@ -34,7 +34,7 @@ export function SearchDialog() {
       </div>
       <SearchResultSection title={uiTexts.search.tasks}>
         {data?.tasks.map((task) => (
-          <TaskRow key={task.id} task={task} showWorkspace showStatus />
+          <TaskRow key={task.id} task={task} showWorkspace showStatus opensFirst />
         ))}
       </SearchResultSection>
       <SearchResultSection title={uiTexts.search.documents}>

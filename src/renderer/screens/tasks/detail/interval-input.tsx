@@ -1,6 +1,6 @@
 import { type ComponentProps, useState } from 'react';
-import { useSentValue } from '../../../client/use-sent-value';
 import { TextInput } from '../../../ui/text-input';
+import { useMeantValue } from '../../../ui/use-meant-value';
 
 const MAX_INTERVAL = 365;
 
@@ -9,9 +9,9 @@ interface IntervalInputProps extends Omit<ComponentProps<'input'>, 'value' | 'on
   onChange(value: number): unknown;
 }
 
-/** Sends every whole number from 1 to 365 at once; whatever else is typed on the way goes when the field is left. */
+/** Saves a whole number from 1 to 365; whatever else is typed goes when the field is left. */
 export function IntervalInput({ value: saved, onChange, ...rest }: IntervalInputProps) {
-  const [value, keep] = useSentValue(saved);
+  const { value, choose, withdraw, listeners } = useMeantValue(saved, onChange);
   const [typed, setTyped] = useState<string | null>(null);
   return (
     <TextInput
@@ -22,9 +22,14 @@ export function IntervalInput({ value: saved, onChange, ...rest }: IntervalInput
       onChange={({ target }) => {
         setTyped(target.value);
         const next = target.valueAsNumber;
-        if (Number.isInteger(next) && next >= 1 && next <= MAX_INTERVAL) keep(next, onChange(next));
+        if (Number.isInteger(next) && next >= 1 && next <= MAX_INTERVAL) choose(next);
+        else withdraw();
       }}
-      onBlur={() => setTyped(null)}
+      {...listeners}
+      onBlur={(event) => {
+        listeners.onBlur(event);
+        setTyped(null);
+      }}
       {...rest}
     />
   );

@@ -5,7 +5,7 @@ import { useQuickChanges } from '../../../client/use-quick-changes';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Icon } from '../../../ui/icon';
 import { IconButton } from '../../../ui/icon-button';
-import { Select } from '../../../ui/select';
+import { SavedSelect } from '../../../ui/saved-select';
 import { DetailSection } from './detail-section';
 import { reminderLabel, reminderPayload } from './reminder-texts';
 import type { UpdateTask } from './task-detail';
@@ -21,9 +21,8 @@ export function TaskReminders({ task, update }: { task: TaskDetails; update: Upd
   const change = useQuickChanges(reminders.map(reminderPayload), (next) => update({ reminders: next }));
   const used = new Set(reminders.map(({ offsetMinutes }) => offsetMinutes));
 
-  function add(offsetMinutes: number): void {
-    void change((current) => [...without(current, { offsetMinutes }), { offsetMinutes }]);
-  }
+  const add = (offsetMinutes: number) =>
+    change((current) => [...without(current, { offsetMinutes }), { offsetMinutes }]);
 
   return (
     <DetailSection title={uiTexts.task.reminders} isSmall>
@@ -47,7 +46,7 @@ export function TaskReminders({ task, update }: { task: TaskDetails; update: Upd
           })}
         </ul>
       )}
-      <Select aria-label={uiTexts.reminder.add} value="" onChange={({ target }) => add(Number(target.value))}>
+      <SavedSelect aria-label={uiTexts.reminder.add} value="" onChange={(minutes) => add(Number(minutes))}>
         <option value="" disabled>
           {uiTexts.reminder.add}
         </option>
@@ -58,7 +57,7 @@ export function TaskReminders({ task, update }: { task: TaskDetails; update: Upd
               {text}
             </option>
           ))}
-      </Select>
+      </SavedSelect>
       {!dueTime && <p className="muted small">{uiTexts.reminder.noTime}</p>}
     </DetailSection>
   );

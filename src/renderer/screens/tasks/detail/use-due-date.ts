@@ -4,7 +4,7 @@ import type { UpdateTask } from './task-detail';
 
 /**
  * What the input of the due date does. A due date before the start pulls the start along, and whoever types "15"
- * passes through the 1st: the start goes back to where it was as soon as the due date allows it again.
+ * slowly sends the 1st: the start goes back to where it was as soon as the due date allows it again.
  */
 export function useDueDate({ startDate }: Pick<TaskRecord, 'startDate'>, update: UpdateTask) {
   const pulledFrom = useRef<string | null>(null);
