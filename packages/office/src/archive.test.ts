@@ -158,3 +158,16 @@ test('follows relationships', () => {
   expect(resolvePath('xl/worksheets/', '/xl/a.xml')).toBe('xl/a.xml');
   expect(resolvePath('xl/', '../../../a.xml')).toBe('a.xml');
 });
+
+test('a change that the package could not be opened with again is not saved', () => {
+  const archive = OfficeArchive.open(zipSync(files));
+  archive.setXml('xl/worksheets/sheet1.xml', element('a', {}, ['x'.repeat(8 * 1024 * 1024)]));
+  expect(() => archive.save()).toThrow(failure(ErrorCode.TEMPLATE_TOO_LARGE));
+});
+
+test('an empty entry that is called deflated needs no packed byte', () => {
+  const bytes = Buffer.from(zipSync({ empty: new Uint8Array() }, { level: 0 }));
+  const DEFLATED = 8;
+  bytes.writeUInt16LE(DEFLATED, bytes.indexOf('PK\x01\x02') + 10);
+  expect(OfficeArchive.open(bytes).bytes('empty')).toHaveLength(0);
+});

@@ -109,6 +109,8 @@ export class OfficeArchive {
   readonly parts: Map<string, Uint8Array>;
   readonly trees = new Map<string, ParsedPart>();
   #elements = 0;
+  /** Null for a package that is made from nothing, which the engine does not read again. */
+  #limits: Required<ArchiveLimits> | null = null;
   /** The names of the parts that were read, by their plain form. */
   #names: Map<string, string> | null = null;
 
@@ -130,7 +132,9 @@ export class OfficeArchive {
       for (const entry of listParts(bytes, maxUnpacked)) {
         parts.set(entry.name.replace(/^\//, ''), unzipEntry(bytes, entry));
       }
-      return new OfficeArchive(parts);
+      const archive = new OfficeArchive(parts);
+      archive.#limits = { maxBytes, maxUnpacked };
+      return archive;
     } catch (error) {
       throw error instanceof DomainError ? error : invalidFile();
     }
@@ -204,6 +208,7 @@ export class OfficeArchive {
     return relationships;
   }
 
+  /** What was opened stays within the limits that it was opened under, so that it can be opened again. */
   save(): Uint8Array {
     for (const [name, { root, isChanged }] of this.trees) {
       if (isChanged) this.parts.set(name, xmlBytes(root));
@@ -212,7 +217,20 @@ export class OfficeArchive {
       .map((name) => this.#own(name))
       .filter((name) => this.parts.has(name));
     const names = new Set([...leading, ...this.parts.keys()]);
-    return writeZip([...names].map((name) => [name, this.parts.get(name)!] as const));
+    if (this.#limits && this.#isOverLimits(this.#limits.maxUnpacked)) throw tooLarge();
+    const bytes = writeZip([...names].map((name) => [name, this.parts.get(name)!] as const));
+    if (this.#limits && bytes.length > this.#limits.maxBytes) throw tooLarge();
+    return bytes;
+  }
+
+  #isOverLimits(maxUnpacked: number): boolean {
+    const parsed = [...this.trees.keys()].map((name) => this.parts.get(name)!);
+    return (
+      this.parts.size > MAX_ENTRIES ||
+      [...this.parts.values()].reduce((sum, { length }) => sum + length, 0) > maxUnpacked ||
+      parsed.some(({ length }) => length > MAX_XML_BYTES) ||
+      parsed.reduce((sum, part) => sum + countElements(part), 0) > MAX_ELEMENTS
+    );
   }
 }
 

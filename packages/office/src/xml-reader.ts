@@ -8,6 +8,7 @@ const REFERENCE = /&(?:#(\d+)|#[xX]([\dA-Fa-f]+)|(\w+));/g;
 const LAST_CODE_POINT = 0x10ffff;
 const COMMENT = '<!--';
 const CDATA = '<![CDATA[';
+const LINE_END = /\r\n?/g;
 const WIDE_SPACE = /\s/;
 
 const TAB = 9;
@@ -45,7 +46,9 @@ function append(parent: XmlElement, child: XmlNode): void {
   else parent.children.push(child);
 }
 
-export function parseXml(text: string): XmlElement {
+export function parseXml(source: string): XmlElement {
+  // XML 1.0, 2.11: every way to end a line reads as a line feed.
+  const text = source.includes('\r') ? source.replace(LINE_END, '\n') : source;
   const document = element('', {}, UNREAD);
   const open = [document];
   const names: string[] = [];

@@ -4,22 +4,23 @@ const DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';
 /** Characters that XML cannot carry, unpaired surrogates among them. */
 const FORBIDDEN = /[\0-\x08\x0B\x0C\x0E-\x1F\uFFFE\uFFFF]|\p{Surrogate}/gu;
 /** What `encode` may have to change; most texts hold none of it. */
-const SPECIAL = /[&<>\0-\x08\x0B\x0C\x0E-\x1F\uD800-\uDFFF\uFFFE\uFFFF]/;
-const SPECIAL_IN_ATTRIBUTE = /["\n\r\t]/;
+const SPECIAL = /[&<>\0-\x08\x0B-\x1F\uD800-\uDFFF\uFFFE\uFFFF]/;
+const SPECIAL_IN_ATTRIBUTE = /["\n\t]/;
 const PIECE_LENGTH = 16_384;
 
 export function encode(text: string): string {
   if (!SPECIAL.test(text)) return text;
-  return text.replace(FORBIDDEN, '').replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+  return text
+    .replace(FORBIDDEN, '')
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('\r', '&#13;');
 }
 
 function encodeAttribute(text: string): string {
   if (!SPECIAL_IN_ATTRIBUTE.test(text)) return encode(text);
-  return encode(text)
-    .replaceAll('"', '&quot;')
-    .replaceAll('\n', '&#10;')
-    .replaceAll('\r', '&#13;')
-    .replaceAll('\t', '&#9;');
+  return encode(text).replaceAll('"', '&quot;').replaceAll('\n', '&#10;').replaceAll('\t', '&#9;');
 }
 
 /** Where text is written to. `flush` is offered what is there at the ends of elements. */

@@ -108,7 +108,8 @@ export function unzipEntry(bytes: Uint8Array, entry: ZipEntry): Uint8Array {
     zip.readUInt16LE(entry.offset + 28);
   const packed = zip.subarray(start, start + entry.packedSize);
   let data: Uint8Array;
-  if (entry.method === STORED) data = packed;
+  // Some programs call an empty entry deflated and write no byte for it.
+  if (entry.method === STORED || packed.length === 0) data = packed;
   else if (entry.method === DEFLATED) data = inflate(packed, entry.size);
   else throw new Error(`Unknown compression method ${entry.method}`);
   if (data.length !== entry.size || crc32(data) !== entry.checksum) throw new Error('Damaged zip entry');

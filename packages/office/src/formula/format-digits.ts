@@ -15,8 +15,10 @@ const count = (text: string, character: string) => text.split(character).length 
 export function digitsWriter(pattern: string): (value: number) => string {
   if (/e/i.test(pattern)) return (value) => value.toExponential(EXPONENT_DECIMALS).replace('e', 'E');
 
-  const [integer = '', decimals = ''] = pattern.split('.');
-  const trailingCommas = /,*$/.exec(integer)![0].length;
+  const [integer = '', fraction = ''] = pattern.split('.');
+  // Each comma behind the last digit, before the point or after the decimals, divides by a thousand.
+  const trailingCommas = /,*$/.exec(integer)![0].length + /,*$/.exec(fraction)![0].length;
+  const decimals = fraction.replaceAll(',', '');
   const maxDecimals = Math.min(decimals.length, MAX_DECIMALS);
   const numbers = decimalFormat({
     integers: Math.min(Math.max(count(integer, '0'), 1), MAX_INTEGER_DIGITS),

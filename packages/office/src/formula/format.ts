@@ -38,7 +38,7 @@ export const BUILT_IN_FORMATS: ReadonlyMap<number, string> = new Map([
 const GENERAL_DIGITS = 11;
 const MAX_WHOLE = 1e15;
 const MAX_REMEMBERED = 1000;
-const DIGIT_PATTERN = /[#0?][#0?,]*(?:\.[#0?]*)?(?:e[+-]?[0#]+)?|\.[#0?]+/i;
+const DIGIT_PATTERN = /[#0?][#0?,]*(?:\.(?:[#0?]+,*)?)?(?:e[+-]?[0#]+)?|\.[#0?]+,*/i;
 const GENERAL_WORD = /general/i;
 const DATE_LETTER = /[dmyh]/i;
 

@@ -1,4 +1,4 @@
-import { cellName, parseCell } from '@qor/core/cells';
+import { cellName, MAX_COLUMN, parseCell } from '@qor/core/cells';
 import { newField, type TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import { describe, expect, test } from 'vitest';
@@ -159,4 +159,11 @@ describe('lists in tables', () => {
       null,
     ]);
   });
+});
+
+test('a list row as wide as the sheet is repeated without searching it once per cell', () => {
+  const sheet = sheetOf({});
+  for (let column = 2; column <= MAX_COLUMN; column += 1) sheet.setNumber({ row: 5, column }, 1);
+  addRows(sheet.workbook, lines(3, 'A5'));
+  expect([2, MAX_COLUMN].map((column) => sheet.rawText({ row: 8, column }))).toEqual(['4', '1']);
 });

@@ -1,4 +1,4 @@
-import { first, localName, sibling, type XmlElement } from '../xml';
+import { elements, first, isNamed, sibling, type XmlElement } from '../xml';
 import { write } from '../xml-writer';
 
 /** The lists of a styles part that cell formats are made of, in the order in which they must stand. */
@@ -17,6 +17,15 @@ function firstEntries(root: XmlElement): Record<StyleList, XmlElement[]> {
   };
 }
 
+const ENTRY_NAMES = { fonts: 'font', fills: 'fill', borders: 'border', cellXfs: 'xf' } as const;
+
+/** The entries that indexes count. One that is wrapped in `mc:AlternateContent` counts as its `mc:Fallback`. */
+export function entriesOf(root: XmlElement, name: StyleList): XmlElement[] {
+  return elements(first(root, name))
+    .flatMap((node) => (isNamed(node, 'AlternateContent') ? elements(first(node, 'Fallback')) : node))
+    .filter((node) => isNamed(node, ENTRY_NAMES[name]));
+}
+
 /** Puts a list at its place among the others. */
 export function addList(root: XmlElement, list: XmlElement, name: (typeof LISTS)[number]): void {
   const earlier = LISTS.slice(0, LISTS.indexOf(name)).flatMap((before) => first(root, before) ?? []);
@@ -28,7 +37,7 @@ export function completeLists(root: XmlElement): boolean {
   let wasMissing = false;
   for (const [name, entries] of Object.entries(firstEntries(root)) as [StyleList, XmlElement[]][]) {
     let list = first(root, name);
-    if (first(list, localName(entries[0]!))) continue;
+    if (entriesOf(root, name).length > 0) continue;
     if (!list) {
       list = sibling(root, name);
       addList(root, list, name);

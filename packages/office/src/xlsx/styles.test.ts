@@ -149,3 +149,19 @@ describe('a changed format', () => {
     ]);
   });
 });
+
+test('an entry wrapped in mc:AlternateContent counts as its fallback', () => {
+  const wrapped = (entry: string) =>
+    `<mc:AlternateContent><mc:Choice><other/></mc:Choice><mc:Fallback>${entry}</mc:Fallback></mc:AlternateContent>`;
+  const styles = new WorkbookStyles(
+    parseXml(`<styleSheet><fonts>${wrapped('<font><sz val="9"/></font>')}${wrapped('<font><sz val="20"/></font>')}</fonts>
+      <cellXfs>${wrapped('<xf numFmtId="4"/>')}<xf numFmtId="9" fontId="1"/></cellXfs></styleSheet>`),
+  );
+  const bold = styles.withFont(1, { bold: true });
+  const seen = [0, 1, bold].map((index) => [index, styles.formatCode(index), styles.fontOf(index).size]);
+  expect(seen).toEqual([
+    [0, '#,##0.00', 9],
+    [1, '0%', 20],
+    [2, '0%', 20],
+  ]);
+});

@@ -3,7 +3,7 @@ import { attribute, elements, first, isYes, sibling, type XmlElement } from '../
 import { AUTOMATIC, type BorderChanges, type CellBorder, patchBorder, readBorder } from './borders';
 import { readColor, readTheme } from './colors';
 import { type CellFont, DEFAULT_FONT, type FontChanges, patchFont, readFont } from './fonts';
-import { addList, completeLists, type StyleList, setCount, writtenForm } from './style-lists';
+import { addList, completeLists, entriesOf, type StyleList, setCount, writtenForm } from './style-lists';
 
 const GENERAL = 'General';
 /** Money has a built-in format; every other code that is asked for gets an entry of its own. */
@@ -59,10 +59,10 @@ export class WorkbookStyles {
   }
 
   #readLists(): void {
-    this.fonts = elements(first(this.root, 'fonts')).map((node) => this.font(node));
-    this.fills = elements(first(this.root, 'fills')).map((node) => this.#fill(node));
-    this.borders = elements(first(this.root, 'borders')).map((node) => readBorder(node, this.theme));
-    this.formats = elements(first(this.root, 'cellXfs'), 'xf');
+    this.fonts = entriesOf(this.root, 'fonts').map((node) => this.font(node));
+    this.fills = entriesOf(this.root, 'fills').map((node) => this.#fill(node));
+    this.borders = entriesOf(this.root, 'borders').map((node) => readBorder(node, this.theme));
+    this.formats = entriesOf(this.root, 'cellXfs');
   }
 
   color(node: XmlElement | undefined): string | null {
@@ -169,7 +169,7 @@ export class WorkbookStyles {
     let places = this.#places.get(name);
     if (!places) {
       places = new Map(
-        elements(list)
+        entriesOf(this.root, name)
           .map((node, place) => [writtenForm(node), place] as const)
           .reverse(),
       );
@@ -178,7 +178,7 @@ export class WorkbookStyles {
     const written = writtenForm(entry);
     const known = places.get(written);
     if (known !== undefined) return known;
-    const place = elements(list).length;
+    const place = entriesOf(this.root, name).length;
     list.children.push(entry);
     setCount(list, place + 1);
     places.set(written, place);
@@ -188,7 +188,7 @@ export class WorkbookStyles {
 
   #entryOf(index: number, name: StyleList, id: 'fontId' | 'borderId'): XmlElement {
     if (completeLists(this.root)) this.#readLists();
-    const entries = elements(first(this.root, name));
+    const entries = entriesOf(this.root, name);
     return entries[this.#idOf(index, id)] ?? entries[0]!;
   }
 

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { relationships, workbookOf } from '../test-file';
 import { recalculate } from './calculate';
 
-const TABLE = `<table displayName="Hàng" ref="A1:C4" totalsRowCount="1"><tableColumns><tableColumn name="Tên"/>
+const TABLE = `<table displayName="Hàng" ref="A1:C4" totalsRowCount="1"><tableColumns><tableColumn name="Tên_x000a_hàng"/>
   <tableColumn name="Số [kg]"/><tableColumn name="Giá"/></tableColumns></table>`;
 
 /** The result in row 3 of the sheet with the table "Hàng" in A1:C4. */
@@ -34,11 +34,13 @@ it.each([
   ['SUBTOTAL(109,Hàng[Giá])', '30'],
   ["SUM(Hàng[[Số '[kg']]:[Giá]])", '35'],
   ['SUM(Hàng[[#All],[Giá]])', '60'],
-  ['Hàng[[#Totals],[Giá]]&amp;Hàng[[#Headers],[Tên]]', '30Tên'],
-  ['SUMIF(Hàng[Tên],"b",Hàng[Giá])', '20'],
+  ['Hàng[[#Totals],[Giá]]&amp;Hàng[[#Headers],[Tên\nhàng]]', '30Tên'],
+  ['SUMIF(Hàng[Tên\nhàng],"b",Hàng[Giá])', '20'],
   ['ROWS(Hàng)', '2'],
   ['Hàng[Giá]', '20'],
-  ['SUM(Hàng[Nope])', '#REF!'],
+  ['SUM(Hàng[Nope])', ''],
+  ['COUNTA(Hàng[Tên\r\nhàng])', '2'],
+  ['LEN("a\r\nb")', '3'],
   ['SUM(Nope[Giá])', ''],
 ])('%s is %s', (formula, result) => {
   expect(resultOf(formula)).toBe(result);

@@ -2,12 +2,14 @@ import { type CellAddress, rangeContains } from '@qor/core/cells';
 import { FormulaError } from '../../formula/formula-error';
 import type { CellReference, Corner } from '../../formula/references';
 import { fail, REF_ERROR, VALUE_ERROR } from '../../formula/values';
+import { unescaped } from '../escapes';
 import type { Sheet } from '../sheet';
 import { describeTables, type TableShape } from '../tables';
 import type { Workbook } from '../workbook';
 
 const TABLE_AND_PART = /^([^[]*)(?:\[(.*)\])?$/s;
 const WORDS = /\[((?:[^[\]']|'.)*)\]|[^[\],:]+/gs;
+const LINE_END = /\r\n/g;
 const ESCAPED = /'(.)/gs;
 
 type Rows = readonly [first: number, last: number];
@@ -31,8 +33,11 @@ function rowsOf({ range, data }: TableShape, area: string, row: number): Rows {
 }
 
 function columnOf({ range, columns }: TableShape, name: string): number {
-  const place = columns.indexOf(name.replace(ESCAPED, '$1').toLowerCase());
-  return place < 0 ? fail(REF_ERROR) : range.from.column + place;
+  const heading = unescaped(name.replace(ESCAPED, '$1')).toLowerCase().replace(LINE_END, '\n');
+  const place = columns.findIndex((column) => column.replace(LINE_END, '\n') === heading);
+  // The program that wrote the formula found the column, so its result is worth more than an error.
+  if (place < 0) throw new FormulaError('table');
+  return range.from.column + place;
 }
 
 function corner(row: number, column: number): Corner {

@@ -20,9 +20,10 @@ export interface GrowingList {
 
 const RUNNING_NUMBER = /^\d{1,9}$/;
 
-function firstFilledColumn(sheet: Sheet, row: number): number {
+/** The first cell of a list row that holds something: only there a number counts the lines. */
+function rowStart(sheet: Sheet, row: number): CellAddress {
   const columns = [...(sheet.rows.get(row)?.cells.keys() ?? [])];
-  return Math.min(...columns.filter((column) => sheet.hasContent({ row, column })));
+  return { row, column: Math.min(...columns.filter((column) => sheet.hasContent({ row, column }))) };
 }
 
 const isConstant = (sheet: Sheet, address: CellAddress) =>
@@ -32,10 +33,11 @@ const isConstant = (sheet: Sheet, address: CellAddress) =>
  * What a line has in place of the number, such as 1 or "01", with which the list row begins. Null when it begins
  * with something else, or in another column.
  */
-function runningNumber(sheet: Sheet, row: number, { row: line, column }: CellAddress): SingleValue {
-  const value = storedValue(sheet, { row, column });
-  if (!RUNNING_NUMBER.test(String(value)) || column !== firstFilledColumn(sheet, row)) return null;
-  const number = Number(value) + line - row;
+function runningNumber(sheet: Sheet, start: CellAddress, { row: line, column }: CellAddress): SingleValue {
+  if (column !== start.column) return null;
+  const value = storedValue(sheet, start);
+  if (!RUNNING_NUMBER.test(String(value))) return null;
+  const number = Number(value) + line - start.row;
   return typeof value === 'string' ? String(number).padStart(value.length, '0') : number;
 }
 
@@ -55,21 +57,27 @@ export function isOpen(sheet: Sheet, row: number, address: CellAddress): boolean
 }
 
 /** Whether a form has printed in a cell what the line gets there anyway: its number, or the unit of every line. */
-function isPrinted(sheet: Sheet, row: number, address: CellAddress): boolean {
-  const source = { ...address, row };
+function isPrinted(sheet: Sheet, start: CellAddress, address: CellAddress): boolean {
+  const source = { ...address, row: start.row };
   if (!isConstant(sheet, source) || !isConstant(sheet, address)) return false;
-  const expected = runningNumber(sheet, row, address) ?? storedValue(sheet, source);
+  const expected = runningNumber(sheet, start, address) ?? storedValue(sheet, source);
   return storedValue(sheet, address) === expected;
 }
 
-function isFree(sheet: Sheet, list: GrowingList, row: number, taken: ReadonlySet<string>): boolean {
+function isFree(
+  sheet: Sheet,
+  list: GrowingList,
+  start: CellAddress,
+  row: number,
+  taken: ReadonlySet<string>,
+): boolean {
   const cells = sheet.rows.get(row)?.cells;
   if (!cells) return false;
   for (const column of cells.keys()) {
     const address = { row, column };
     const isFilled = !isOpen(sheet, list.row, address);
     if (taken.has(cellName(address))) return false;
-    if (isFilled && (list.columns.has(column) || !isPrinted(sheet, list.row, address))) return false;
+    if (isFilled && (list.columns.has(column) || !isPrinted(sheet, start, address))) return false;
   }
   return [...list.columns].every((column) => {
     const address = { row, column };
@@ -83,13 +91,18 @@ function isFree(sheet: Sheet, list: GrowingList, row: number, taken: ReadonlySet
 export function emptyRowsBelow(sheet: Sheet, list: GrowingList, taken: ReadonlySet<string>): number {
   // What stands below a table is none of its lines.
   const last = Math.min(list.row + list.count, sheet.dataRows(list.row)?.to ?? Number.POSITIVE_INFINITY);
+  const start = rowStart(sheet, list.row);
   let row = list.row;
-  while (row < last && isFree(sheet, list, row + 1, taken)) row += 1;
+  while (row < last && isFree(sheet, list, start, row + 1, taken)) row += 1;
   return row - list.row;
 }
 
 /** What puts the content of a list row into a line; null for a formula that has a meaning in the list row alone. */
-function lineWriter(sheet: Sheet, source: CellAddress): ((address: CellAddress) => void) | null {
+function lineWriter(
+  sheet: Sheet,
+  start: CellAddress,
+  source: CellAddress,
+): ((address: CellAddress) => void) | null {
   const { row } = source;
   const formulaNode = first(sheet.cell(source), 'f');
   if (formulaNode) {
@@ -99,7 +112,7 @@ function lineWriter(sheet: Sheet, source: CellAddress): ((address: CellAddress) 
   }
   const content = sheet.content(source);
   return (address) => {
-    const number = runningNumber(sheet, row, address);
+    const number = runningNumber(sheet, start, address);
     if (typeof number === 'number') sheet.setNumber(address, number);
     else if (typeof number === 'string') sheet.setRuns(address, [{ text: number, properties: null }]);
     else sheet.putContent(address, content);
@@ -108,10 +121,11 @@ function lineWriter(sheet: Sheet, source: CellAddress): ((address: CellAddress) 
 
 /** Repeats what a list row holds beside its fields in the further lines. What a line already holds stays. */
 export function copyConstants(sheet: Sheet, { row, count, columns }: GrowingList): void {
+  const start = rowStart(sheet, row);
   for (const column of [...(sheet.rows.get(row)?.cells.keys() ?? [])]) {
     const source = { row, column };
     if (columns.has(sheet.anchor(source).column) || !sheet.hasContent(source)) continue;
-    const write = lineWriter(sheet, source);
+    const write = lineWriter(sheet, start, source);
     for (let line = 1; write && line <= count; line += 1) {
       const address = { row: row + line, column };
       if (!sheet.hasContent(address)) write(address);
