@@ -28,6 +28,7 @@ import { SettingsService } from '../modules/settings/settings-service';
 import { StorageService } from '../modules/storage/storage-service';
 import { TaskRepository } from '../modules/tasks/task-repository';
 import { TaskService } from '../modules/tasks/task-service';
+import { TemplateService } from '../modules/templates/template-service';
 import { WorkspaceService } from '../modules/workspaces/workspace-service';
 import { createSystemFontMetrics } from '../office/system-fonts';
 import type { ScryptParams } from '../security/password-key';
@@ -76,6 +77,8 @@ export async function createServices(parts: ServiceParts) {
     fileStore,
     metrics,
   });
+  const account = new AccountService({ stateStore });
+  const choiceLists = new ChoiceListService(labels);
   const attachments = new AttachmentService({ db, now, taskRepository, fileStore, metrics });
   const backup = new BackupService({
     db,
@@ -95,7 +98,7 @@ export async function createServices(parts: ServiceParts) {
     fileLock,
     fileStore,
     settings,
-    account: new AccountService({ stateStore }),
+    account,
     developer: new DeveloperService({ stateStore, client: accountClient, now }),
     activity: new ActivityService({ db }),
     attachments,
@@ -106,7 +109,17 @@ export async function createServices(parts: ServiceParts) {
     reports: new ReportService({ db, now }),
     documentStatuses: new DocumentStatusService(labels),
     documentReminders: new DocumentReminderService({ db, now, repository: documentRepository }),
-    choiceLists: new ChoiceListService(labels),
+    choiceLists,
+    templates: new TemplateService({
+      db,
+      now,
+      fileStore,
+      documents,
+      documentFiles,
+      account,
+      metrics,
+      choiceLists,
+    }),
     storage: new StorageService({ db, now, paths, fileStore, fileLock, attachments, documentFiles }),
     workspaces,
     tags: new TagService(labels),
@@ -130,7 +143,6 @@ export async function createServices(parts: ServiceParts) {
     reminders: new ReminderScheduler({ db, now, settings, notify }),
     backup,
     // These subsystems don't exist yet; the calls that need them say so.
-    templates: null,
     reportTemplates: null,
     tables: null,
     lan: null,

@@ -109,10 +109,8 @@ export interface HandlerServices {
   readonly dashboard: CallsOf<'dashboard'>;
   readonly focus: CallsOf<'focus'>;
   readonly backup: BackupCalls;
+  readonly templates: TemplateFiles & Omit<CallsOf<'templates'>, 'importFiles' | 'replaceFile' | 'saveAs'>;
   /** A service that is null answers none of its calls. */
-  readonly templates:
-    | (TemplateFiles & Omit<CallsOf<'templates'>, 'importFiles' | 'replaceFile' | 'saveAs'>)
-    | null;
   readonly reportTemplates:
     | (ReportTemplateFiles &
         Omit<CallsOf<'reportTemplates'>, 'add' | 'replaceFile' | 'saveFile' | 'exportReport'>)

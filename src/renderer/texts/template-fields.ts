@@ -192,6 +192,7 @@ export const templateFields = {
     value: 'Giá trị cố định chưa đúng kiểu.',
     time: 'Chưa chọn phần nào của ngày giờ.',
     listInTable: 'Dòng này nằm trong bảng (Table) của Excel nên không lặp được.',
+    listInMerge: 'Ô này được gộp qua nhiều dòng nên không lặp được. Hãy bỏ gộp hoặc chọn ô khác.',
     pattern: 'Chuỗi tự đặt còn trống, hoặc có tên trong ngoặc { } không đúng.',
     duplicate: 'Vị trí này đã dùng cho ô nhập khác.',
     overlap: 'Vị trí này trùng với ô nhập khác trong cùng đoạn.',

@@ -5,6 +5,7 @@ import { createFontMetrics } from '../font-metrics';
 import { element } from '../xml';
 import { storedValue } from './calculation/stored-value';
 import { workbookOf } from './calculation/test-workbook';
+import { SheetEditor } from './edit';
 import { type FillOptions, fillWorkbookMarked } from './fill';
 import { checkField } from './filling/target';
 import type { Sheet } from './sheet';
@@ -179,5 +180,24 @@ test('says why a cell cannot be filled', () => {
       code: 'TEMPLATE_CELL',
       details: { fieldId: 'f', cell: 'A1', reason: 'formula' },
     }),
+  );
+});
+
+test('a list in a cell that is merged over two rows is refused, for its lines would overwrite each other', () => {
+  const workbook = workbookOf({ Sheet1: { A3: '=SUM(A1:A2)' } });
+  const editor = new SheetEditor(workbook, 'Sheet1');
+  editor.merge({ range: 'A1:A2' });
+  editor.merge({ range: 'B1:C1' });
+  const list = field({ cell: 'A1', type: 'number', isRepeated: true });
+  const fields = [list, { ...list, cell: 'A2' }, { ...list, cell: 'B1' }, { ...list, isRepeated: false }];
+  expect(fields.map((place) => checkField(workbook, place))).toEqual([
+    'listInMerge',
+    'listInMerge',
+    null,
+    null,
+  ]);
+  const items = ['11', '12', '13'].map((value, offset) => ({ field: list, value, offset }));
+  expect(() => fillWorkbookMarked(workbook.save(), items, OPTIONS)).toThrow(
+    expect.objectContaining({ details: { fieldId: 'f', cell: 'A1', reason: 'listInMerge' } }),
   );
 });

@@ -5,23 +5,26 @@ import type { Sheet } from '../sheet';
 import type { Workbook } from '../workbook';
 
 /** Why the cell of a field cannot be filled. */
-export type CellProblem = 'sheet' | 'address' | 'formula' | 'table' | 'placeholder';
+export type CellProblem = 'sheet' | 'address' | 'formula' | 'table' | 'placeholder' | 'listInMerge';
 
 export interface FieldTarget {
   sheet: Sheet;
   address: CellAddress;
 }
 
-type PlacedField = Pick<TemplateField, 'id' | 'sheet' | 'cell' | 'placement' | 'token'>;
+type PlacedField = Pick<TemplateField, 'id' | 'sheet' | 'cell' | 'placement' | 'token' | 'isRepeated'>;
 
-function find(workbook: Workbook, { sheet: name, cell }: PlacedField): FieldTarget | CellProblem {
+function find(workbook: Workbook, { sheet: name, cell, isRepeated }: PlacedField): FieldTarget | CellProblem {
   const sheet = workbook.sheet(name);
   if (!sheet) return 'sheet';
   const place = parseCell(cell);
   if (!place) return 'address';
   const address = sheet.anchor(place);
   if (sheet.hasFormula(address)) return 'formula';
-  return sheet.isTableHeader(address) ? 'table' : { sheet, address };
+  if (sheet.isTableHeader(address)) return 'table';
+  // The lines of a list are rows. In a cell merged over several, each line would overwrite the one before.
+  const { from, to } = sheet.range(address);
+  return isRepeated && from.row < to.row ? 'listInMerge' : { sheet, address };
 }
 
 /** The cell that a field fills: in a merged range the one that holds its value. */

@@ -1,0 +1,105 @@
+import { DomainError, ErrorCode } from '@qor/core/errors';
+import type { PlaceholderPlace } from '@qor/core/placeholders';
+import type { TemplateField } from '@qor/core/template-fields';
+import type { FillItem } from '@qor/core/template-values';
+import { isWordDocument } from '@qor/office/docx/document';
+import type { FontMetrics } from '@qor/office/font-metrics';
+import type { RenderedPages, WarningCode } from '@qor/office/page-model';
+import { editWorkbook } from '@qor/office/xlsx/edit';
+import { movedCell } from '@qor/office/xlsx/editing/moved-cell';
+import { type FillOptions, fillWorkbookMarked } from '@qor/office/xlsx/fill';
+import { checkField } from '@qor/office/xlsx/filling/target';
+import { describeWorkbook, previewSheet } from '@qor/office/xlsx/preview';
+import { checkList } from '@qor/office/xlsx/repeat';
+import { Workbook } from '@qor/office/xlsx/workbook';
+import type { FieldProblems } from '../../../shared/records/designs';
+import type { TemplateFormat, TemplatePreview, TemplateRecord } from '../../../shared/records/templates';
+import type { Payload } from './template-context';
+
+/** All that templates ask of the office engine. The other modules reach this one through `loadEngine` alone. */
+
+/** What a template records of its file. */
+export interface FileTraits extends Pick<TemplateRecord, 'sourceKind' | 'format'> {
+  warnings: WarningCode[];
+  missingFonts: string[];
+}
+
+export interface EditedFile {
+  bytes: Uint8Array;
+  /** Where the edit moved the place of a field; empty when it deleted it. */
+  placeOf(field: TemplateField): string;
+}
+
+interface FormatEngine {
+  /** The sheets that people see, and the fields whose places cannot take a value. */
+  inspect(bytes: Uint8Array, fields: readonly TemplateField[]): { sheets: string[]; problems: FieldProblems };
+  preview(bytes: Uint8Array, options: { sheet: string; metrics: FontMetrics; now: Date }): TemplatePreview;
+  fill(
+    bytes: Uint8Array,
+    items: readonly FillItem[],
+    options: FillOptions,
+  ): { bytes: Uint8Array; render(): RenderedPages };
+}
+
+function unsupported(): never {
+  throw new DomainError(ErrorCode.TEMPLATE_UNSUPPORTED, 'The office engine cannot do this yet');
+}
+
+const excel: FormatEngine = {
+  inspect(bytes, fields) {
+    const workbook = Workbook.open(bytes);
+    const problems: FieldProblems = {};
+    for (const field of fields) {
+      const problem = field.cell && (checkField(workbook, field) ?? checkList(workbook, field));
+      if (problem) problems[field.id] = problem;
+    }
+    return { sheets: workbook.sheets.filter(({ isHidden }) => !isHidden).map(({ name }) => name), problems };
+  },
+  preview(bytes, { sheet, now }) {
+    const grid = previewSheet(bytes, sheet, { now });
+    return { kind: 'grid', ...grid, page: { across: 1, down: 1, scale: 1 } };
+  },
+  fill(template, items, options) {
+    const { bytes } = fillWorkbookMarked(template, items, options);
+    return { bytes, render: unsupported };
+  },
+};
+
+const word: FormatEngine = { inspect: unsupported, preview: unsupported, fill: unsupported };
+
+export const FORMATS: Readonly<Record<TemplateFormat, FormatEngine>> = { xlsx: excel, docx: word };
+
+/** Fails with the reason why a file can be no template. */
+export function readTraits(bytes: Uint8Array, _metrics: FontMetrics): FileTraits {
+  if (isWordDocument(bytes)) unsupported();
+  describeWorkbook(bytes);
+  return { sourceKind: 'excel', format: 'xlsx', warnings: [], missingFonts: [] };
+}
+
+export function findPlaceholders(_bytes: Uint8Array): PlaceholderPlace[] {
+  return [];
+}
+
+export function convertToWorkbook(
+  _bytes: Uint8Array,
+  _mode: Payload<'convert'>['wordMode'],
+  _metrics: FontMetrics,
+): FileTraits & { bytes: Uint8Array } {
+  return unsupported();
+}
+
+export function editSheetFile(
+  bytes: Uint8Array,
+  sheet: string,
+  edit: Payload<'edit'>['edit'],
+  now: Date,
+): EditedFile {
+  return {
+    bytes: editWorkbook(bytes, sheet, edit, { now }),
+    placeOf: (field) => (field.sheet === sheet ? (movedCell(field.cell, edit) ?? '') : field.cell),
+  };
+}
+
+export function editWordFile(_bytes: Uint8Array, _edit: Payload<'editWord'>['edit']): EditedFile {
+  return unsupported();
+}
