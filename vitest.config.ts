@@ -25,6 +25,7 @@ export default defineConfig({
         // Found one by one, they would make the server load the page anew in the middle of a run.
         optimizeDeps: {
           include: [
+            'pdfjs-dist/legacy/build/pdf.mjs',
             'react',
             'react-dom',
             'react-dom/client',

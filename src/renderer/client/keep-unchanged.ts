@@ -29,6 +29,13 @@ function keepFields(before: Plain, after: Plain): Plain {
   return isSame ? before : fields;
 }
 
+function areSameBytes(before: Uint8Array, after: Uint8Array): boolean {
+  if (before.length !== after.length) return false;
+  // A plain loop: a PDF may have 80 million of them.
+  for (let index = 0; index < after.length; index += 1) if (before[index] !== after[index]) return false;
+  return true;
+}
+
 /**
  * The new value, with every part of it that equals the old one replaced by the old object. Every change of data
  * loads each screen again; so a row whose record stayed the same is not drawn again.
@@ -36,5 +43,7 @@ function keepFields(before: Plain, after: Plain): Plain {
 export function keepUnchanged<Value>(before: unknown, after: Value): Value {
   if (Array.isArray(before) && Array.isArray(after)) return keepItems(before, after) as Value;
   if (isPlain(before) && isPlain(after)) return keepFields(before, after) as Value;
+  if (before instanceof Uint8Array && after instanceof Uint8Array && areSameBytes(before, after))
+    return before as Value;
   return after;
 }

@@ -1,4 +1,5 @@
 import { useAppState } from '../client/app-state';
+import { PrintRoot } from '../ui/printing/print-job';
 import { ToastLayer } from '../ui/toast-layer';
 import { AppGate } from './gate/app-gate';
 import { useAppEvents } from './use-app-events';
@@ -11,6 +12,7 @@ export function AppRoot() {
     <>
       <AppGate />
       <ToastLayer />
+      <PrintRoot />
     </>
   );
 }

@@ -10,6 +10,7 @@ import { CommitInput } from '../../../ui/commit-input';
 import { Field } from '../../../ui/field';
 import { type TaskPatch, useTaskActions } from '../use-task-actions';
 import { DetailSection } from './detail-section';
+import { TaskAttachments } from './task-attachments';
 import { TaskClassifications } from './task-classifications';
 import { TaskFields } from './task-fields';
 import { TaskFooter } from './task-footer';
@@ -59,7 +60,8 @@ export function TaskDetail({ task, workspace, history }: TaskDetailProps) {
         />
       </Field>
       {!parentId && <TaskStages task={task} />}
-      {[uiTexts.task.attachments, uiTexts.document.title, uiTexts.taskReport.title].map((title) => (
+      <TaskAttachments taskId={task.id} />
+      {[uiTexts.document.title, uiTexts.taskReport.title].map((title) => (
         <DetailSection key={title} title={title}>
           <p className="muted">{uiTexts.common.nothingHere}</p>
         </DetailSection>

@@ -1,0 +1,218 @@
+import type {
+  ImageItem,
+  LineItem,
+  PageItem,
+  PathItem,
+  RectItem,
+  RenderedPage,
+  TextItem,
+} from '@qor/office/page-model';
+import { type ComponentProps, memo, type ReactNode } from 'react';
+import './pages.css';
+import type { PlacedPage } from '../../client/placed-page';
+import { classes } from '../classes';
+
+/** Addresses of pictures, by the id that the items name. */
+export type PageImages = Readonly<Record<string, string>>;
+
+const HEX_COLOR = /^[0-9a-f]{6}$/i;
+/** In shares of the font's size; the places are measured down from the baseline. */
+const UNDERLINE_AT = 0.11;
+const STRIKE_AT = -0.27;
+const RULE_WIDTH = 0.05;
+const DASH_PATTERNS = Object.freeze({ dash: '4 3', dot: '1 2' });
+/** The least share of a picture that a crop leaves. */
+const MIN_UNCROPPED = 0.01;
+
+/** Colours come from other people's files: whatever is not six hexadecimal digits is black. */
+function pageColor(value: string | null | undefined): string {
+  return value && HEX_COLOR.test(value) ? `#${value}` : '#000000';
+}
+
+function paintOf({ fill, stroke }: RectItem | PathItem) {
+  return {
+    fill: fill ? pageColor(fill) : 'none',
+    stroke: stroke ? pageColor(stroke.color) : 'none',
+    strokeWidth: stroke?.points,
+  };
+}
+
+function PageText({ item: { x, y, text, width, font } }: { item: TextItem }) {
+  const color = pageColor(font.color);
+  const rule = (at: number) => {
+    const height = y + at * font.size;
+    return (
+      <line
+        x1={x}
+        y1={height}
+        x2={x + width}
+        y2={height}
+        stroke={color}
+        strokeWidth={RULE_WIDTH * font.size}
+      />
+    );
+  };
+  return (
+    <>
+      <text
+        x={x}
+        y={y}
+        fontFamily={`"${font.name.replace(/["\\]/g, '')}", "Times New Roman", serif`}
+        fontSize={font.size}
+        fontWeight={font.bold ? 700 : 400}
+        fontStyle={font.italic ? 'italic' : 'normal'}
+        fill={color}
+        // The layout measured the text; a font that draws it wider or narrower must not move its neighbours.
+        textLength={width > 0 && text.trim() ? width : undefined}
+      >
+        {text}
+      </text>
+      {font.underline && rule(UNDERLINE_AT)}
+      {font.strike && rule(STRIKE_AT)}
+    </>
+  );
+}
+
+function PageShape({ item }: { item: RectItem }) {
+  const { x, y, width, height, geometry } = item;
+  if (geometry === 'ellipse') {
+    return (
+      <ellipse cx={x + width / 2} cy={y + height / 2} rx={width / 2} ry={height / 2} {...paintOf(item)} />
+    );
+  }
+  const radius = geometry === 'roundRect' ? Math.min(width, height) / 6 : 0;
+  return <rect x={x} y={y} width={width} height={height} rx={radius} {...paintOf(item)} />;
+}
+
+function PageLine({ item: { x1, y1, x2, y2, color, width, dash, isDouble } }: { item: LineItem }) {
+  const line = (shift: number, strokeWidth: number) => {
+    const [dx, dy] = y1 === y2 ? [0, shift] : [shift, 0];
+    return (
+      <line
+        x1={x1 + dx}
+        y1={y1 + dy}
+        x2={x2 + dx}
+        y2={y2 + dy}
+        stroke={pageColor(color)}
+        strokeWidth={strokeWidth}
+        strokeDasharray={dash ? DASH_PATTERNS[dash] : undefined}
+        strokeLinecap={dash ? 'butt' : 'square'}
+      />
+    );
+  };
+  if (!isDouble) return line(0, width);
+  return (
+    <>
+      {line(-width, width / 2)}
+      {line(width, width / 2)}
+    </>
+  );
+}
+
+function PagePath({ item }: { item: PathItem }) {
+  return <path d={item.d} {...paintOf(item)} />;
+}
+
+function PageImage({ item, images }: { item: ImageItem; images: PageImages }) {
+  const { x, y, width, height, crop } = item;
+  const href = images[item.image];
+  if (!crop) {
+    const fitting = item.isContained ? 'xMidYMin meet' : 'none';
+    return <image href={href} x={x} y={y} width={width} height={height} preserveAspectRatio={fitting} />;
+  }
+  const wholeWidth = width / Math.max(MIN_UNCROPPED, 1 - crop.left - crop.right);
+  const wholeHeight = height / Math.max(MIN_UNCROPPED, 1 - crop.top - crop.bottom);
+  return (
+    // biome-ignore lint/a11y/noSvgWithoutTitle: it only clips the picture, inside a drawing that has a name
+    <svg x={x} y={y} width={width} height={height}>
+      <image
+        href={href}
+        x={-crop.left * wholeWidth}
+        y={-crop.top * wholeHeight}
+        width={wholeWidth}
+        height={wholeHeight}
+        preserveAspectRatio="none"
+      />
+    </svg>
+  );
+}
+
+type Drawer<Item> = (props: { item: Item; images: PageImages }) => ReactNode;
+
+const PAGE_ITEM_DRAWERS: { [Item in PageItem as Item['type']]: Drawer<Item> } = {
+  path: PagePath,
+  text: PageText,
+  rect: PageShape,
+  line: PageLine,
+  image: PageImage,
+};
+
+/** Apart from the overlays, so that moving a selection over a page doesn't draw its thousands of items again. */
+const PageItems = memo(function PageItems({
+  items,
+  images,
+}: {
+  items: readonly PageItem[];
+  images: PageImages;
+}) {
+  return items.map((item, index) => {
+    const Item = PAGE_ITEM_DRAWERS[item.type] as Drawer<PageItem>;
+    // biome-ignore-start lint/suspicious/noArrayIndexKey: an item has no identity but its place in the drawing order
+    if (!item.turn) return <Item key={index} item={item} images={images} />;
+    return (
+      <g key={index} transform={`rotate(${item.turn.angle} ${item.turn.x} ${item.turn.y})`}>
+        <Item item={item} images={images} />
+      </g>
+    );
+    // biome-ignore-end lint/suspicious/noArrayIndexKey: see above
+  });
+});
+
+interface PageSvgProps extends ComponentProps<'svg'> {
+  page: RenderedPage;
+  images: PageImages;
+  /** Without one the page is no picture to screen readers, and a saved PDF tells them its text. */
+  label?: string;
+}
+
+/** One page as a drawing in points. The children lie over it, in the same coordinates. */
+export function PageSvg({ page, images, label, className, children, ...rest }: PageSvgProps) {
+  return (
+    <svg
+      viewBox={`0 0 ${page.width} ${page.height}`}
+      role={label && 'img'}
+      aria-label={label}
+      className={classes('page-svg', className)}
+      {...rest}
+    >
+      <PageItems items={page.items} images={images} />
+      {children}
+    </svg>
+  );
+}
+
+interface SheetSvgProps extends ComponentProps<'svg'> {
+  item: PlacedPage;
+  images: PageImages;
+  label?: string;
+}
+
+/** A sheet of paper with its page on it. The children lie over it, in the sheet's coordinates. */
+export function SheetSvg({
+  item: { page, sheet, placement },
+  images,
+  label,
+  children,
+  ...rest
+}: SheetSvgProps) {
+  const { x, y, scale, isTurned } = placement;
+  const turn = isTurned ? ` translate(${page.height * scale} 0) rotate(90)` : '';
+  return (
+    <svg viewBox={`0 0 ${sheet.width} ${sheet.height}`} role={label && 'img'} aria-label={label} {...rest}>
+      <g transform={`translate(${x} ${y})${turn} scale(${scale})`}>
+        <PageSvg page={page} images={images} width={page.width} height={page.height} />
+      </g>
+      {children}
+    </svg>
+  );
+}
