@@ -1,4 +1,4 @@
-import type { XmlElement, XmlNode } from './xml';
+import type { XmlElement } from './xml';
 
 const DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';
 /** Characters that XML cannot carry, unpaired surrogates among them. */
@@ -29,7 +29,12 @@ export interface XmlOutput {
   flush?(): void;
 }
 
-export function write(node: XmlNode, output: XmlOutput): void {
+/** An element whose children may be made one by one as they are written, so that they never all lie in memory. */
+export interface WrittenElement extends Pick<XmlElement, 'name' | 'attributes'> {
+  children: Iterable<WrittenElement | string> & { length?: number };
+}
+
+export function write(node: WrittenElement | string, output: XmlOutput): void {
   if (typeof node === 'string') {
     output.text += encode(node);
     return;
@@ -56,7 +61,7 @@ export function serializeXml(root: XmlElement): string {
 }
 
 /** The document as a file holds it, encoded piece by piece: a large sheet as a single text takes ten times as long. */
-export function xmlBytes(root: XmlElement): Uint8Array {
+export function xmlBytes(root: WrittenElement): Uint8Array {
   const encoder = new TextEncoder();
   const pieces: Uint8Array[] = [];
   const output = {

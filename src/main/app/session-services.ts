@@ -26,6 +26,7 @@ import { AccountService } from '../modules/settings/account-service';
 import { PrintService } from '../modules/settings/print-service';
 import { SettingsService } from '../modules/settings/settings-service';
 import { StorageService } from '../modules/storage/storage-service';
+import { TableService } from '../modules/tables/table-service';
 import { TaskRepository } from '../modules/tasks/task-repository';
 import { TaskService } from '../modules/tasks/task-service';
 import { TemplateService } from '../modules/templates/template-service';
@@ -110,6 +111,7 @@ export async function createServices(parts: ServiceParts) {
     documentStatuses: new DocumentStatusService(labels),
     documentReminders: new DocumentReminderService({ db, now, repository: documentRepository }),
     choiceLists,
+    tables: new TableService({ metrics }),
     templates: new TemplateService({
       db,
       now,
@@ -144,7 +146,6 @@ export async function createServices(parts: ServiceParts) {
     backup,
     // These subsystems don't exist yet; the calls that need them say so.
     reportTemplates: null,
-    tables: null,
     lan: null,
   };
 }

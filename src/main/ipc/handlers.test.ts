@@ -98,12 +98,9 @@ it('writes a page or a report where the user says, under a name that Windows tak
 
 it('asks nothing for what cannot be made', async () => {
   services.reportTemplates!.fill!.mockRejectedValue(new Error('unfinished'));
-  services.tables = null;
   const report = { id, title: 'x', fields: [], values: {}, rows: [] };
   await expect(handlers.reportTemplates.exportReport(report)).rejects.toThrow('unfinished');
-  await expect(handlers.tables.read(undefined)).rejects.toMatchObject({ code: 'INVALID_STATE' });
   expect(dialogs.saveFile).not.toHaveBeenCalled();
-  expect(dialogs.openFile).not.toHaveBeenCalled();
 });
 
 it('says that the local network is not available, and that a closed vault is locked', async () => {

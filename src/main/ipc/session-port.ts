@@ -109,13 +109,13 @@ export interface HandlerServices {
   readonly dashboard: CallsOf<'dashboard'>;
   readonly focus: CallsOf<'focus'>;
   readonly backup: BackupCalls;
+  readonly tables: TableFiles;
   readonly templates: TemplateFiles & Omit<CallsOf<'templates'>, 'importFiles' | 'replaceFile' | 'saveAs'>;
   /** A service that is null answers none of its calls. */
   readonly reportTemplates:
     | (ReportTemplateFiles &
         Omit<CallsOf<'reportTemplates'>, 'add' | 'replaceFile' | 'saveFile' | 'exportReport'>)
     | null;
-  readonly tables: TableFiles | null;
   readonly lan: Omit<CallsOf<'lan'>, 'firewall' | 'openFirewall'> | null;
 }
 

@@ -1,13 +1,7 @@
 import { MAX_CELL_LENGTH } from '@qor/core/limits';
+import type { TableCell, TableRow, TableTone, TableValue } from '@qor/core/tables';
 
 export const MAX_TABLE_COLUMNS = 210;
-
-export type TableValue = string | number | null;
-/** Good and bad news stand out in the written table; what is quiet steps back. */
-export type TableTone = 'good' | 'bad' | 'quiet';
-export type TableCell = TableValue | { value: TableValue; tone: TableTone };
-/** A "group" row heads the rows that follow it; a "sub" row belongs to the row before it. */
-export type TableRow = TableCell[] | { kind: 'group' | 'sub'; cells: TableCell[] };
 
 const TONES: readonly unknown[] = ['good', 'bad', 'quiet'] satisfies TableTone[];
 const ROW_KINDS: readonly unknown[] = ['group', 'sub'];

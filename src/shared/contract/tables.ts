@@ -1,9 +1,10 @@
 import { MAX_CELL_LENGTH, MAX_CHART_POINTS, MAX_TABLE_ROWS, MAX_TABLE_SHEETS } from '@qor/core/limits';
 import { hexColor, none, title } from '@qor/core/payloads';
+import { COLUMN_KINDS, type TableRow } from '@qor/core/tables';
 import { text } from '@qor/core/text-schema';
 import * as z from 'zod';
 import type { NamespaceContract } from './namespace';
-import { isTableRow, MAX_TABLE_COLUMNS, type TableRow } from './table-rows';
+import { isTableRow, MAX_TABLE_COLUMNS } from './table-rows';
 
 const longText = text(0, MAX_CELL_LENGTH);
 const heading = text(0, 200);
@@ -11,8 +12,7 @@ const figureText = text(0, 100);
 
 const tableColumn = z.strictObject({
   header: heading,
-  /** The cells of a "date" column are day keys. */
-  kind: z.enum(['text', 'number', 'decimal', 'percent', 'progress', 'date']).optional(),
+  kind: z.enum(COLUMN_KINDS).optional(),
   width: z.number().min(4).max(100).optional(),
 });
 
@@ -26,13 +26,11 @@ const tableChart = z.strictObject({
     )
     .min(1)
     .max(6),
-  /** The slices of a doughnut, in the order of the categories. */
   colors: z.array(hexColor).max(20).optional(),
 });
 
 const tableBlock = z.strictObject({
   title: longText.optional(),
-  /** Paragraphs before the table. */
   text: z.array(longText).max(50).optional(),
   columns: z
     .array(tableColumn)
@@ -42,9 +40,7 @@ const tableBlock = z.strictObject({
     .array(z.custom<TableRow>(isTableRow))
     .max(MAX_TABLE_ROWS)
     .default(() => []),
-  /** A workbook gets a filter over this table. */
   isFiltered: z.boolean().optional(),
-  /** Key numbers ahead of the table. */
   figures: z
     .array(z.strictObject({ label: figureText, value: figureText }))
     .max(8)
@@ -62,11 +58,6 @@ const tableSheet = z.strictObject({
 
 /** Tables that the window made, to be written as a workbook or laid out on pages. */
 const tableSheets = z.array(tableSheet).min(1).max(MAX_TABLE_SHEETS);
-
-export type TableColumn = z.infer<typeof tableColumn>;
-export type TableChart = z.infer<typeof tableChart>;
-export type TableBlock = z.input<typeof tableBlock>;
-export type TableSheet = z.input<typeof tableSheet>;
 
 export const tables = {
   read: none,
