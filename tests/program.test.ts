@@ -50,9 +50,9 @@ describe('the program', () => {
     expect(answer).toMatchObject({ ok: true, data: { items: [{ title: TITLE }] } });
   }, 60_000);
 
-  it('runs once: a second start leaves and the first window stays', async () => {
-    const second = spawnProgram(folder, []);
-    expect(await once(second, 'exit')).toEqual([0, null]);
+  it('runs once: later starts leave, also several at once, and the first window stays', async () => {
+    const others = Array.from({ length: 4 }, () => once(spawnProgram(folder, []), 'exit'));
+    expect((await Promise.all(others)).map(([code]) => code)).toEqual([0, 0, 0, 0]);
     expect(await call(program.page, 'app.info()')).toMatchObject({ ok: true });
   });
 

@@ -8,8 +8,8 @@ import { makeYearOfWork, type YearOptions } from '../year-of-work';
 
 /** Makes a vault without a password in a user data folder and puts a year of work into it. */
 export async function fillVault(userData: string, options?: YearOptions): Promise<void> {
-  const desktop = await createDesktop({ name: 'QOR' });
   const paths = createPaths(join(userData, 'data'));
+  const desktop = await createDesktop({ name: 'QOR', tempFolder: paths.temp });
   const session = new AppSession({
     paths,
     secureStorage: osSecureStorage(desktop.secrets),

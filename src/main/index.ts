@@ -38,6 +38,7 @@ async function startProgram(): Promise<Program> {
     read: readRendererFile,
     isHeadless: !hasDisplay(),
     isSoonShown: !args.includes(HIDDEN_FLAG),
+    hasTools: !IS_PACKAGED,
     devtoolsPort: IS_PACKAGED ? null : Number(process.env.QOR_DEVTOOLS_PORT) || null,
   });
   // Loaded while the browser starts, which takes longer.
@@ -50,7 +51,7 @@ async function startProgram(): Promise<Program> {
 
 async function openDesktop(): Promise<Desktop> {
   const { createDesktop } = await import('./platform/desktop/create-desktop');
-  return createDesktop({ name: 'QOR' });
+  return createDesktop({ name: 'QOR', tempFolder: paths.temp });
 }
 
 async function reportFatal(error: unknown): Promise<never> {

@@ -15,5 +15,7 @@ export function developerLink({ email, phone, website }: DeveloperDetails, kind:
       const digits = phone.replace(/\D/g, '').replace(/^84/, '0');
       return digits ? `https://${ZALO_HOST}/${digits}` : null;
     }
+    default:
+      return null;
   }
 }

@@ -9,7 +9,7 @@ import { accountClient } from '../account/account-source';
 import type { AppPaths } from '../base/paths';
 import { createHandlers } from '../ipc/handlers';
 import { registerIpc } from '../ipc/router';
-import type { CloseAnswer, Desktop, HostWindow, Tray, WindowHost } from '../platform/port';
+import type { CloseAnswer, Desktop, FileDialogs, HostWindow, Tray, WindowHost } from '../platform/port';
 import { createUpdater } from '../update/create-updater';
 import type { UpdateService } from '../update/update-service';
 import { IS_PACKAGED, VERSION } from './build';
@@ -35,6 +35,16 @@ export interface ProgramParts {
   logger: Logger;
   desktop: Desktop;
   host: WindowHost;
+}
+
+/** The file dialogs, modal to the window. */
+function createDialogs(dialogs: FileDialogs, window: HostWindow): FileDialogs {
+  return {
+    openFile: (options) => window.behind(() => dialogs.openFile(options)),
+    openFiles: (options) => window.behind(() => dialogs.openFiles(options)),
+    openFolder: () => window.behind(() => dialogs.openFolder()),
+    saveFile: (options) => window.behind(() => dialogs.saveFile(options)),
+  };
 }
 
 /** The running program: what it is made of, in which order it starts, and how it ends. */
@@ -116,7 +126,7 @@ export class Program {
       onDataChanged: () => this.#emit('data:changed', undefined),
       handlers: createHandlers({
         session: this.#session,
-        dialogs: desktop.dialogs,
+        dialogs: createDialogs(desktop.dialogs, this.#window),
         printer: createPrinter({ printers: desktop.printers, getContents: () => this.#window }),
         startup: this.#startup,
         shell: desktop.shell,
@@ -143,6 +153,7 @@ export class Program {
     const { logger } = this.#parts;
     if (!(await this.#mayLoseUnsaved())) {
       await this.#updater?.cancelPending().catch((error) => logger.error('update-cancel', error));
+      await this.showWindow();
       return;
     }
     await this.end();

@@ -1,12 +1,15 @@
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { DEFAULT_SETTINGS } from '@qor/core/settings';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { createPaths } from '../base/paths';
 import { openDatabase, schemaVersion } from '../database/connection';
 import { CURRENT_SCHEMA_VERSION } from '../database/migrator';
 import { migrateTo } from '../database/test-database';
+import type { HandlerParts } from '../ipc/handler-parts';
+import { vaultHandlers } from '../ipc/handlers/vault';
 import { QUICK_SCRYPT, testStorage } from '../security/test-vault';
 import { AppSession, type SessionHooks } from './session';
 
@@ -245,6 +248,28 @@ describe('restoring a backup', () => {
     expect(titles(session)).toHaveLength(2);
     expect(aside('vault.')).toEqual([expect.stringMatching(/^vault\.failed-\d+$/)]);
     expect(emitted[0]).toBe('vault:changed');
+  });
+
+  it('waits for a change of the password, whose keystore would else land in the restored folder', async () => {
+    const session = await prepare();
+    const { setPassword } = vaultHandlers({ session } as unknown as HandlerParts);
+    const change = session.vault.setPassword.bind(session.vault);
+    session.vault.setPassword = (...passwords) => wait(300).then(() => change(...passwords));
+    await Promise.all([setPassword({ newPassword: PASSWORD }), session.applyRestore()]);
+    await session.close();
+    expect(titles(await start())).toEqual(['Nộp thuế']);
+  });
+
+  it('is rolled back to the end on a full disk', async () => {
+    const session = await prepare();
+    const fail = () => {
+      throw Object.assign(new Error('No space left'), { code: 'ENOSPC' });
+    };
+    storage.protect = fail;
+    session.services!.db.pragma = fail;
+    await expect(session.applyRestore()).rejects.toMatchObject({ code: 'ENOSPC' });
+    expect(titles(session)).toHaveLength(2);
+    expect(readdirSync(session.paths.temp).filter((name) => name.startsWith('restore-'))).toEqual([]);
   });
 
   it('is undone by the next start when the computer went off between the two folders', async () => {

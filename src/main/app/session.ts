@@ -112,9 +112,16 @@ export class AppSession {
     });
   }
 
-  async confirmRecoveryKey(): Promise<void> {
-    await this.#waitForDurableKey();
-    await this.vault.confirmRecoveryKey();
+  confirmRecoveryKey(): Promise<void> {
+    return this.withVault(async (vault) => {
+      await this.#waitForDurableKey();
+      await vault.confirmRecoveryKey();
+    });
+  }
+
+  /** For whatever may write the keystore: beside a restore, the old keys would land in the restored folder. */
+  withVault<T>(task: (vault: Vault) => Promise<T>): Promise<T> {
+    return this.#changes.run(() => task(this.vault));
   }
 
   unlock({ password }: { password: string }): Promise<void> {
@@ -178,7 +185,8 @@ export class AppSession {
         this.#screenLocked = false;
         return result;
       } catch (error) {
-        await this.#close();
+        // On a full disk the last checkpoint fails too; the database is closed all the same.
+        await this.#close().catch((failure) => this.hooks.logError?.('restore', failure));
         await swap.undo();
         this.vault = this.#createVault(this.paths.keystore);
         this.#screenLocked = false;

@@ -1,5 +1,5 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
-import { rename } from 'node:fs/promises';
+import { open, rename } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -8,7 +8,7 @@ import { renameWithRetry, writeAtomically } from './atomic-write';
 
 vi.mock('node:fs/promises', async (original) => {
   const actual = await original<typeof import('node:fs/promises')>();
-  return { ...actual, rename: vi.fn(actual.rename) };
+  return { ...actual, open: vi.fn(actual.open), rename: vi.fn(actual.rename) };
 });
 vi.mock('node:timers/promises', () => ({ setTimeout: vi.fn(async () => {}) }));
 
@@ -72,4 +72,20 @@ describe('renaming a file that is in use for a moment', () => {
     expect(vi.mocked(wait).mock.calls.reduce((sum, [delay]) => sum + (delay ?? 0), 0)).toBe(waited);
     vi.mocked(rename).mockReset();
   });
+});
+
+it('flushes the file before it gets its name, and the folder after', async () => {
+  const actual = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises');
+  const flushed: [path: unknown, content: string][] = [];
+  const watched: typeof open = async (path, ...others) =>
+    Object.assign(await actual.open(path, ...others), {
+      sync: async () => void flushed.push([path, readFileSync(destination, 'utf8')]),
+    });
+  vi.mocked(open).mockImplementationOnce(watched).mockImplementationOnce(watched);
+  vi.mocked(rename).mockReset();
+  await writeAtomically(destination, [Buffer.from('new')]);
+  expect(flushed).toEqual([
+    [`${destination}.tmp`, 'the old content'],
+    [folder, 'new'],
+  ]);
 });

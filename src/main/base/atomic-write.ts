@@ -1,4 +1,5 @@
 import { type FileHandle, open, rename, rm } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type ByteSource, oneAhead } from './byte-source';
 import { fileErrorCode } from './file-errors';
@@ -33,7 +34,20 @@ export async function writeAtomically(
   }
 }
 
+/** Once it answers, no power cut brings the old name back. */
 export async function renameWithRetry(from: string, to: string): Promise<void> {
+  await renameWhenFree(from, to);
+  for (const folder of new Set([dirname(to), dirname(from)])) await flushFolder(folder);
+}
+
+/** A name is on the disk only when its folder is. Windows and some network drives refuse to flush one. */
+async function flushFolder(path: string): Promise<void> {
+  const folder = await open(path, 'r').catch(() => null);
+  await folder?.sync().catch(() => {});
+  await folder?.close();
+}
+
+async function renameWhenFree(from: string, to: string): Promise<void> {
   for (let attempt = 1; ; attempt++) {
     try {
       return await rename(from, to);

@@ -14,6 +14,7 @@ import type { RememberedPrinter } from '../../shared/records/printing';
 import type { AddedReportTemplate } from '../../shared/records/report-templates';
 import type { ShownRecoveryKey } from '../../shared/records/session';
 import type { ConvertedTemplate, TemplateImport } from '../../shared/records/templates';
+import type { Vault } from '../security/vault';
 import type { GuardedSession } from './access-gate';
 import type { CallsOf } from './call-types';
 
@@ -124,11 +125,6 @@ export interface HandlerSession extends GuardedSession {
   /** Null while no vault is open; another set after every unlock and restore. */
   readonly services: HandlerServices | null;
   readonly paths: { readonly backups: string };
-  readonly vault: {
-    setPassword(currentPassword: string | undefined, newPassword: string): Promise<void>;
-    removePassword(currentPassword: string): Promise<void>;
-    revealRecoveryKey(password: string | undefined): Promise<string>;
-  };
   readonly restore: {
     select(filePath: string): Promise<RestoreSelection>;
     verify(secrets: ValidPayload<'backup', 'verify'>): Promise<RestoreSummary>;
@@ -136,6 +132,7 @@ export interface HandlerSession extends GuardedSession {
   };
   create(): Promise<ShownRecoveryKey>;
   confirmRecoveryKey(): Promise<void>;
+  withVault<T>(task: (vault: Vault) => Promise<T>): Promise<T>;
   unlock(payload: ValidPayload<'vault', 'unlock'>): Promise<void>;
   recover(payload: ValidPayload<'vault', 'recover'>): Promise<void>;
   lock(): Promise<void>;

@@ -34,6 +34,8 @@ export interface HostWindow {
   /** Opens, restores, shows and focuses the window; the first time it is maximised. Then it hears events. */
   show(): Promise<void>;
   send(channel: string, payload: unknown): void;
+  /** Takes no key and no click while a dialog is open: not every desktop can make one modal to a browser. */
+  behind<T>(dialog: () => Promise<T>): Promise<T>;
   /** The page as it looks in print mode: backgrounds, no margins, the page's own sizes first. */
   toPdf(page: PdfPage): Promise<Uint8Array>;
   /** Opens the system's print dialog for the page. */

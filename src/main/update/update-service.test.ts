@@ -60,7 +60,7 @@ async function createService({ currentVersion = '1.0.0', freeBytes = 1e12 } = {}
     platform: 'win32',
     arch: 'x64',
     isSupported: true,
-    source: { baseUrl: 'https://updates.example', publicKeys: [rawKey] },
+    source: { baseUrl: 'https://updates.example//', publicKeys: [rawKey] },
     fetch: async (address) => server[String(address)]?.() ?? new Response(null, { status: 404 }),
     now: () => 7,
     freeBytes: async () => freeBytes,

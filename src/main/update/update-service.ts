@@ -62,7 +62,11 @@ export class UpdateService {
   #progress: Progress = { phase: 'idle', checkedAt: null, error: null, progress: null, isSnoozed: false };
 
   constructor(options: UpdateServiceOptions) {
-    this.#options = options;
+    const { source } = options;
+    this.#options = {
+      ...options,
+      source: source && { ...source, baseUrl: source.baseUrl.replace(/\/+$/, '') },
+    };
   }
 
   state(): UpdateState {

@@ -25,7 +25,7 @@ export function updateSource({ isPackaged, environment, logError }: SourceOption
     const { protocol, hostname } = new URL(address);
     const isTrusted = protocol === 'https:' || (protocol === 'http:' && !isPackaged && hostname === LOOPBACK);
     if (!isTrusted) return null;
-    return { baseUrl: address.replace(/\/+$/, ''), publicKeys: decodePublicKeys(keys) };
+    return { baseUrl: address, publicKeys: decodePublicKeys(keys) };
   } catch (error) {
     logError('update-source', error);
     return null;

@@ -10,10 +10,11 @@ export function vaultHandlers({ session }: HandlerParts): CallsOf<'vault'> {
     recover: (payload) => session.recover(payload),
     lock: () => session.lock(),
     setPassword: ({ currentPassword, newPassword }) =>
-      session.vault.setPassword(currentPassword, newPassword),
-    removePassword: ({ currentPassword }) => session.vault.removePassword(currentPassword),
+      session.withVault((vault) => vault.setPassword(currentPassword, newPassword)),
+    removePassword: ({ currentPassword }) =>
+      session.withVault((vault) => vault.removePassword(currentPassword)),
     revealRecoveryKey: async ({ password }) => ({
-      recoveryKey: await session.vault.revealRecoveryKey(password),
+      recoveryKey: await session.withVault((vault) => vault.revealRecoveryKey(password)),
     }),
   };
 }

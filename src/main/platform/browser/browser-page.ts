@@ -19,6 +19,8 @@ export interface BrowserPageParts {
 export class BrowserPage {
   /** The user closed the window, or the browser ended by itself. */
   readonly closed: Promise<unknown>;
+  /** Where the page has gone since it was loaded. */
+  address: string | null = null;
   readonly #parts: BrowserPageParts;
 
   constructor(parts: BrowserPageParts) {
@@ -28,6 +30,9 @@ export class BrowserPage {
       devtools.on<{ targetId: string }>('Target.targetDestroyed', (gone) => {
         if (gone.targetId === targetId) resolve();
       });
+    });
+    devtools.on<{ frameId: string; url: string }>('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId === targetId) this.address = url;
     });
     this.closed = Promise.race([isDestroyed, devtools.closed]);
   }
@@ -47,6 +52,11 @@ export class BrowserPage {
       await devtools.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
     }
     await this.#send('Page.bringToFront');
+  }
+
+  async ignoreInput(ignore: boolean): Promise<void> {
+    // The window may have been closed behind a dialog.
+    await this.#send('Input.setIgnoreInputEvents', { ignore }).catch(() => {});
   }
 
   async toPdf({ width, height }: PdfPage): Promise<Uint8Array> {

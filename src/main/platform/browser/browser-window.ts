@@ -14,9 +14,12 @@ export class BrowserWindow implements HostWindow {
   readonly #options: BrowserWindowOptions;
   #opening: Promise<BrowserPage> | null = null;
   #isEnding = false;
+  /** A window comes back where it was left. */
+  #address: string;
 
   constructor(options: BrowserWindowOptions) {
     this.#options = options;
+    this.#address = options.address;
   }
 
   get isOpen(): boolean {
@@ -42,6 +45,16 @@ export class BrowserWindow implements HostWindow {
     this.#options.send(channel, payload);
   }
 
+  async behind<T>(dialog: () => Promise<T>): Promise<T> {
+    const page = await this.#opening?.catch(() => null);
+    await page?.ignoreInput(true);
+    try {
+      return await dialog();
+    } finally {
+      await page?.ignoreInput(false);
+    }
+  }
+
   async toPdf(page: PdfPage): Promise<Uint8Array> {
     return (await this.#page()).toPdf(page);
   }
@@ -63,16 +76,17 @@ export class BrowserWindow implements HostWindow {
   }
 
   async #open(): Promise<BrowserPage> {
-    const { launch, whenLoaded, address } = this.#options;
+    const { launch, whenLoaded } = this.#options;
     const page = await launch();
     page.closed.then(() => this.#followClose(page));
     // A window that is closed while it loads is no failure.
-    await Promise.race([page.load(address).then(whenLoaded), page.closed]);
+    await Promise.race([page.load(this.#address).then(whenLoaded), page.closed]);
     return page;
   }
 
   async #followClose(page: BrowserPage): Promise<void> {
     this.#opening = null;
+    this.#address = page.address ?? this.#address;
     await page.close();
     if (this.#isEnding) return;
     const answer = await this.#options.onCloseRequest();

@@ -1,10 +1,12 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, watch } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, readdirSync, readFileSync, rmSync, watch } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
 import { writeAtomically } from '../../base/atomic-write';
 
 const LOCK_FILE = 'instance.lock';
-const NOTICE_FILE = 'second-start.json';
+/** Each later copy leaves a notice of its own: several may start at once. */
+const NOTICE = /^second-start-.+\.json$/;
 
 export interface Instance {
   /** Hears how later copies were started, also one that came before anybody listened. */
@@ -21,7 +23,10 @@ const held = new Set<Database.Database>();
  */
 export async function takeInstance(folder: string, args: readonly string[]): Promise<Instance | null> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const notice = join(folder, NOTICE_FILE);
+  const notices = () =>
+    readdirSync(folder)
+      .filter((name) => NOTICE.test(name))
+      .map((name) => join(folder, name));
   const lock = new Database(join(folder, LOCK_FILE), { timeout: 0 });
   try {
     lock.pragma('locking_mode = EXCLUSIVE');
@@ -29,21 +34,24 @@ export async function takeInstance(folder: string, args: readonly string[]): Pro
   } catch (error) {
     lock.close();
     if ((error as { code?: unknown }).code !== 'SQLITE_BUSY') throw error;
-    await writeAtomically(notice, [Buffer.from(JSON.stringify(args))]);
+    await writeAtomically(join(folder, `second-start-${randomUUID()}.json`), [
+      Buffer.from(JSON.stringify(args)),
+    ]);
     return null;
   }
   held.add(lock);
-  rmSync(notice, { force: true });
+  for (const notice of notices()) rmSync(notice, { force: true });
   return {
     onSecondStart(listener) {
       const read = () => {
-        if (!existsSync(notice)) return;
-        const second: unknown = JSON.parse(readFileSync(notice, 'utf8'));
-        rmSync(notice);
-        if (Array.isArray(second)) listener(second.map(String));
+        for (const notice of notices()) {
+          const second: unknown = JSON.parse(readFileSync(notice, 'utf8'));
+          rmSync(notice);
+          if (Array.isArray(second)) listener(second.map(String));
+        }
       };
       watch(folder, { persistent: false }, (_, name) => {
-        if (name === NOTICE_FILE) read();
+        if (NOTICE.test(name ?? '')) read();
       });
       read();
     },

@@ -8,6 +8,7 @@ import { COOKIE_NAME, HOST_NAME, type Loopback } from './loopback';
 import { prepareProfile } from './profile';
 
 const STARTING_MS = 30_000;
+const TOOLS_ADDRESS = 'devtools://';
 
 export interface BrowserOptions {
   executablePath: string;
@@ -15,18 +16,20 @@ export interface BrowserOptions {
   bridgeFile: string;
   loopback: Loopback;
   isHeadless: boolean;
+  /** Whether the browser's developer tools may be opened. */
+  hasTools: boolean;
   devtoolsPort: number | null;
 }
 
 interface Target {
   targetId: string;
   type: string;
-  openerId?: string;
+  url: string;
 }
 
 /** Starts a browser and gives its page everything that the program's own page needs. Nothing is loaded yet. */
 export async function launchBrowser(options: BrowserOptions): Promise<BrowserPage> {
-  const { executablePath, profileFolder, loopback, bridgeFile, devtoolsPort } = options;
+  const { executablePath, profileFolder, loopback, bridgeFile, hasTools } = options;
   prepareProfile(profileFolder);
   loopback.expectWindow();
   const browser = spawn(executablePath, windowFlags({ ...options, address: `${loopback.origin}/` }), {
@@ -45,7 +48,7 @@ export async function launchBrowser(options: BrowserOptions): Promise<BrowserPag
     targetId,
     flatten: true,
   });
-  closeOtherPages(devtools, targetId, devtoolsPort !== null);
+  closeOtherPages(devtools, targetId, hasTools);
   const { origin, secret, ticket } = loopback;
   refuseOtherAddresses(devtools, session, origin);
   const source = `{const QOR_TICKET=${JSON.stringify(ticket)};${bridge}}`;
@@ -74,12 +77,15 @@ function firstPage(devtools: Devtools): Promise<string> {
   });
 }
 
-function closeOtherPages(devtools: Devtools, ownId: string, hasDriver: boolean): void {
-  devtools.on<{ targetInfo: Target }>('Target.targetCreated', ({ targetInfo }) => {
-    const { targetId, type, openerId } = targetInfo;
-    // A browser driver that attached to a development build may open pages of its own.
-    if (type !== 'page' || targetId === ownId || (hasDriver && !openerId)) return;
-    devtools.send('Target.closeTarget', { targetId }).catch(() => {});
+/** No key, menu or link may open a second window. The browser's own switch against its tools would end our pipe too. */
+function closeOtherPages(devtools: Devtools, ownId: string, hasTools: boolean): void {
+  const close = (targetId: string) => devtools.send('Target.closeTarget', { targetId }).catch(() => {});
+  // The print dialog and the tools are made as targets of another type, and become pages only later.
+  devtools.on<{ targetInfo: Target }>('Target.targetCreated', ({ targetInfo: { targetId, type } }) => {
+    if (type === 'page' && targetId !== ownId) close(targetId);
+  });
+  devtools.on<{ targetInfo: Target }>('Target.targetInfoChanged', ({ targetInfo: { targetId, url } }) => {
+    if (!hasTools && url.startsWith(TOOLS_ADDRESS)) close(targetId);
   });
 }
 

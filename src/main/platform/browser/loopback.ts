@@ -1,5 +1,5 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
@@ -15,6 +15,9 @@ const SECRET_BYTES = 32;
 const LOADING_MS = 10_000;
 /** Dropped template files: 30 of 12 MiB, and some room for the rest. */
 const MAX_MESSAGE_BYTES = 400 * 1024 * 1024;
+/** Connections that have not shown the secret: how many are kept, and for how long. */
+const MAX_STRANGERS = 64;
+const STRANGER_MS = LOADING_MS + 5_000;
 
 export interface Loopback {
   origin: string;
@@ -48,6 +51,26 @@ function cookieOf(request: IncomingMessage): string {
   return cookies.find((cookie) => cookie.startsWith(prefix))?.slice(prefix.length) ?? '';
 }
 
+/** Every connection is a stranger until it is admitted. Strangers must not use up the descriptors that saving needs. */
+function watchStrangers(server: Server): (admitted: Duplex) => void {
+  const strangers = new Map<Duplex, NodeJS.Timeout>();
+  function forget(stream: Duplex): void {
+    clearTimeout(strangers.get(stream));
+    strangers.delete(stream);
+  }
+  server.on('connection', (stream) => {
+    // The server lets go of a connection that asks for an upgrade, and then nobody else hears of its reset.
+    stream.on('error', () => {});
+    stream.on('close', () => forget(stream));
+    strangers.set(stream, setTimeout(() => stream.destroy(), STRANGER_MS).unref());
+    if (strangers.size <= MAX_STRANGERS) return;
+    const [oldest] = strangers.keys();
+    forget(oldest!);
+    oldest!.destroy();
+  });
+  return forget;
+}
+
 /**
  * The one listener of the program: on the loopback address, on a port that the system gives. Every user and every
  * page of this computer can reach it, so whoever doesn't hold this start's secret meets an empty 404.
@@ -68,6 +91,7 @@ export async function listenOnLoopback({ read, onPage }: LoopbackOptions): Promi
       response.writeHead(404).end();
       return;
     }
+    admit(request.socket);
     const { status, headers, body } = await read(new URL(request.url ?? '/', `http://${host}`));
     response.writeHead(status, headers).end(request.method === 'HEAD' ? undefined : body);
   }
@@ -75,6 +99,7 @@ export async function listenOnLoopback({ read, onPage }: LoopbackOptions): Promi
   const server = createServer((request, response) => {
     answer(request, response).catch(() => response.destroy());
   });
+  const admit = watchStrangers(server);
   const sockets = new WebSocketServer({
     noServer: true,
     maxPayload: MAX_MESSAGE_BYTES,
@@ -86,9 +111,12 @@ export async function listenOnLoopback({ read, onPage }: LoopbackOptions): Promi
     const isTrusted =
       isOwn(request) && request.headers.origin === `http://${host}` && request.url === CALLS_PATH;
     if (!isTrusted) {
-      stream.end('HTTP/1.1 404 Not Found\r\nContent-Length: 0\r\nConnection: close\r\n\r\n');
+      stream.end('HTTP/1.1 404 Not Found\r\nContent-Length: 0\r\nConnection: close\r\n\r\n', () =>
+        stream.destroy(),
+      );
       return;
     }
+    admit(stream);
     sockets.handleUpgrade(request, stream, head, (socket) => {
       socket.on('error', () => socket.terminate());
       socket.once('message', (message, isBinary) => {

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 /** Offers that a browser makes by itself and that no flag turns off. */
@@ -6,16 +6,15 @@ const PREFERENCES = {
   autofill: { credit_card_enabled: false, profile_enabled: false },
   browser: { enable_spellchecking: false },
   credentials_enable_service: false,
+  // Takes the offer to import passwords out of a field's menu.
+  password_manager: { password_manager_blocklist: ['*'] },
   payments: { can_make_payment_enabled: false },
   profile: { password_manager_enabled: false, password_manager_leak_detection: false },
   translate: { enabled: false },
 };
 
-/** Makes the browser profile of the window, when there is none yet. */
+/** The window keeps nothing in its profile, so every start may set the preferences anew. */
 export function prepareProfile(folder: string): void {
-  const preferences = join(folder, 'Default', 'Preferences');
-  if (!existsSync(preferences)) {
-    mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
-    writeFileSync(preferences, JSON.stringify(PREFERENCES));
-  }
+  mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
+  writeFileSync(join(folder, 'Default', 'Preferences'), JSON.stringify(PREFERENCES));
 }

@@ -7,6 +7,8 @@ import { createSecretProtection } from './secret-protection';
 export interface DesktopOptions {
   /** The program's name, which is also the title of its window. */
   name: string;
+  /** Emptied at every start, so that nothing readable outlasts a crash there. */
+  tempFolder: string;
   /** The program's folder among the user's settings, away from its data. */
   configFolder?: string;
 }
@@ -20,9 +22,14 @@ const noLoginItems: LoginItems = {
   },
 };
 
-async function desktopOf(platform: NodeJS.Platform, name: string): Promise<Omit<Desktop, 'secrets'>> {
+async function desktopOf(
+  platform: NodeJS.Platform,
+  name: string,
+  tempFolder: string,
+): Promise<Omit<Desktop, 'secrets'>> {
   // Each loads what only its own system has.
-  if (platform === 'win32') return (await import('./windows/windows-desktop')).createWindowsDesktop(name);
+  if (platform === 'win32')
+    return (await import('./windows/windows-desktop')).createWindowsDesktop(name, tempFolder);
   if (platform === 'darwin') {
     const { createMacDesktop } = await import('./macos/macos-desktop');
     return { ...createMacDesktop(), loginItems: noLoginItems };
@@ -34,6 +41,7 @@ async function desktopOf(platform: NodeJS.Platform, name: string): Promise<Omit<
 /** Everything of this computer's desktop but the window. */
 export async function createDesktop({
   name,
+  tempFolder,
   configFolder = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), name.toLowerCase()),
 }: DesktopOptions): Promise<Desktop> {
   const { platform } = process;
@@ -44,5 +52,5 @@ export async function createDesktop({
     const store = systemKeyStore(name);
     return store ? [store, ...keyFile] : keyFile;
   });
-  return { ...(await desktopOf(platform, name)), secrets };
+  return { ...(await desktopOf(platform, name, tempFolder)), secrets };
 }

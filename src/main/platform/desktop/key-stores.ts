@@ -1,4 +1,4 @@
-import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, writeSync } from 'node:fs';
+import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { Entry } from '@napi-rs/keyring';
 
@@ -26,6 +26,18 @@ export function systemKeyStore(service: string): KeyStore | null {
   };
 }
 
+function flushFolder(path: string): void {
+  let folder: number | undefined;
+  try {
+    folder = openSync(path, 'r');
+    fsyncSync(folder);
+  } catch {
+    // Some file systems flush no folders.
+  } finally {
+    if (folder !== undefined) closeSync(folder);
+  }
+}
+
 /** A file that only its owner can read. */
 export function fileKeyStore(path: string): KeyStore {
   return {
@@ -40,14 +52,11 @@ export function fileKeyStore(path: string): KeyStore {
     write(key) {
       mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
       const temporary = `${path}.tmp`;
-      const file = openSync(temporary, 'w', 0o600);
-      try {
-        writeSync(file, key);
-        fsyncSync(file);
-      } finally {
-        closeSync(file);
-      }
+      writeFileSync(temporary, key, { mode: 0o600, flush: true });
       renameSync(temporary, path);
+      flushFolder(dirname(path));
+      // The folder itself may be new.
+      flushFolder(dirname(dirname(path)));
     },
   };
 }

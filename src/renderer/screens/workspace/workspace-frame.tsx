@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
-import { NavLink, Outlet, useParams } from 'react-router';
+import { Outlet, useParams } from 'react-router';
 import type { WorkspaceDetails } from '../../../shared/records/workspaces';
+import { NavLink } from '../../ui/link';
 import './workspace-frame.css';
 import { ipcClient } from '../../client/ipc-client';
 import { useQuery } from '../../client/use-query';

@@ -1,11 +1,11 @@
 import { formatFileSize } from '@qor/core/formats';
 import type { ReactNode } from 'react';
-import { Link } from 'react-router';
 import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
 import { useQuery } from '../../client/use-query';
 import { entryOf } from '../../texts/entry-of';
 import { uiTexts } from '../../texts/ui-texts';
+import { Link } from '../../ui/link';
 import { Section } from '../../ui/section';
 import { FactList } from '../settings/fact-list';
 import './device-info-card.css';

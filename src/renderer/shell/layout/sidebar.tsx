@@ -1,4 +1,4 @@
-import { NavLink } from 'react-router';
+import { NavLink } from '../../ui/link';
 import './sidebar.css';
 import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
@@ -10,7 +10,6 @@ import { Button } from '../../ui/button';
 import { Icon } from '../../ui/icon';
 import { IconButton } from '../../ui/icon-button';
 import { UpdateCard } from '../updates/update-card';
-import { navLinkClass } from './nav-link';
 import { SidebarFocusClock } from './sidebar-focus-clock';
 import { SidebarWorkspaceLink } from './sidebar-workspace-link';
 import { UserMenu } from './user-menu';
@@ -31,20 +30,20 @@ export function Sidebar() {
         </Button>
       </div>
       <nav className="sidebar__links">
-        <NavLink to="/" end className={navLinkClass}>
+        <NavLink to="/" end className="nav-link">
           <Icon name="home" />
           {uiTexts.nav.overview}
         </NavLink>
-        <NavLink to="/focus" className={navLinkClass}>
+        <NavLink to="/focus" className="nav-link">
           <Icon name="clock" />
           {uiTexts.nav.focus}
           <SidebarFocusClock />
         </NavLink>
-        <NavLink to="/documents" className={navLinkClass}>
+        <NavLink to="/documents" className="nav-link">
           <Icon name="archive" />
           {uiTexts.nav.documents}
         </NavLink>
-        <NavLink to="/reports" className={navLinkClass}>
+        <NavLink to="/reports" className="nav-link">
           <Icon name="chart" />
           {uiTexts.nav.reports}
         </NavLink>

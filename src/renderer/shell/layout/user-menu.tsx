@@ -1,5 +1,6 @@
 import { useId } from 'react';
-import { NavLink, useLocation } from 'react-router';
+import { useLocation } from 'react-router';
+import { NavLink } from '../../ui/link';
 import './user-menu.css';
 import { ipcClient } from '../../client/ipc-client';
 import { useQuery } from '../../client/use-query';
@@ -8,7 +9,6 @@ import { classes } from '../../ui/classes';
 import { Icon } from '../../ui/icon';
 import { usePopover } from '../../ui/use-popover';
 import { UserAvatar } from '../../ui/user-avatar';
-import { navLinkClass } from './nav-link';
 import { USER_MENU_LINKS } from './user-menu-links';
 
 /** The foot of the sidebar: who uses the program, and what belongs to them. */
@@ -41,7 +41,7 @@ export function UserMenu() {
       {isOpen && (
         <div id={menuId} className="user-menu__links">
           {USER_MENU_LINKS.map(({ path, icon, text }) => (
-            <NavLink key={path} to={path} className={navLinkClass} onClick={close}>
+            <NavLink key={path} to={path} className="nav-link" onClick={close}>
               <Icon name={icon} />
               {text}
             </NavLink>

@@ -2,8 +2,10 @@ import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { linuxFileDialogs } from './file-dialogs';
+import { createLinuxFileDialogs } from './file-dialogs';
 import { linuxMessageBoxes } from './message-boxes';
+
+const linuxFileDialogs = createLinuxFileDialogs('QOR');
 
 let folder: string;
 beforeEach(() => {
@@ -36,6 +38,8 @@ it('answers what was chosen, whatever the names hold', async () => {
     filters: [{ name: 'PDF', extensions: ['pdf'] }],
   });
   expect(readFileSync(join(folder, 'args'), 'utf8').split('\n')).toEqual([
+    '--title',
+    'QOR',
     '--file-selection',
     '--save',
     '--confirm-overwrite',
@@ -58,4 +62,21 @@ it('tells a closed dialog from one that nobody saw', async () => {
 
   vi.stubEnv('PATH', join(folder, 'nothing'));
   await expect(linuxFileDialogs.openFolder()).rejects.toMatchObject({ code: 'INVALID_STATE' });
+});
+
+it('completes a typed name, and asks again when that would replace a file', async () => {
+  const options = { filters: [{ name: 'Sao lưu', extensions: ['qorbackup'] }] };
+  install('zenity', `case "$*" in *--filename=${folder}/*) exit 1;; *) echo "${folder}/quý 4";; esac`);
+  expect(await linuxFileDialogs.saveFile(options)).toBe(join(folder, 'quý 4.qorbackup'));
+  writeFileSync(join(folder, 'quý 4.qorbackup'), '');
+  expect(await linuxFileDialogs.saveFile(options)).toBeNull();
+});
+
+it.each([
+  ['QOR', true],
+  ['Another program', false],
+])('is modal to the window in front when that is "%s": %s', async (name, isModal) => {
+  install('xprop', `echo 'window id # 0x2a = "${name}"'`);
+  install('zenity', 'echo "$*"');
+  expect((await linuxFileDialogs.openFile({}))!.includes('--modal --attach=42')).toBe(isModal);
 });

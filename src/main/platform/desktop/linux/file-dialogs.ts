@@ -1,5 +1,6 @@
+import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { resolve } from 'node:path';
 import type { FileDialogOptions, FileDialogs, FileFilter } from '../../port';
 import { createFileDialogs, type FileChoice } from '../file-dialogs';
 import { showDialog } from './show-dialog';
@@ -21,12 +22,13 @@ const KDIALOG: Readonly<Record<FileChoice, readonly string[]>> = {
 const patternsOf = ({ extensions }: FileFilter) =>
   extensions.flatMap((extension) => [`*.${extension}`, `*.${extension.toUpperCase()}`]).join(' ');
 
-async function choose(
+async function ask(
+  title: string,
   choice: FileChoice,
   { defaultPath = '', filters = [] }: FileDialogOptions,
 ): Promise<string[]> {
-  const start = join(homedir(), defaultPath || '/');
-  const chosen = await showDialog({
+  const start = defaultPath ? resolve(homedir(), defaultPath) : `${homedir()}/`;
+  const chosen = await showDialog(title, {
     zenity: [
       '--file-selection',
       ...ZENITY[choice],
@@ -46,4 +48,20 @@ async function choose(
   return choice === 'files' ? chosen.split(/\n(?=\/)/) : [chosen];
 }
 
-export const linuxFileDialogs: FileDialogs = createFileDialogs(choose);
+/** These dialogs take a typed name as it is, and without its extension no dialog would list the file again. */
+async function askDestination(title: string, options: FileDialogOptions): Promise<string[]> {
+  const [typed] = await ask(title, 'destination', options);
+  if (!typed) return [];
+  const extensions = options.filters?.flatMap((filter) => filter.extensions) ?? [];
+  const isWhole = extensions.some((extension) => typed.toLowerCase().endsWith(`.${extension}`));
+  if (isWhole || extensions.length === 0) return [typed];
+  const path = `${typed}.${extensions[0]}`;
+  // Nobody has agreed to replace that file yet.
+  return existsSync(path) ? askDestination(title, { ...options, defaultPath: path }) : [path];
+}
+
+export function createLinuxFileDialogs(title: string): FileDialogs {
+  return createFileDialogs((choice, options) =>
+    choice === 'destination' ? askDestination(title, options) : ask(title, choice, options),
+  );
+}

@@ -5,19 +5,19 @@ export const linuxMessageBoxes: MessageBoxes = {
   async ask({ title, message, detail, buttons: [first, second] }) {
     const text = `${message}\n\n${detail}`;
     // A closed box counts as "no", so that is the first button.
-    const answer = await showDialog({
+    const answer = await showDialog(title, {
       zenity: [
         ...['--question', '--no-markup', '--icon-name=dialog-warning', '--default-cancel'],
-        ...[`--title=${title}`, `--text=${text}`, `--cancel-label=${first}`, `--ok-label=${second}`],
+        ...[`--text=${text}`, `--cancel-label=${first}`, `--ok-label=${second}`],
       ],
-      kdialog: ['--title', title, '--yes-label', second, '--no-label', first, '--warningyesno', text],
+      kdialog: ['--yes-label', second, '--no-label', first, '--warningyesno', text],
     });
     return answer === null ? 0 : 1;
   },
   async showError(title, text) {
-    await showDialog({
-      zenity: ['--error', '--no-markup', `--title=${title}`, `--text=${text}`],
-      kdialog: ['--title', title, '--error', text],
+    await showDialog(title, {
+      zenity: ['--error', '--no-markup', `--text=${text}`],
+      kdialog: ['--error', text],
     }).catch(() => {});
   },
 };

@@ -14,10 +14,24 @@ function programs(): (keyof DialogArguments)[] {
   return isKde ? ['kdialog', 'zenity'] : ['zenity', 'kdialog'];
 }
 
+async function xprop(...args: string[]): Promise<string> {
+  return (await runProgram('xprop', args).catch(() => null))?.output ?? '';
+}
+
+/** What makes a dialog modal to the window of that title, which a click has just brought to the front. */
+async function attachment(title: string): Promise<DialogArguments> {
+  const id = /0x[\da-f]+/.exec(await xprop('-root', '_NET_ACTIVE_WINDOW'))?.[0];
+  // Wayland names no windows, and the window may be closed.
+  if (!id || !(await xprop('-id', id, '_NET_WM_NAME')).includes(`"${title}"`))
+    return { zenity: [], kdialog: [] };
+  return { zenity: ['--modal', `--attach=${Number(id)}`], kdialog: ['--attach', String(Number(id))] };
+}
+
 /** Answers what the user chose, or null for a closed dialog. Fails when none can be shown. */
-export async function showDialog(args: DialogArguments): Promise<string | null> {
+export async function showDialog(title: string, args: DialogArguments): Promise<string | null> {
+  const attached = await attachment(title);
   for (const program of programs()) {
-    const end = await runProgram(program, args[program]);
+    const end = await runProgram(program, [...attached[program], '--title', title, ...args[program]]);
     if (!end) continue;
     if (end.code === CONFIRMED) return end.output.replace(/\n$/, '');
     if (end.code === CLOSED && !NO_SCREEN.test(end.errors)) return null;

@@ -1,5 +1,4 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileNameFromTitle } from '@qor/core/file-names';
 import koffi from 'koffi';
@@ -32,9 +31,10 @@ function listPrinters(): InstalledPrinter[] {
 
 const SIDES = { simplex: 'simplex', longEdge: 'duplexlong', shortEdge: 'duplexshort' } as const;
 
-async function printPdf(pdf: Uint8Array, job: PaperJob): Promise<void> {
+async function printPdf(pdf: Uint8Array, job: PaperJob, tempFolder: string): Promise<void> {
   const { printer, title, copies, isCollated, isColor, duplex, paper } = job;
-  const folder = await mkdtemp(join(tmpdir(), 'qor-'));
+  await mkdir(tempFolder, { recursive: true });
+  const folder = await mkdtemp(join(tempFolder, 'print-'));
   try {
     // The printer's queue shows the name of the file.
     const file = join(folder, fileNameFromTitle(title, '.pdf'));
@@ -56,4 +56,6 @@ async function printPdf(pdf: Uint8Array, job: PaperJob): Promise<void> {
   }
 }
 
-export const windowsPrinters: Printers = { list: async () => listPrinters(), print: printPdf };
+export function createWindowsPrinters(tempFolder: string): Printers {
+  return { list: async () => listPrinters(), print: (pdf, job) => printPdf(pdf, job, tempFolder) };
+}

@@ -3,12 +3,12 @@ import { createMessageBoxes, createShell, createWindowsFileDialogs } from './dia
 import { idleSeconds } from './idle-time';
 import { windowsLoginItems } from './login-items';
 import { createNotifications } from './notifications';
-import { windowsPrinters } from './printers';
+import { createWindowsPrinters } from './printers';
 import { SystemProgram } from './programs';
 import type { SystemEvent } from './requests';
 import { createTray } from './tray';
 
-export function createWindowsDesktop(name: string): Omit<Desktop, 'secrets'> {
+export function createWindowsDesktop(name: string, tempFolder: string): Omit<Desktop, 'secrets'> {
   const system = new SystemProgram();
   const on = (kind: SystemEvent['kind']) => (listener: () => void) =>
     system.listen((event) => {
@@ -29,6 +29,6 @@ export function createWindowsDesktop(name: string): Omit<Desktop, 'secrets'> {
       close: () => system.close(),
     },
     loginItems: windowsLoginItems,
-    printers: windowsPrinters,
+    printers: createWindowsPrinters(tempFolder),
   };
 }

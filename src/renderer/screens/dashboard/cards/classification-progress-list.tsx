@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { Link } from 'react-router';
 import type { ClassificationProgress, WorkCounts } from '../../../../shared/records/dashboard';
+import { Link } from '../../../ui/link';
 import './card-link.css';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Select } from '../../../ui/select';

@@ -1,4 +1,4 @@
-import { Link } from 'react-router';
+import { Link } from '../../../ui/link';
 import './card-link.css';
 import './documents-card.css';
 import { ipcClient } from '../../../client/ipc-client';

@@ -1,4 +1,4 @@
-import { Link } from 'react-router';
+import { Link } from '../../../ui/link';
 import './workspace-progress-card.css';
 import { uiTexts } from '../../../texts/ui-texts';
 import { QueryView } from '../../../ui/query-view';

@@ -1,6 +1,6 @@
-import { Link } from 'react-router';
 import type { TaskRecord } from '../../../../shared/records/tasks';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
+import { Link } from '../../../ui/link';
 import './task-classifications.css';
 import { useUiStore } from '../../../client/ui-state';
 import { uiTexts } from '../../../texts/ui-texts';
