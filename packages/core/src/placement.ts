@@ -12,7 +12,8 @@ export interface InsertionRange {
   gap: '' | ' ';
 }
 
-function gapBetween(before: string, value: string): '' | ' ' {
+/** The space that keeps a value apart from the text before it. */
+export function gapBetween(before: string, value: string): '' | ' ' {
   return value === '' || before === '' || /\s$/.test(before) ? '' : ' ';
 }
 

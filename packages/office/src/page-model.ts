@@ -126,6 +126,15 @@ export interface FillTarget {
   rects: PageRect[];
 }
 
+/** Where a filled value stands in the text of a Word paragraph; `end` is exclusive. */
+export interface TextMark {
+  /** As that of a `ValueMark`. */
+  key: string;
+  paragraph: number;
+  start: number;
+  end: number;
+}
+
 /** Where a filled value stands. */
 export interface ValueMark {
   /** The field's id, a colon and the line of its list, from 0. */

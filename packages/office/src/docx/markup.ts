@@ -82,7 +82,10 @@ export function throughWrappers(container: XmlElement | undefined, name: string)
 
 function insertInOrder(properties: XmlElement, property: XmlElement): void {
   const order = ORDERS[localName(properties)];
-  const rankOf = (node: XmlElement) => order?.get(localName(node)) ?? Number.POSITIVE_INFINITY;
+  const prefix = prefixOf(properties);
+  // Extensions come last, also those that share a name with a listed property (`w14:shadow`).
+  const rankOf = (node: XmlElement) =>
+    (prefixOf(node) === prefix ? order?.get(localName(node)) : undefined) ?? Number.POSITIVE_INFINITY;
   const rank = rankOf(property);
   const { children } = properties;
   const next = children.findIndex((child) => typeof child !== 'string' && rankOf(child) > rank);

@@ -1,0 +1,92 @@
+import { defaultTime } from '@qor/core/moments';
+import { describe, expect, it } from 'vitest';
+import { OfficeArchive } from '../archive';
+import { openDocument } from './document';
+import { checkWordFields, fillWordMarked } from './fill';
+import { docxOf, markupOf, paragraph, run, textsOf } from './test-file';
+
+type Field = Parameters<typeof fillWordMarked>[1][number]['field'];
+
+function field(cell: string, members: Partial<Field> = {}): Field {
+  const usual = { type: 'text', placement: 'replace', token: '', align: 'keep' } as const;
+  return { id: cell, cell, time: defaultTime(), ...usual, ...members };
+}
+
+const mark = (token: string) => field('P1', { id: token, placement: 'placeholder', token });
+
+/** The first paragraph after filling, with the marked stretches. */
+function fill(content: string, ...values: [Field, string][]): string[] {
+  const items = values.map(([field, value]) => ({ field, value }));
+  const { bytes, marks } = fillWordMarked(docxOf(paragraph(content)), items);
+  const text = textsOf(bytes)[0]!;
+  return [text, ...marks.map(({ start, end }) => text.slice(start, end))];
+}
+
+describe('filling a Word template', () => {
+  const date = field('P1', { type: 'dateTime', time: { ...defaultTime(), dateStyle: 'words' } });
+
+  it.each<[string, Field, string, string, string]>([
+    ['Họ và tên:.......', field('P1.1'), 'An <&>', 'Họ và tên: An <&>', ' An <&>'],
+    ['Họ và tên:.......', field('P1.1'), '', 'Họ và tên:.......', '.......'],
+    ['cũ', field('P1'), '', '', ''],
+    ['', field('P1', { type: 'multiline' }), 'a\nb', 'a\nb', 'a\nb'],
+    ['Số:12', field('P1', { placement: 'colon' }), '013', 'Số: 013', ' 013'],
+    ['Tiền', field('P1', { placement: 'after', type: 'money' }), '1234567', 'Tiền 1.234.567', ' 1.234.567'],
+    ['', field('P1', { type: 'number' }), '1234.5', '1234,5', '1234,5'],
+    ['{{x}} {{x}}', { ...mark('x'), type: 'checkbox' }, 'true', '☑ {{x}}', '☑'],
+    [
+      'Huế, ngày .. tháng .. năm ..',
+      date,
+      '2026-11-20',
+      'Huế, ngày 20 tháng 11 năm 2026',
+      'ngày 20 tháng 11 năm 2026',
+    ],
+  ])('"%s" %#', (text, field, value, filled, marked) => {
+    expect(fill(text, [field, value])).toEqual([filled, marked]);
+  });
+
+  it('finds every place in the text as it was, whatever the values hold', () => {
+    const split = `${run('{{a')}${run('}} ... ', '<w:b/>')}${run('{{b}} ___')}`;
+    expect(
+      fill(split, [field('P1.2'), 'cuối'], [mark('a'), '{{b}} .....'], [field('P1.1'), ''], [mark('b'), 'B']),
+    ).toEqual(['{{b}} ..... ... B cuối', 'cuối', '{{b}} .....', '...', 'B']);
+  });
+
+  it('aligns the paragraph of a blank and leaves the other parts byte for byte', () => {
+    const template = docxOf(paragraph('...', '<w:ind/><w:rPr/>'), { styles: '<!-- kept -->' });
+    const { bytes, marks } = fillWordMarked(template, [
+      { field: field('P1.1', { align: 'center' }), value: 'x' },
+    ]);
+    expect(marks).toEqual([{ key: 'P1.1:0', paragraph: 1, start: 0, end: 1 }]);
+    expect(markupOf(openDocument(bytes).body)).toContain('<w:ind/><w:jc w:val="center"/><w:rPr/>');
+    const [before, after] = [template, bytes].map((file) =>
+      OfficeArchive.open(file).bytes('word/styles.xml'),
+    );
+    expect(after).toEqual(before);
+  });
+
+  it('fails on a place that is gone', () => {
+    expect(() => fill('text', [mark('x'), '1'])).toThrow(
+      expect.objectContaining({
+        code: 'TEMPLATE_CELL',
+        details: { fieldId: 'x', cell: 'P1', reason: 'placeholder' },
+      }),
+    );
+  });
+});
+
+it('tells beforehand which fields cannot be filled', () => {
+  const fields = [
+    ...['P1.1', 'P1', 'P1.2', 'P0', 'P2', 'A1', ''].map((cell) => field(cell)),
+    mark('x'),
+    mark('y'),
+  ];
+  expect(checkWordFields(docxOf(paragraph('a ... {{x}}')), fields)).toEqual({
+    P1: 'overlap',
+    'P1.2': 'address',
+    P0: 'address',
+    P2: 'address',
+    A1: 'address',
+    y: 'placeholder',
+  });
+});

@@ -1,0 +1,126 @@
+import { cellValue, vietnameseNumber } from '@qor/core/cell-content';
+import { DomainError, ErrorCode } from '@qor/core/errors';
+import { gapBetween, type InsertionRange, insertionRange } from '@qor/core/placement';
+import type { TemplateField } from '@qor/core/template-fields';
+import type { TextMark } from '../page-model';
+import type { XmlElement } from '../xml';
+import { findBlanks, listParagraphs, paragraphText, parsePlace, replaceCharacters } from './characters';
+import { openDocument, saveDocument } from './document';
+import { propertiesOf, setProperty } from './markup';
+
+/** Why the place of a field cannot be filled. */
+type PlaceProblem = 'address' | 'placeholder' | 'overlap';
+
+type PlacedField = Pick<TemplateField, 'id' | 'cell' | 'placement' | 'token' | 'type' | 'time'>;
+
+interface WordItem {
+  field: PlacedField & Pick<TemplateField, 'align'>;
+  value: string;
+  /** The line of its list. */
+  offset?: number;
+}
+
+/** A field's place as it stands in the template. Every offset here refers to the text before filling. */
+interface Place extends InsertionRange {
+  paragraph: XmlElement;
+  number: number;
+  isBlank: boolean;
+}
+
+/** The characters from `start` up to `end` give way to `text`. */
+interface Replacement extends WordItem {
+  place: Place;
+  start: number;
+  end: number;
+  text: string;
+}
+
+function valueText(field: PlacedField, value: string): string {
+  const content = cellValue(field, value);
+  if (content.kind !== 'number') return content.value;
+  return content.format ? vietnameseNumber(content.value) : String(content.value).replace('.', ',');
+}
+
+function resolve(paragraphs: XmlElement[], field: PlacedField, value = ''): Place | PlaceProblem {
+  const address = parsePlace(field.cell);
+  const paragraph = address && paragraphs[address.paragraph - 1];
+  if (!paragraph) return 'address';
+  const text = paragraphText(paragraph);
+  const found = { paragraph, number: address.paragraph, isBlank: address.blank !== null };
+  if (address.blank !== null) {
+    const blank = findBlanks(paragraph)[address.blank - 1];
+    return blank ? { ...found, ...blank, gap: gapBetween(text.slice(0, blank.start), value) } : 'address';
+  }
+  const range = insertionRange(field, text, value);
+  return field.placement === 'placeholder' && range.start === range.end
+    ? 'placeholder'
+    : { ...found, ...range };
+}
+
+/** By field id, why fields cannot be filled where they are. Of two that cross, the first keeps its place. */
+export function checkWordFields(
+  bytes: Uint8Array,
+  fields: readonly PlacedField[],
+): Record<string, PlaceProblem> {
+  const paragraphs = listParagraphs(openDocument(bytes).body);
+  const problems: Record<string, PlaceProblem> = {};
+  const kept: Place[] = [];
+  for (const field of fields) {
+    if (field.cell === '') continue;
+    const place = resolve(paragraphs, field);
+    if (typeof place === 'string') problems[field.id] = place;
+    else if (kept.some((other) => crosses(other, place))) problems[field.id] = 'overlap';
+    else kept.push(place);
+  }
+  return problems;
+}
+
+function crosses(one: Place, other: Place): boolean {
+  return one.number === other.number && one.start < other.end && other.start < one.end;
+}
+
+function placeError({ id, cell }: PlacedField, reason: PlaceProblem): DomainError {
+  return new DomainError(ErrorCode.TEMPLATE_CELL, 'The place cannot be filled', {
+    fieldId: id,
+    cell,
+    reason,
+  });
+}
+
+function replacementOf(paragraphs: XmlElement[], item: WordItem): Replacement {
+  const { field, value } = item;
+  const text = valueText(field, value);
+  const place = resolve(paragraphs, field, text);
+  if (typeof place === 'string') throw placeError(field, place);
+  // A blank without a value keeps its dots, to be filled in by hand.
+  const start = place.isBlank && text === '' ? place.end : place.start;
+  return { ...item, place, start, end: place.end, text: place.gap + text };
+}
+
+/** Each value is moved by what the replacements before it in its paragraph add to the text or take from it. */
+function marksOf(replacements: readonly Replacement[]): TextMark[] {
+  return replacements.map(({ field, offset = 0, place, start, text }) => {
+    const before = replacements.filter((other) => other.place.number === place.number && other.start < start);
+    const shift = before.reduce((total, other) => total + other.text.length - (other.end - other.start), 0);
+    const key = `${field.id}:${offset}`;
+    return { key, paragraph: place.number, start: place.start + shift, end: start + shift + text.length };
+  });
+}
+
+/** Makes a document of a template. Only the text of the places changes; the marks are in the items' order. */
+export function fillWordMarked(
+  bytes: Uint8Array,
+  items: readonly WordItem[],
+): { bytes: Uint8Array; marks: TextMark[] } {
+  const document = openDocument(bytes);
+  const paragraphs = listParagraphs(document.body);
+  const replacements = items.map((item) => replacementOf(paragraphs, item));
+  // From the back, so that the offsets of those still to come stay true.
+  for (const { place, start, end, text } of replacements.toSorted((a, b) => b.start - a.start)) {
+    if (text !== '' || start < end) replaceCharacters(place.paragraph, start, end, text);
+  }
+  for (const { field, place } of replacements) {
+    if (field.align !== 'keep') setProperty(propertiesOf(place.paragraph, 'pPr'), 'jc', { val: field.align });
+  }
+  return { bytes: saveDocument(document), marks: marksOf(replacements) };
+}
