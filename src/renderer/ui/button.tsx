@@ -1,4 +1,5 @@
 import type { ComponentProps } from 'react';
+import { Link, type LinkProps } from 'react-router';
 import './button.css';
 import { classes } from './classes';
 
@@ -10,4 +11,13 @@ interface ButtonProps extends ComponentProps<'button'> {
 
 export function Button({ variant = 'primary', type = 'button', className, ...rest }: ButtonProps) {
   return <button type={type} className={classes('button', `button--${variant}`, className)} {...rest} />;
+}
+
+/** Leads to another screen, and looks like a button. */
+export function ButtonLink({
+  variant = 'primary',
+  className,
+  ...rest
+}: LinkProps & { variant?: ButtonVariant }) {
+  return <Link className={classes('button', `button--${variant}`, className)} {...rest} />;
 }
