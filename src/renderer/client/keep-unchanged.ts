@@ -41,6 +41,7 @@ function areSameBytes(before: Uint8Array, after: Uint8Array): boolean {
  * loads each screen again; so a row whose record stayed the same is not drawn again.
  */
 export function keepUnchanged<Value>(before: unknown, after: Value): Value {
+  if (before === after) return after;
   if (Array.isArray(before) && Array.isArray(after)) return keepItems(before, after) as Value;
   if (isPlain(before) && isPlain(after)) return keepFields(before, after) as Value;
   if (before instanceof Uint8Array && after instanceof Uint8Array && areSameBytes(before, after))

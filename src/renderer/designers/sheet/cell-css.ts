@@ -1,0 +1,88 @@
+import type { BorderLine } from '@qor/office/xlsx/borders';
+import type { CellFont } from '@qor/office/xlsx/fonts';
+import type { GridCell } from '@qor/office/xlsx/sheet-grid';
+import type { CellStyle } from '@qor/office/xlsx/styles';
+import type { CSSProperties } from 'react';
+
+/** Row heights and font sizes are in points, column widths in pixels at 96 dpi. */
+export const PIXELS_PER_POINT = 96 / 72;
+
+const THIN = '1px solid';
+
+const GRID_BORDER_CSS = new Map([
+  ['hair', '1px dotted'],
+  ['dotted', '1px dotted'],
+  ['dashed', '1px dashed'],
+  ['dashDot', '1px dashed'],
+  ['medium', '2px solid'],
+  ['thick', '3px solid'],
+  ['double', '3px double'],
+]);
+
+type TextAlign = 'left' | 'center' | 'right' | 'justify';
+
+const GRID_TEXT_ALIGN = new Map<string, TextAlign>([
+  ['center', 'center'],
+  ['centerContinuous', 'center'],
+  ['right', 'right'],
+  ['justify', 'justify'],
+  ['distributed', 'justify'],
+]);
+
+const GRID_VERTICAL_ALIGN = new Map([
+  ['center', 'center'],
+  ['bottom', 'flex-end'],
+]);
+
+function borderCss(line: BorderLine | null | undefined): string | undefined {
+  return line ? `${GRID_BORDER_CSS.get(line.style) ?? THIN} ${line.color}` : undefined;
+}
+
+/** The fill and the borders. A merged cell ends in the lines of its last cell, also where that has none. */
+export function cellBoxCss({ edge }: GridCell, { fill, border }: CellStyle): CSSProperties | undefined {
+  if (!fill && !border && !edge) return undefined;
+  const end = edge ?? border;
+  return {
+    background: fill ?? undefined,
+    // A fill hides the grid lines.
+    boxShadow: fill ? 'none' : undefined,
+    borderTop: borderCss(border?.top),
+    borderLeft: borderCss(border?.left),
+    borderRight: borderCss(end?.right),
+    borderBottom: borderCss(end?.bottom),
+  };
+}
+
+export function fontCss({ name, size, bold, italic, underline, strike, color }: CellFont): CSSProperties {
+  return {
+    fontFamily: `"${name.replaceAll('"', '')}", serif`,
+    fontSize: size * PIXELS_PER_POINT,
+    fontWeight: bold ? 700 : 400,
+    fontStyle: italic ? 'italic' : 'normal',
+    textDecoration:
+      [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ') || undefined,
+    color: color ?? '#000',
+  };
+}
+
+export const isNumeric = (cell: GridCell) => cell.isNumber && cell.text !== '';
+
+export const wrapsText = ({ wrap, horizontal }: CellStyle) => wrap || horizontal === 'distributed';
+
+export function textAlignOf(cell: GridCell, { horizontal }: CellStyle): TextAlign {
+  return GRID_TEXT_ALIGN.get(horizontal) ?? (horizontal === 'general' && isNumeric(cell) ? 'right' : 'left');
+}
+
+/** For the box that fills a cell: a column of one item, so that a line too long leaves it on the proper side. */
+export function cellTextCss(cell: GridCell, style: CellStyle): CSSProperties {
+  const textAlign = textAlignOf(cell, style);
+  const lineAlign = { left: 'start', center: 'center', right: 'end', justify: 'start' }[textAlign];
+  return {
+    ...fontCss(style.font),
+    justifyContent: GRID_VERTICAL_ALIGN.get(style.vertical) ?? 'flex-start',
+    alignItems: wrapsText(style) ? 'stretch' : lineAlign,
+    whiteSpace: wrapsText(style) ? 'pre-wrap' : 'pre',
+    textAlign,
+    textAlignLast: style.horizontal === 'distributed' ? 'justify' : undefined,
+  };
+}

@@ -1,0 +1,224 @@
+import { columnName, parseCell } from '@qor/core/cells';
+import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
+import type { CellStyle } from '@qor/office/xlsx/styles';
+import { type CSSProperties, memo } from 'react';
+import { keepUnchanged } from '../../client/keep-unchanged';
+import { uiTexts } from '../../texts/ui-texts';
+import { classes } from '../../ui/classes';
+import {
+  cellBoxCss,
+  cellTextCss,
+  fontCss,
+  isNumeric,
+  PIXELS_PER_POINT,
+  textAlignOf,
+  wrapsText,
+} from './cell-css';
+import {
+  type Axis,
+  blankCell,
+  cellCovering,
+  isMerged,
+  type PlaceMark,
+  type PlaceMarks,
+  styleOf,
+} from './grid';
+
+/** A cell with all that drawing it takes. Sizes are in pixels and include what it spans. */
+interface DrawnCell {
+  cell: GridCell;
+  style: CellStyle;
+  width: number;
+  height: number;
+}
+
+/** What the grid's owner puts on the cells of one row, by cell name. */
+type RowNotes = Record<string, { mark?: PlaceMark; override?: string }>;
+
+function sumOf(sizes: readonly number[], first: number, count: number): number {
+  let sum = 0;
+  for (let line = first; line < first + count; line += 1) sum += sizes[line - 1] ?? 0;
+  return sum;
+}
+
+/** The table cells of every row: none for a position that a merged cell covers. */
+export function layOutRows(sheet: SheetGrid): DrawnCell[][] {
+  return sheet.rows.map((_, index) => {
+    const row = index + 1;
+    const cells: DrawnCell[] = [];
+    for (let column = 1; column <= sheet.columns.length; column += 1) {
+      const cell = cellCovering(sheet, { row, column }) ?? blankCell({ row, column });
+      if (cell.row !== row || cell.column !== column) continue;
+      const width = sumOf(sheet.columns, column, cell.columnSpan);
+      const height = sumOf(sheet.rows, row, cell.rowSpan) * PIXELS_PER_POINT;
+      cells.push({ cell, style: styleOf(sheet, cell), width, height });
+    }
+    return cells;
+  });
+}
+
+export function notesByRow(marks: PlaceMarks, overrides: ReadonlyMap<string, string>): Map<number, RowNotes> {
+  const rows = new Map<number, RowNotes>();
+  for (const name of new Set([...marks.keys(), ...overrides.keys()])) {
+    const row = parseCell(name)?.row;
+    const note = { mark: marks.get(name), override: overrides.get(name) };
+    if (row) rows.set(row, { ...rows.get(row), [name]: note });
+  }
+  return rows;
+}
+
+/** A box of a given height that takes none from its row, so that no text can make a row higher than the file says. */
+const heightless = (height: number): CSSProperties => ({ height, marginBottom: -height });
+
+interface SheetHeaderCellProps {
+  axis: Axis;
+  index: number;
+  /** Of a row, in pixels. */
+  height?: number;
+  isSelected: boolean;
+  isResizable: boolean;
+}
+
+export const SheetHeaderCell = memo(function SheetHeaderCell({
+  axis,
+  index,
+  height,
+  isSelected,
+  isResizable,
+}: SheetHeaderCellProps) {
+  const isRow = axis === 'row';
+  return (
+    <th
+      scope={isRow ? 'row' : 'col'}
+      className={classes('sheet-grid__header', isSelected && 'sheet-grid__header--selected')}
+      data-axis={axis}
+      data-index={index}
+    >
+      <div className="sheet-grid__label" style={height === undefined ? undefined : heightless(height)}>
+        {isRow ? index : columnName(index)}
+      </div>
+      {isResizable && (
+        <div
+          className="sheet-grid__resize"
+          title={isRow ? uiTexts.sheet.resizeRow : uiTexts.sheet.resizeColumn}
+          data-resize
+        />
+      )}
+    </th>
+  );
+});
+
+interface RowCellsProps {
+  cells: readonly DrawnCell[];
+  notes: RowNotes | undefined;
+}
+
+interface SheetRowProps extends RowCellsProps {
+  row: number;
+  /** In points. */
+  height: number;
+  isSelected: boolean;
+  isResizable: boolean;
+}
+
+export const SheetRow = memo(function SheetRow({ row, height, cells, notes, ...header }: SheetRowProps) {
+  const pixels = height * PIXELS_PER_POINT;
+  return (
+    <tr style={{ height: pixels }}>
+      <SheetHeaderCell axis="row" index={row} height={pixels} {...header} />
+      <RowCells cells={cells} notes={notes} />
+    </tr>
+  );
+});
+
+/** An edit brings the whole sheet anew: only the rows that it changed are drawn again. */
+const RowCells = memo(
+  function RowCells({ cells, notes }: RowCellsProps) {
+    const texts = cells.map(({ cell }) => notes?.[cell.ref]?.override ?? cell.text);
+    return cells.map((drawn, index) => (
+      <SheetCell
+        key={drawn.cell.column}
+        {...drawn}
+        {...notes?.[drawn.cell.ref]}
+        spill={texts[index] ? spillOf(cells, texts, index) : NO_SPILL}
+      />
+    ));
+  },
+  (before, after) => keepUnchanged(before, after) === before,
+);
+
+/** Pixels beyond a cell's own edges. */
+interface Spill {
+  left: number;
+  right: number;
+}
+
+const NO_SPILL: Spill = { left: 0, right: 0 };
+
+/** A text on one line runs on over empty neighbours, as in a spreadsheet; the titles of most forms rely on it. */
+function spillOf(cells: readonly DrawnCell[], texts: readonly string[], index: number): Spill {
+  const { cell, style } = cells[index]!;
+  if (wrapsText(style) || isMerged(cell) || isNumeric(cell)) return NO_SPILL;
+
+  function freeWidth(step: 1 | -1): number {
+    let width = 0;
+    for (let distance = step; texts[index + distance] === ''; distance += step) {
+      const next = cells[index + distance]!;
+      if (isMerged(next.cell) || next.cell.column !== cell.column + distance) break;
+      width += next.width;
+    }
+    return width;
+  }
+
+  const align = textAlignOf(cell, style);
+  if (align === 'right') return { left: freeWidth(-1), right: 0 };
+  if (align !== 'center') return { left: 0, right: freeWidth(1) };
+  const each = Math.min(freeWidth(-1), freeWidth(1));
+  return { left: each, right: each };
+}
+
+interface SheetCellProps extends DrawnCell {
+  mark?: PlaceMark;
+  override?: string;
+  spill: Spill;
+}
+
+function SheetCell({ cell, style, width, height, mark, override, spill }: SheetCellProps) {
+  const text = override ?? cell.text;
+  const runs = override === undefined ? cell.runs : undefined;
+  const box = { ...heightless(height), marginLeft: -spill.left, marginRight: -spill.right };
+  return (
+    <td
+      data-cell={cell.ref}
+      rowSpan={cell.rowSpan > 1 ? cell.rowSpan : undefined}
+      colSpan={cell.columnSpan > 1 ? cell.columnSpan : undefined}
+      className={mark && 'sheet-grid__marked'}
+      style={cellBoxCss(cell, style)}
+      title={mark?.label}
+      aria-current={mark?.isActive || undefined}
+    >
+      {text !== '' && width > 0 && height > 0 && (
+        <div
+          className="sheet-grid__text"
+          // A line under the cell's own font would be drawn through every run.
+          style={{ ...cellTextCss(cell, style), ...box, ...(runs && { textDecoration: undefined }) }}
+        >
+          {runs ? <TextRuns runs={runs} style={style} /> : text}
+        </div>
+      )}
+    </td>
+  );
+}
+
+function TextRuns({ runs, style }: { runs: NonNullable<GridCell['runs']>; style: CellStyle }) {
+  return (
+    <div>
+      {runs.map(({ text, font }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a run is known by its place only
+        <span key={index} style={fontCss(font ?? style.font)}>
+          {text}
+        </span>
+      ))}
+    </div>
+  );
+}
