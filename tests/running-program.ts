@@ -7,7 +7,7 @@ import { build } from '../scripts/build.js';
 
 const START_MS = 30_000;
 
-async function freePort(): Promise<number> {
+export async function freePort(): Promise<number> {
   const server = createServer().listen(0, '127.0.0.1');
   await once(server, 'listening');
   const { port } = server.address() as { port: number };
@@ -16,7 +16,7 @@ async function freePort(): Promise<number> {
   return port;
 }
 
-async function attach(port: number): Promise<{ driver: Browser; page: Page }> {
+export async function attach(port: number): Promise<{ driver: Browser; page: Page }> {
   for (const end = Date.now() + START_MS; Date.now() < end; await wait(100)) {
     try {
       const driver = await puppeteer.connect({

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { APP_ID } from '../../src/main/app/build';
 import { osSecureStorage } from '../../src/main/app/secure-storage';
 import { AppSession } from '../../src/main/app/session';
 import { openVaultDatabase } from '../../src/main/app/session-database';
@@ -9,7 +10,7 @@ import { makeYearOfWork, type YearOptions } from '../year-of-work';
 /** Makes a vault without a password in a user data folder and puts a year of work into it. */
 export async function fillVault(userData: string, options?: YearOptions): Promise<void> {
   const paths = createPaths(join(userData, 'data'));
-  const desktop = await createDesktop({ name: 'QOR', tempFolder: paths.temp });
+  const desktop = await createDesktop({ name: 'QOR', appId: APP_ID, tempFolder: paths.temp });
   const session = new AppSession({
     paths,
     secureStorage: osSecureStorage(desktop.secrets),

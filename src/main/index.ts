@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { IS_PACKAGED } from './app/build';
+import { APP_ID, IS_PACKAGED } from './app/build';
 import { createLogger } from './app/logger';
 import type { Program } from './app/program';
 import { HIDDEN_FLAG } from './app/startup';
@@ -51,7 +51,7 @@ async function startProgram(): Promise<Program> {
 
 async function openDesktop(): Promise<Desktop> {
   const { createDesktop } = await import('./platform/desktop/create-desktop');
-  return createDesktop({ name: 'QOR', tempFolder: paths.temp });
+  return createDesktop({ name: 'QOR', appId: APP_ID, tempFolder: paths.temp });
 }
 
 async function reportFatal(error: unknown): Promise<never> {

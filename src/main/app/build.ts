@@ -4,4 +4,6 @@ import packageJson from '../../../package.json' with { type: 'json' };
 declare const QOR_IS_PACKAGED: boolean | undefined;
 
 export const IS_PACKAGED = typeof QOR_IS_PACKAGED !== 'undefined' && QOR_IS_PACKAGED;
+/** The application user model id, under which Windows lists the program's notifications. */
+export const APP_ID = IS_PACKAGED ? 'app.qor.desktop' : 'app.qor.desktop.dev';
 export const VERSION: string = packageJson.version;

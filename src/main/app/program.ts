@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -57,6 +58,7 @@ export class Program {
   readonly #window: HostWindow;
   #tray: Tray | null = null;
   #updater: UpdateService | null = null;
+  #installerStart: Promise<unknown> | null = null;
   #isQuitting = false;
 
   constructor(parts: ProgramParts) {
@@ -172,6 +174,8 @@ export class Program {
     await this.#session.close().catch((error) => logger.error('shutdown', error));
     // The installer replaces the program's files: it may start only now that the database is closed.
     this.#updater?.launchPending();
+    // A failure to start it is told a moment later, and must reach the log.
+    await this.#installerStart;
     this.#tray?.remove();
     desktop.system.close();
     process.exit(0);
@@ -247,7 +251,6 @@ export class Program {
       return;
     }
     const installer = spawn(path, args, { detached: true, stdio: 'ignore' });
-    installer.on('error', (error) => logger.error('update-launch', error));
-    installer.unref();
+    this.#installerStart = once(installer, 'spawn').catch((error) => logger.error('update-launch', error));
   };
 }

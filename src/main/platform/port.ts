@@ -184,6 +184,14 @@ export interface SystemShell {
   openFolder(path: string): Promise<void>;
 }
 
+export interface DesktopOptions {
+  /** The program's name, which is also the title of its window. */
+  name: string;
+  appId: string;
+  /** Emptied at every start, so that nothing readable outlasts a crash there. */
+  tempFolder: string;
+}
+
 /** Everything of the desktop but the window. */
 export interface Desktop {
   readonly dialogs: FileDialogs;

@@ -1,17 +1,8 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import type { Desktop, LoginItems } from '../port';
+import type { Desktop, DesktopOptions, LoginItems } from '../port';
 import { fileKeyStore, systemKeyStore } from './key-stores';
 import { createSecretProtection } from './secret-protection';
-
-export interface DesktopOptions {
-  /** The program's name, which is also the title of its window. */
-  name: string;
-  /** Emptied at every start, so that nothing readable outlasts a crash there. */
-  tempFolder: string;
-  /** The program's folder among the user's settings, away from its data. */
-  configFolder?: string;
-}
 
 const KEY_FILE = 'device-key';
 
@@ -24,26 +15,23 @@ const noLoginItems: LoginItems = {
 
 async function desktopOf(
   platform: NodeJS.Platform,
-  name: string,
-  tempFolder: string,
+  options: DesktopOptions,
 ): Promise<Omit<Desktop, 'secrets'>> {
   // Each loads what only its own system has.
-  if (platform === 'win32')
-    return (await import('./windows/windows-desktop')).createWindowsDesktop(name, tempFolder);
+  if (platform === 'win32') return (await import('./windows/windows-desktop')).createWindowsDesktop(options);
   if (platform === 'darwin') {
     const { createMacDesktop } = await import('./macos/macos-desktop');
     return { ...createMacDesktop(), loginItems: noLoginItems };
   }
   const { createLinuxDesktop } = await import('./linux/linux-desktop');
-  return { ...(await createLinuxDesktop(name)), loginItems: noLoginItems };
+  return { ...(await createLinuxDesktop(options.name)), loginItems: noLoginItems };
 }
 
 /** Everything of this computer's desktop but the window. */
-export async function createDesktop({
-  name,
-  tempFolder,
-  configFolder = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), name.toLowerCase()),
-}: DesktopOptions): Promise<Desktop> {
+export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
+  const { name } = options;
+  // Among the user's settings, away from the data that the key opens.
+  const configFolder = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), name.toLowerCase());
   const { platform } = process;
   // Windows and macOS always have a key store; a Linux machine may have none.
   const keyFile =
@@ -52,5 +40,5 @@ export async function createDesktop({
     const store = systemKeyStore(name);
     return store ? [store, ...keyFile] : keyFile;
   });
-  return { ...(await desktopOf(platform, name, tempFolder)), secrets };
+  return { ...(await desktopOf(platform, options)), secrets };
 }

@@ -9,8 +9,8 @@ const RESTART_MS = 5000;
 /** The end of a process may overtake what it said last. */
 const LAST_MESSAGE_MS = 500;
 
-function start(task: 'dialog' | 'system'): ChildProcess {
-  return spawn(process.execPath, [PROGRAM, task], {
+function start(...task: ['dialog'] | ['system', appId: string]): ChildProcess {
+  return spawn(process.execPath, [PROGRAM, ...task], {
     stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
     windowsHide: true,
   });
@@ -40,11 +40,13 @@ export function runDialog(request: DialogRequest): Promise<unknown> {
 /** The program that shows the icon beside the clock and hears what the system announces. */
 export class SystemProgram {
   readonly #listeners: ((event: SystemEvent) => void)[] = [];
+  readonly #appId: string;
   #program: ChildProcess | null = null;
   #tray: SystemRequest | null = null;
   #isClosed = false;
 
-  constructor() {
+  constructor(appId: string) {
+    this.#appId = appId;
     this.#start();
   }
 
@@ -65,7 +67,7 @@ export class SystemProgram {
 
   #start(): void {
     if (this.#isClosed) return;
-    const program = start('system');
+    const program = start('system', this.#appId);
     this.#program = program;
     // It ends with the main process and must not keep that running.
     program.unref();

@@ -25,6 +25,9 @@ const FAREWELL_STEP_MS = 50;
 const ANY_PROCESS = 0xffffffff;
 
 const user = koffi.load('user32.dll');
+const SetCurrentProcessExplicitAppUserModelID = koffi
+  .load('shell32.dll')
+  .func('int __stdcall SetCurrentProcessExplicitAppUserModelID(str16 id)');
 const SetProcessDPIAware = user.func('int __stdcall SetProcessDPIAware()');
 const RegisterWindowMessageW = user.func('uint32 __stdcall RegisterWindowMessageW(str16 name)');
 const AllowSetForegroundWindow = user.func('int __stdcall AllowSetForegroundWindow(uint32 process)');
@@ -56,7 +59,8 @@ function waitForMainProcess(): void {
 }
 
 /** Stays as long as the main process: the icon beside the clock, notifications, and what the system announces. */
-export function runSystemWindow(): void {
+export function runSystemWindow(appId: string): void {
+  SetCurrentProcessExplicitAppUserModelID(appId);
   SetProcessDPIAware();
   const desktopStarted = RegisterWindowMessageW('TaskbarCreated');
   let menu: readonly (string | null)[] = [];

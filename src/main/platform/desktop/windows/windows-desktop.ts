@@ -1,15 +1,16 @@
-import type { Desktop } from '../../port';
+import type { Desktop, DesktopOptions } from '../../port';
 import { createMessageBoxes, createShell, createWindowsFileDialogs } from './dialogs';
 import { idleSeconds } from './idle-time';
-import { windowsLoginItems } from './login-items';
 import { createNotifications } from './notifications';
 import { createWindowsPrinters } from './printers';
 import { SystemProgram } from './programs';
+import { nameApp, windowsLoginItems } from './registry';
 import type { SystemEvent } from './requests';
 import { createTray } from './tray';
 
-export function createWindowsDesktop(name: string, tempFolder: string): Omit<Desktop, 'secrets'> {
-  const system = new SystemProgram();
+export function createWindowsDesktop({ name, appId, tempFolder }: DesktopOptions): Omit<Desktop, 'secrets'> {
+  nameApp(appId, name);
+  const system = new SystemProgram(appId);
   const on = (kind: SystemEvent['kind']) => (listener: () => void) =>
     system.listen((event) => {
       if (event.kind === kind) listener();

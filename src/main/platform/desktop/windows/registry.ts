@@ -6,6 +6,7 @@ const CURRENT_USER = 0x80000001n;
 const RUN = 'Software\\Microsoft\\Windows\\CurrentVersion\\Run';
 /** The system's own list of start-up programs, in which the user switches them on and off. */
 const APPROVED = 'Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\StartupApproved\\Run';
+const APP_IDS = 'Software\\Classes\\AppUserModelId';
 const TEXT = 1;
 const BINARY = 3;
 const ACCEPT_TEXT = 2;
@@ -37,6 +38,15 @@ function read(key: string, name: string, flags: number): Buffer | null {
 function write(key: string, name: string, type: number, data: Buffer): void {
   const result = RegSetKeyValueW(CURRENT_USER, key, name, type, data, data.length);
   if (result !== 0) throw new Error(`The registry cannot be written (${result})`);
+}
+
+/** Without a shortcut in the start menu, notifications would be headed by the bare user model id. */
+export function nameApp(appId: string, name: string): void {
+  try {
+    write(`${APP_IDS}\\${appId}`, 'DisplayName', TEXT, Buffer.from(`${name}\0`, 'utf16le'));
+  } catch {
+    // A heading is no reason not to start.
+  }
 }
 
 /** The programs that start when the user logs on. */

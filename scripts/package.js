@@ -1,0 +1,170 @@
+import { execFileSync } from 'node:child_process';
+import {
+  cpSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { isBuiltin } from 'node:module';
+import { tmpdir } from 'node:os';
+import { basename, dirname, join, relative } from 'node:path';
+import { prepare, ROOT } from './prepare.js';
+
+/** What is made: a folder that runs on this kind of system with nothing but a browser. */
+const RELEASE = join(ROOT, 'release', 'QOR');
+const EXECUTABLE = join(RELEASE, process.platform === 'win32' ? 'qor.exe' : 'qor');
+
+/** Listed as dependencies, but used only to install, or to draw PDF pages outside a browser. */
+const NEVER_LOADED = new Set(['prebuild-install', '@napi-rs/canvas', 'node-readable-to-web-readable-stream']);
+/** What compiling the database library needs and leaves behind. */
+const BUILD_LEFTOVER =
+  /^node_modules\/better-sqlite3-multiple-ciphers\/(deps|src|build\/(?!Release(\/better_sqlite3\.node)?$))/;
+const LICENCE_FILE = /^(licen[cs]e|copying|notice)/i;
+/** Node.js looks for this text in itself to learn whether it carries a script. */
+const SEA_FUSE = 'NODE_SEA_FUSE_fce680ab2cc467b6e072b8b5df1996b2';
+
+/** @param {string} folder */
+const manifestOf = (folder) => JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
+
+/** Builds into the release, never into `dist`: `npm start` must not open the user's real data. Answers the packages that the main process loads. */
+async function buildProgram() {
+  process.env.NODE_ENV = 'production';
+  const vite = await import('vite');
+  /** @param {string} config @param {string} folder */
+  const build = (config, folder) =>
+    vite.build({
+      configFile: join(ROOT, config),
+      mode: 'packaged',
+      logLevel: 'warn',
+      build: { outDir: join(RELEASE, 'dist', folder), sourcemap: false },
+    });
+  const [main] = await Promise.all([
+    build('vite.main.config.ts', 'main'),
+    build('vite.config.ts', 'main/renderer'),
+    build('vite.bridge.config.ts', 'bridge'),
+  ]);
+  const { output } = /** @type {import('vite').Rolldown.RolldownOutput} */ (main);
+  const imports = output.flatMap((file) =>
+    file.type === 'chunk' ? [...file.imports, ...file.dynamicImports] : [],
+  );
+  return imports
+    .filter((name) => !isBuiltin(name) && !output.some(({ fileName }) => fileName === name))
+    .map((name) => name.split('/', name.startsWith('@') ? 2 : 1).join('/'));
+}
+
+/**
+ * The folders of these packages and of all they need, as Node.js finds them from a folder. Optional packages for
+ * other systems are not installed.
+ * @param {string[]} names
+ */
+function packageFolders(names, from = ROOT, found = new Set(/** @type {string[]} */ ([]))) {
+  for (const name of names.filter((wanted) => !NEVER_LOADED.has(wanted))) {
+    let above = from;
+    while (!existsSync(join(above, 'node_modules', name)) && relative(ROOT, above) !== '')
+      above = dirname(above);
+    const folder = join(above, 'node_modules', name);
+    if (!existsSync(folder) || found.has(folder)) continue;
+    found.add(folder);
+    const { dependencies, optionalDependencies } = manifestOf(folder);
+    packageFolders(Object.keys({ ...dependencies, ...optionalDependencies }), folder, found);
+  }
+  return found;
+}
+
+/** @param {string[]} names */
+function copyPackages(names) {
+  /** @param {string} path */
+  const filter = (path) => !BUILD_LEFTOVER.test(relative(ROOT, path).replaceAll('\\', '/'));
+  for (const folder of packageFolders(names)) {
+    cpSync(folder, join(RELEASE, relative(ROOT, folder)), { recursive: true, filter });
+  }
+}
+
+/**
+ * A copy of this Node.js with the launcher in it, a "single executable application": so the firewall's rules and
+ * the start-up entry name the program itself.
+ */
+function makeExecutable() {
+  const work = mkdtempSync(join(tmpdir(), 'qor-package-'));
+  const [config, blob] = [join(work, 'sea.json'), join(work, 'sea.blob')];
+  const isMac = process.platform === 'darwin';
+  try {
+    writeFileSync(
+      config,
+      JSON.stringify({ main: 'launcher.cjs', output: blob, disableExperimentalSEAWarning: true }),
+    );
+    execFileSync(process.execPath, ['--experimental-sea-config', config], {
+      cwd: join(ROOT, 'scripts'),
+      stdio: 'pipe',
+    });
+    cpSync(realpathSync(process.execPath), EXECUTABLE);
+    if (isMac) execFileSync('codesign', ['--remove-signature', EXECUTABLE]);
+    const postject = [join(ROOT, 'node_modules/postject/dist/cli.js'), EXECUTABLE, 'NODE_SEA_BLOB', blob];
+    const segment = isMac ? ['--macho-segment-name', 'NODE_SEA'] : [];
+    execFileSync(process.execPath, [...postject, '--sentinel-fuse', SEA_FUSE, ...segment], { stdio: 'pipe' });
+    if (isMac) execFileSync('codesign', ['--sign', '-', EXECUTABLE]);
+    if (process.platform === 'win32') hideConsole();
+  } finally {
+    rmSync(work, { recursive: true, force: true });
+  }
+  // Only a script on the disk can import modules.
+  writeFileSync(join(RELEASE, 'dist/main/load.cjs'), 'module.exports = (script) => import(script);\n');
+}
+
+/** Windows opens a console for a program unless `Subsystem` in its PE optional header says that it has windows. */
+function hideConsole() {
+  const PE_OFFSET_AT = 0x3c;
+  const SUBSYSTEM_AT = 4 + 20 + 68;
+  const IMAGE_SUBSYSTEM_WINDOWS_GUI = 2;
+  const bytes = readFileSync(EXECUTABLE);
+  bytes.writeUInt16LE(IMAGE_SUBSYSTEM_WINDOWS_GUI, bytes.readUInt32LE(PE_OFFSET_AT) + SUBSYSTEM_AT);
+  writeFileSync(EXECUTABLE, bytes);
+}
+
+function nodeLicence() {
+  const folder = dirname(realpathSync(process.execPath));
+  const places = ['LICENSE', '../LICENSE', '../share/doc/nodejs/LICENSE', '../share/doc/nodejs/copyright'];
+  const path = places.map((place) => join(folder, place)).find(existsSync);
+  if (!path)
+    throw new Error(
+      'This Node.js has no LICENSE beside it, and may not be shipped without: use an official archive',
+    );
+  return readFileSync(path, 'utf8');
+}
+
+/** @param {string} folder */
+function packageNotice(folder) {
+  const { name, version, license, author } = manifestOf(folder);
+  const texts = readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .filter((path) => LICENCE_FILE.test(basename(path)) && !path.includes('node_modules'))
+    .map((path) => readFileSync(join(folder, path), 'utf8'));
+  const holder = author ? `, by ${author.name ?? author}` : '';
+  return [`${name} ${version} (${license ?? 'see below'})${holder}`, ...texts].join('\n\n');
+}
+
+/** Also for the packages that are built into the window's scripts. */
+function writeNotices() {
+  const others = join(ROOT, 'resources/licenses');
+  const notices = [
+    `Node.js ${process.version}\n\n${nodeLicence()}`,
+    ...[...packageFolders(Object.keys(manifestOf(ROOT).dependencies))].sort().map(packageNotice),
+    ...readdirSync(others).map(
+      (name) => `${basename(name, '.txt')}\n\n${readFileSync(join(others, name), 'utf8')}`,
+    ),
+  ];
+  writeFileSync(join(RELEASE, 'THIRD-PARTY-NOTICES.txt'), notices.join(`\n\n${'='.repeat(80)}\n\n`));
+}
+
+prepare();
+rmSync(RELEASE, { recursive: true, force: true });
+copyPackages(await buildProgram());
+cpSync(join(ROOT, 'resources/icon.png'), join(RELEASE, 'resources/icon.png'));
+const { name, version, type } = manifestOf(ROOT);
+writeFileSync(join(RELEASE, 'package.json'), JSON.stringify({ name, version, type }));
+makeExecutable();
+writeNotices();
+console.log(`The program is ${EXECUTABLE}`);
