@@ -5,6 +5,7 @@ export const sheet = {
   content: (cell: string) => `Nội dung ô ${cell}`,
   contentPlaceholder: 'Nhập chữ, số hoặc công thức, ví dụ =SUM(E5:E9)',
   write: 'Ghi',
+  tooLong: 'Ô này quá dài nên không sửa được ở đây. Hãy sửa trong Excel, hoặc xóa nội dung rồi nhập lại.',
   functions: 'Công thức mẫu',
   examples: [
     ['=SUM(E5:E9)', 'Tính tổng'],

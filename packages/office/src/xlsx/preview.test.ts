@@ -95,6 +95,7 @@ test('cuts long texts, and shows the stored result of a formula that cannot be r
     [1, true],
     [1, true],
   ]);
+  expect(grid.cells.filter(({ isShortened }) => isShortened).map(({ ref }) => ref)).toEqual(['A1']);
 });
 
 test('lists the sheets that people see', () => {

@@ -51,7 +51,9 @@ function readCell(sheet: Sheet, address: CellAddress, size: Extent): GridCell | 
   if (from.row !== row || from.column !== column) return null;
   const { styles } = sheet.workbook;
   const last = { row: Math.min(to.row, size.rows), column: Math.min(to.column, size.columns) };
-  const formula = readableFormula(sheet, address);
+  const stored = readableFormula(sheet, address);
+  const formula = stored === null ? null : typedFormula(stored);
+  const raw = sheet.rawText(address);
   const cell: GridCell = {
     ref: cellName(address),
     row,
@@ -60,11 +62,12 @@ function readCell(sheet: Sheet, address: CellAddress, size: Extent): GridCell | 
     columnSpan: last.column - column + 1,
     style: sheet.styleIndex(address),
     text: short(sheet.displayText(address)),
-    raw: short(sheet.rawText(address)),
+    raw: short(raw),
     isFormula: formula !== null,
-    formula: formula === null ? null : short(typedFormula(formula)),
+    formula: formula === null ? null : short(formula),
     isNumber: !TEXT_TYPES.includes(sheet.cell(address)?.attributes.t ?? ''),
   };
+  if ((formula ?? raw).length > MAX_TEXT) cell.isShortened = true;
   if (cell.rowSpan > 1 || cell.columnSpan > 1) {
     const border = styles.describe(sheet.styleIndex(last)).border;
     cell.edge = { right: border?.right ?? null, bottom: border?.bottom ?? null };

@@ -20,6 +20,8 @@ export interface GridCell {
   formula: string | null;
   /** Also true for truth values, errors and empty cells: all but texts. */
   isNumber: boolean;
+  /** `raw` or `formula` is only the beginning of what the cell holds: writing it back would lose the rest. */
+  isShortened?: true;
   /** Of a merged range: the lines at its far ends, which its last cell has. */
   edge?: { right: BorderLine | null; bottom: BorderLine | null };
   /** Only where the text has more than one look. */

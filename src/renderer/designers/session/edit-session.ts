@@ -1,0 +1,96 @@
+import { useRef, useState } from 'react';
+import type { TemplateFormat } from '../../../shared/records/templates';
+import { type CellSelection, FIRST_CELL } from '../sheet/selection';
+import type { DesignControls, SheetEditObject, WordEditObject } from './design-session';
+
+const START: CellSelection = { from: FIRST_CELL, to: FIRST_CELL };
+
+export type DesignMode = 'fields' | 'edit';
+
+/** Cells that a paste or the format painter takes from. */
+export interface SheetSource {
+  sheet: string;
+  selection: CellSelection;
+}
+
+/** Names what was copied or cut; the cells themselves never leave the main process. */
+export interface SheetClip extends SheetSource {
+  isCut: boolean;
+  /** These two tell whether the system's clipboard still holds this clip. */
+  token: string;
+  text: string;
+}
+
+/** What the edit panes of one designer share, and the queue that takes their edits to the main process. */
+export interface EditSession {
+  sheetName: string;
+  /** Also puts the selection back on A1. */
+  setSheetName(name: string): void;
+  mode: DesignMode;
+  setMode(mode: DesignMode): void;
+  selection: CellSelection;
+  setSelection(selection: CellSelection): void;
+  clip: SheetClip | null;
+  setClip(clip: SheetClip | null): void;
+  painter: SheetSource | null;
+  setPainter(painter: SheetSource | null): void;
+  isBusy: boolean;
+  canUndo: boolean;
+  canRedo: boolean;
+  /** Settles when all that is queued so far has been answered. */
+  whenIdle(): Promise<void>;
+  /** A failure becomes a toast and doesn't stop the edits behind it. */
+  apply(sheet: string, edit: SheetEditObject | WordEditObject): Promise<void>;
+  undo(): Promise<void>;
+  redo(): Promise<void>;
+}
+
+interface DesignedFile {
+  sheets: readonly { name: string }[];
+  /** A report template is always a workbook. */
+  format?: TemplateFormat;
+}
+
+export function useSheetEditSession(
+  { sheets, format }: DesignedFile,
+  { file, canUndo, canRedo }: DesignControls,
+): EditSession {
+  const [sheetName, setSheet] = useState(sheets[0]?.name ?? '');
+  const [mode, setMode] = useState<DesignMode>('fields');
+  const [selection, setSelection] = useState(START);
+  const [clip, setClip] = useState<SheetClip | null>(null);
+  const [painter, setPainter] = useState<SheetSource | null>(null);
+  const [queued, setQueued] = useState(0);
+  const tail = useRef(Promise.resolve());
+
+  /** A call reads the design's values when its turn comes, so it carries the places that the edits before it moved. */
+  function enqueue(call: () => Promise<void>): Promise<void> {
+    setQueued((count) => count + 1);
+    tail.current = tail.current.then(call).finally(() => setQueued((count) => count - 1));
+    return tail.current;
+  }
+
+  function step(direction: 'undo' | 'redo'): Promise<void> {
+    setClip(null);
+    return enqueue(() => file.step(direction));
+  }
+
+  return {
+    ...{ sheetName, mode, setMode, selection, setSelection, clip, setClip, painter, setPainter },
+    ...{ canUndo, canRedo, isBusy: queued > 0 },
+    setSheetName(name) {
+      setSheet(name);
+      setSelection(START);
+    },
+    whenIdle: () => tail.current,
+    apply(sheet, edit) {
+      // Any other edit may move or change the cells that the clip names.
+      if (edit.kind !== 'pasteCells') setClip(null);
+      return enqueue(() =>
+        format === 'docx' ? file.editWord(edit as WordEditObject) : file.edit(sheet, edit as SheetEditObject),
+      );
+    },
+    undo: () => step('undo'),
+    redo: () => step('redo'),
+  };
+}

@@ -1,0 +1,136 @@
+import { MAX_CELL_LENGTH } from '@qor/core/limits';
+import type { CellStyle } from '@qor/office/xlsx/styles';
+import { type KeyboardEvent, type Ref, useState } from 'react';
+import { uiTexts } from '../../texts/ui-texts';
+import { Button } from '../../ui/button';
+import { classes } from '../../ui/classes';
+import { TextArea } from '../../ui/text-area';
+import { PickSelect } from '../ribbon/controls';
+import { fontCss } from './cell-css';
+import { directionOf } from './keys';
+import { type ArrowKey, isArrowKey } from './selection';
+
+const texts = uiTexts.sheet;
+
+const MAX_BAR_ROWS = 4;
+
+export interface CellEditing {
+  ref: string;
+  value: string;
+  /** Typing started it, not F2 or a double click: the arrows then leave the cell instead of moving the caret. */
+  isTyped: boolean;
+}
+
+const lineCount = (text: string) => text.split('\n').length;
+
+/** For Alt+Enter, which by itself types nothing. Gives the new text. */
+function breakLine(area: HTMLTextAreaElement): string {
+  if (area.value.length < MAX_CELL_LENGTH)
+    area.setRangeText('\n', area.selectionStart, area.selectionEnd, 'end');
+  return area.value;
+}
+
+interface SheetCellEditorProps {
+  ref: Ref<HTMLTextAreaElement>;
+  /** The name and the look of the active cell. */
+  name: string;
+  style: CellStyle;
+  editing: CellEditing | undefined;
+  onChange(editing: CellEditing): void;
+  onCommit(direction?: ArrowKey): void;
+  onCancel(): void;
+}
+
+/**
+ * The text area over the active cell. It has the focus for as long as the grid has, empty and unseen until something
+ * is typed: an input method composes only in an editable element, and it must do so from the first letter, or "dd"
+ * never becomes "đ". While nothing is edited, its keys and clipboard events are the grid's.
+ */
+export function SheetCellEditor({
+  ref,
+  name,
+  style,
+  editing,
+  onChange,
+  onCommit,
+  onCancel,
+}: SheetCellEditorProps) {
+  const change = (value: string) => onChange({ ref: name, isTyped: true, ...editing, value });
+
+  function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>): void {
+    if (!editing || event.nativeEvent.isComposing) return;
+    const { key } = event;
+    const direction = editing.isTyped && isArrowKey(key) ? key : directionOf(event);
+    if (key === 'Escape') onCancel();
+    else if (key === 'Enter' && event.altKey) change(breakLine(event.currentTarget));
+    else if (direction) onCommit(direction);
+    else return;
+    event.preventDefault();
+  }
+
+  return (
+    <textarea
+      ref={ref}
+      className={classes('cell-editor', !editing && 'cell-editor--idle')}
+      style={{ ...fontCss(style.font), textDecoration: undefined }}
+      aria-label={texts.content(name)}
+      rows={lineCount(editing?.value ?? '')}
+      maxLength={MAX_CELL_LENGTH}
+      spellCheck={false}
+      value={editing?.value ?? ''}
+      onChange={({ target }) => change(target.value)}
+      onKeyDown={onKeyDown}
+      onBlur={() => onCommit()}
+    />
+  );
+}
+
+interface FormulaBarProps {
+  /** The name of the active cell, and what one would type to get its content. */
+  name: string;
+  content: string;
+  isBusy: boolean;
+  onWrite(text: string): void;
+}
+
+export function FormulaBar({ name, content, isBusy, onWrite }: FormulaBarProps) {
+  const [typed, setTyped] = useState({ name, content, text: content });
+  if (typed.name !== name || typed.content !== content) setTyped({ name, content, text: content });
+  const { text } = typed;
+  const setText = (next: string) => setTyped({ name, content, text: next });
+
+  function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>): void {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    if (event.altKey) setText(breakLine(event.currentTarget));
+    else onWrite(text);
+  }
+
+  return (
+    <div className="formula-bar">
+      <span className="formula-bar__name">{name}</span>
+      <i className="formula-bar__sign" aria-hidden="true">
+        fx
+      </i>
+      <TextArea
+        className={classes('formula-bar__text', text.startsWith('=') && 'formula-bar__text--formula')}
+        aria-label={texts.formulaBar(name)}
+        placeholder={texts.contentPlaceholder}
+        rows={Math.min(lineCount(text), MAX_BAR_ROWS)}
+        maxLength={MAX_CELL_LENGTH}
+        spellCheck={false}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+        onKeyDown={onKeyDown}
+      />
+      <PickSelect
+        label={texts.functions}
+        items={texts.examples.map(([formula, purpose]) => [formula, `${purpose}: ${formula}`])}
+        onPick={setText}
+      />
+      <Button variant="secondary" disabled={isBusy || text === content} onClick={() => onWrite(text)}>
+        {texts.write}
+      </Button>
+    </div>
+  );
+}

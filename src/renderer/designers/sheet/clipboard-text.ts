@@ -1,0 +1,96 @@
+import type { CellAddress } from '@qor/core/cells';
+import type { SheetGrid } from '@qor/office/xlsx/sheet-grid';
+import type { CellStyle } from '@qor/office/xlsx/styles';
+import { cellAt, cellCovering, styleOf } from './grid';
+import { type CellSelection, selectedLines } from './selection';
+
+const HTML_BORDER_CSS = new Map([
+  ['medium', '1.5pt solid'],
+  ['thick', '2.5pt solid'],
+  ['double', '2.5pt double'],
+  ['dashed', '.5pt dashed'],
+  ['dotted', '.5pt dotted'],
+]);
+
+/** A tab, a line break, a field in quotes, or any other run. A carriage return on its own matches nothing. */
+const PIECE = /\t|\r?\n|"((?:[^"]|"")*)"(?=\t|\r?\n|$)|[^\t\r\n]+/g;
+
+function positionsOf(selection: CellSelection): CellAddress[][] {
+  const { row, column } = selection.from;
+  return Array.from({ length: selectedLines(selection, 'row') }, (_, down) =>
+    Array.from({ length: selectedLines(selection, 'column') }, (_, across) => ({
+      row: row + down,
+      column: column + across,
+    })),
+  );
+}
+
+/** One cell of a tab-separated text. */
+export function quotedField(text: string): string {
+  return /[\t\n"]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+}
+
+/** The selected cells as tab-separated text, as spreadsheets exchange it. */
+export function formatClipboardTable(view: SheetGrid, selection: CellSelection): string {
+  return positionsOf(selection)
+    .map((row) => row.map((position) => quotedField(cellAt(view, position)?.text ?? '')).join('\t'))
+    .join('\n');
+}
+
+/** Rows of texts, which may differ in length. There is always at least one cell. */
+export function parseClipboardTable(text: string): string[][] {
+  const rows = [['']];
+  for (const [piece, quoted] of text.replace(/\r?\n$/, '').matchAll(PIECE)) {
+    const row = rows.at(-1)!;
+    if (piece === '\t') row.push('');
+    else if (piece.endsWith('\n')) rows.push(['']);
+    else row[row.length - 1] += quoted?.replaceAll('""', '"') ?? piece;
+  }
+  return rows;
+}
+
+function escapeHtml(text: string): string {
+  return text
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('"', '&quot;');
+}
+
+function cellStyleCss({ font, fill, horizontal, vertical, wrap, border }: CellStyle): string {
+  const borders = (['top', 'right', 'bottom', 'left'] as const).map((side) => {
+    const line = border?.[side];
+    return line && `border-${side}:${HTML_BORDER_CSS.get(line.style) ?? '.5pt solid'} ${line.color}`;
+  });
+  const declarations = [
+    `font-family:'${font.name.replaceAll("'", '')}'`,
+    `font-size:${font.size}pt`,
+    font.bold && 'font-weight:700',
+    font.italic && 'font-style:italic',
+    font.underline && 'text-decoration:underline',
+    font.color && `color:${font.color}`,
+    fill && `background:${fill}`,
+    ['left', 'center', 'right', 'justify'].includes(horizontal) && `text-align:${horizontal}`,
+    ['top', 'bottom'].includes(vertical) && `vertical-align:${vertical}`,
+    vertical === 'center' && 'vertical-align:middle',
+    wrap && 'white-space:normal',
+    ...borders,
+  ];
+  return declarations.filter(Boolean).join(';');
+}
+
+/** The selected cells with their looks. A merged cell keeps its spans, also where they reach beyond the selection. */
+export function rangeToHtmlTable(view: SheetGrid, selection: CellSelection): string {
+  function cellHtml(position: CellAddress): string {
+    const [cell, covering] = [cellAt(view, position), cellCovering(view, position)];
+    const isSpanned =
+      !cell && covering && covering.row >= selection.from.row && covering.column >= selection.from.column;
+    if (isSpanned) return '';
+    const span = (name: string, count = 1) => (count > 1 ? ` ${name}="${count}"` : '');
+    const spans = span('rowspan', cell?.rowSpan) + span('colspan', cell?.columnSpan);
+    const style = escapeHtml(cellStyleCss(styleOf(view, cell)));
+    return `<td${spans} style="${style}">${escapeHtml(cell?.text ?? '').replaceAll('\n', '<br>')}</td>`;
+  }
+  const rows = positionsOf(selection).map((row) => `<tr>${row.map(cellHtml).join('')}</tr>`);
+  return `<table style="border-collapse:collapse">${rows.join('')}</table>`;
+}
