@@ -171,3 +171,6 @@ export function withChoiceLists(
     return list ? { ...field, options: [...list.items] } : { ...field, listId: null };
   });
 }
+
+/** What the fields of a Word template name as their sheet. */
+export const WORD_SHEET = 'Word';

@@ -10,6 +10,7 @@ import type {
   TextItem,
   WarningCode,
 } from './page-model';
+import { isObject, type LayoutLine, type LineAlignment, placePieces } from './text-layout';
 
 /** The media types of the pictures that a window can draw, by extension. */
 const IMAGE_TYPES: ReadonlyMap<string, string> = new Map([
@@ -139,6 +140,35 @@ export function textItem(x: number, y: number, text: string, width: number, font
       spacing: font.spacing ?? 0,
     },
   };
+}
+
+/** The pieces of a laid-out line of text between two edges, an item each. */
+export function lineTextItems(
+  line: LayoutLine,
+  x0: number,
+  x1: number,
+  baseline: number,
+  align: LineAlignment,
+): TextItem[] {
+  return placePieces(line, x0, x1, align).flatMap(({ piece, x, width }) =>
+    isObject(piece) ? [] : textItem(x, baseline, piece.text, width, piece.font),
+  );
+}
+
+/** Lines under each other from `top` down, each at its own height. */
+export function stackedTextItems(
+  lines: readonly LayoutLine[],
+  x0: number,
+  x1: number,
+  top: number,
+  align: LineAlignment,
+): TextItem[] {
+  let y = top;
+  return lines.flatMap((line) => {
+    const baseline = y + line.ascent;
+    y += line.height;
+    return lineTextItems(line, x0, x1, baseline, align);
+  });
 }
 
 function roundBox(x: number, y: number, width: number, height: number) {

@@ -2,13 +2,20 @@ import type { FontMetrics } from './font-metrics';
 import { imageType } from './page-items';
 import type { RenderedPages } from './page-model';
 import { renderImage } from './render-image';
+import { renderExcel } from './xlsx/printing/render';
 
 /** The pages of a file of a kind that can be shown; null for every other file. */
 export function renderFile(
   bytes: Uint8Array,
   fileName: string,
-  _options: { metrics: FontMetrics },
+  { metrics }: { metrics: FontMetrics },
 ): RenderedPages | null {
   const mediaType = imageType(fileName);
-  return mediaType ? renderImage(bytes, mediaType) : null;
+  if (mediaType) return renderImage(bytes, mediaType);
+  switch (fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase()) {
+    case 'xlsx':
+      return renderExcel(bytes, { metrics });
+    default:
+      return null;
+  }
 }

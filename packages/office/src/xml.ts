@@ -85,6 +85,12 @@ export function attribute(node: XmlElement | null | undefined, name: string): st
   return undefined;
 }
 
+/** Nothing when the attribute is absent, empty or no finite number. */
+export function numberAttribute(node: XmlElement | null | undefined, name: string): number | undefined {
+  const value = Number(attribute(node, name)?.trim() || Number.NaN);
+  return Number.isFinite(value) ? value : undefined;
+}
+
 /** Whether an attribute says yes: some programs write "1" and others "true". */
 export function isYes(value: string | null | undefined): boolean {
   return value === '1' || value === 'true';

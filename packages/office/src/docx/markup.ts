@@ -1,9 +1,9 @@
 import {
-  attribute,
   elements,
   first,
   isNamed,
   localName,
+  numberAttribute,
   prefixOf,
   type XmlElement,
   type XmlNode,
@@ -66,8 +66,7 @@ export function wordNode(
 
 /** An attribute as a number; nothing when it is absent or no number. */
 export function numberAt(node: XmlElement | undefined, name = 'val'): number | undefined {
-  const value = Number(attribute(node, name)?.trim() || Number.NaN);
-  return Number.isFinite(value) ? value : undefined;
+  return numberAttribute(node, name);
 }
 
 /** The rows of a table or the cells of a row, also those inside content controls and other wrappers. */

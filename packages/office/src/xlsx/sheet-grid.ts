@@ -44,3 +44,10 @@ export interface SheetGrid {
   isTruncated: boolean;
   hasPictures: boolean;
 }
+
+/** How many pages a sheet takes when it is printed, and at what scale. */
+export interface SheetPrintLayout {
+  across: number;
+  down: number;
+  scale: number;
+}

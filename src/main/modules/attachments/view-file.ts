@@ -1,6 +1,5 @@
 import { extensionOf } from '@qor/core/file-names';
 import type { FontMetrics } from '@qor/office/font-metrics';
-import { renderFile } from '@qor/office/render-file';
 import type { FileContents } from '../../../shared/records/files';
 import type { FileStore } from '../../files/file-store';
 
@@ -32,6 +31,8 @@ export async function viewFile(file: ViewedFile): Promise<FileContents> {
 
   const bytes = await fileStore.read(id);
   if (extension === '.pdf') return { rendered: null, pdf: bytes };
+  // The renderers are large, and on most days nobody views a file.
+  const { renderFile } = await import('@qor/office/render-file');
   const rendered = renderFile(bytes, fileName, { metrics: metrics() });
   return rendered ? { rendered } : { rendered: null, reason: 'kind' };
 }

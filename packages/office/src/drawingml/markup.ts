@@ -1,0 +1,43 @@
+/** The units of DrawingML, and its pictures: the same in sheets and on slides. */
+import type { OfficeArchive, Relationship } from '../archive';
+import type { Picture } from '../page-items';
+import type { Crop } from '../page-model';
+import { attribute, first, numberAttribute, type XmlElement } from '../xml';
+
+export const EMU_PER_POINT = 12_700;
+/** Shares are written in thousandths of a percent. */
+export const WHOLE = 100_000;
+/** Of a line whose `a:ln` states no width. */
+export const DEFAULT_LINE_POINTS = 0.75;
+
+/** A length in EMU as points; nothing when it is absent or no number. */
+export function pointsAt(node: XmlElement | null | undefined, name: string): number | undefined {
+  const emu = numberAttribute(node, name);
+  return emu === undefined ? undefined : emu / EMU_PER_POINT;
+}
+
+/** A percentage as a share of 1; nothing when it is absent or no number. */
+export function shareAt(node: XmlElement | null | undefined, name: string): number | undefined {
+  const share = numberAttribute(node, name);
+  return share === undefined ? undefined : share / WHOLE;
+}
+
+/** What the `a:srcRect` of a `blipFill` cuts off its picture. */
+export function cropOf(blipFill: XmlElement | undefined): Crop | null {
+  const rect = first(blipFill, 'srcRect');
+  if (!rect) return null;
+  const side = (name: string) => shareAt(rect, name) ?? 0;
+  return { left: side('l'), top: side('t'), right: side('r'), bottom: side('b') };
+}
+
+/** The picture of a `blipFill`, unless it is only linked or the package has lost it. */
+export function embeddedPicture(
+  blipFill: XmlElement | undefined,
+  archive: OfficeArchive,
+  relationships: ReadonlyMap<string, Relationship>,
+): Picture | null {
+  const relationship = relationships.get(attribute(first(blipFill, 'blip'), 'embed') ?? '');
+  if (!relationship || relationship.isExternal) return null;
+  const bytes = archive.bytes(relationship.target);
+  return bytes ? { name: relationship.target, bytes } : null;
+}

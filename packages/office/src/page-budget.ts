@@ -1,0 +1,39 @@
+import type { Warnings } from './page-items';
+
+/** A few seconds of the main process, and an answer that the window can still take. */
+const MAX_WORK = 20_000_000;
+const ITEM_WORK = 20;
+const PICTURE_CHARACTERS_PER_WORK = 32;
+
+/**
+ * Bounds the work of one rendering. A few lines of a file can ask for millions of items (a grid over a vast print
+ * area, a long text that every cell shares, a crowded master under 300 slides), each within the limits of a page.
+ * No file made for reading comes near the bound; one that does ends early, with the warning "truncated".
+ */
+export class PageBudget {
+  readonly #warnings: Warnings;
+  #left = MAX_WORK;
+
+  constructor(warnings: Warnings) {
+    this.#warnings = warnings;
+  }
+
+  get isSpent(): boolean {
+    return this.#left < 0;
+  }
+
+  /** One for a cell or a shape that is looked at, and for a character that is laid out. False when none was left. */
+  spend(work: number): boolean {
+    this.#left -= work;
+    if (this.isSpent) this.#warnings.add('truncated');
+    return !this.isSpent;
+  }
+
+  spendOnItems(count: number): boolean {
+    return this.spend(count * ITEM_WORK);
+  }
+
+  spendOnPicture(dataUrl: string): boolean {
+    return this.spend(dataUrl.length / PICTURE_CHARACTERS_PER_WORK);
+  }
+}

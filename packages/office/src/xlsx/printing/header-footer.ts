@@ -1,0 +1,78 @@
+import type { Font } from '../../font-metrics';
+import { stackedTextItems } from '../../page-items';
+import type { TextItem } from '../../page-model';
+import { layoutLines, type TextRun } from '../../text-layout';
+import { first, textOf } from '../../xml';
+import { unescaped } from '../escapes';
+import type { ScaledSheet } from './cell-text';
+import type { SheetPageSetup } from './plan';
+
+/** A font, a size, a colour, a code of one sign, or text. An "&" before anything else matches nothing and is lost. */
+const TOKEN = /&"([^",]*)(?:,([^"]*))?"|&(\d{1,3})|&K([0-9A-F]{6})|&([LCRBIU&PNAFDTZSEXYG])|([^&]+)/g;
+const SECTIONS = Object.freeze({ L: 'left', C: 'center', R: 'right' } as const);
+const SWITCHES: ReadonlyMap<string, 'bold' | 'italic' | 'underline'> = new Map([
+  ['B', 'bold'],
+  ['I', 'italic'],
+  ['U', 'underline'],
+]);
+
+type Section = keyof typeof SECTIONS;
+
+const isSection = (code: string | undefined): code is Section => code !== undefined && code in SECTIONS;
+
+/** The font after a token; most leave it as it is. */
+function changedFont(font: Font, [, name, style = '', size, color, code = '']: RegExpMatchArray): Font {
+  if (name !== undefined) {
+    return {
+      ...font,
+      name: name === '-' ? font.name : name,
+      bold: /bold/i.test(style),
+      italic: /italic/i.test(style),
+    };
+  }
+  if (size) return { ...font, size: Number(size) };
+  if (color) return { ...font, color };
+  const switched = SWITCHES.get(code);
+  return switched ? { ...font, [switched]: !font[switched] } : font;
+}
+
+/** Reads the codes of a header or footer. `values` holds what "&P" and its like print; other codes print nothing. */
+export function parseHeader(
+  text: string,
+  base: Font,
+  values: Readonly<Record<string, string>>,
+): Record<Section, TextRun[]> {
+  const sections: Record<Section, TextRun[]> = { L: [], C: [], R: [] };
+  let runs = sections.C;
+  let font = base;
+  for (const token of text.matchAll(TOKEN)) {
+    const [code, plain] = token.slice(5);
+    if (isSection(code)) runs = sections[code];
+    font = isSection(code) ? base : changedFont(font, token);
+    const printed = code === '&' ? '&' : (plain ?? values[code ?? '']);
+    if (printed) runs.push({ text: printed, font });
+  }
+  return sections;
+}
+
+/** The header and the footer of page `number` of `count`. All pages have those of the odd ones. */
+export function headerFooterItems(
+  scaled: ScaledSheet,
+  page: SheetPageSetup,
+  number: number,
+  count: number,
+): TextItem[] {
+  const { sheet, metrics, normal } = scaled;
+  return (['oddHeader', 'oddFooter'] as const).flatMap((name) => {
+    const text = unescaped(textOf(first(sheet.root, 'headerFooter', name)));
+    if (!scaled.budget.spend(text.length)) return [];
+    if (text.includes('&G')) scaled.warnings.add('headers');
+    const sections = parseHeader(text, normal, { P: String(number), N: String(count), A: sheet.name });
+    return Object.entries(sections).flatMap(([section, runs]) => {
+      const lines = layoutLines(runs, { width: Number.POSITIVE_INFINITY, metrics });
+      const height = lines.reduce((sum, line) => sum + line.height, 0);
+      const top = name === 'oddHeader' ? page.header : page.height - page.footer - height;
+      return stackedTextItems(lines, page.left, page.width - page.right, top, SECTIONS[section as Section]);
+    });
+  });
+}

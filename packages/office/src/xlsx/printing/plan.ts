@@ -1,0 +1,214 @@
+import { type CellAddress, type CellRange, MAX_ROW, parseRange } from '@qor/core/cells';
+import type { Warnings } from '../../page-items';
+import { attribute, elements, first, isYes, numberAttribute, textOf } from '../../xml';
+import type { Sheet } from '../sheet';
+import type { Axis, PrintedSheet } from './printed-sheet';
+
+export const MAX_PAGES = 100;
+export const MAX_COLUMNS = 256;
+const MAX_ROWS = 5000;
+
+const INCH = 72;
+const A4 = 9;
+/** The short and the long side, by the `paperSize` of a sheet. */
+const PAPER: ReadonlyMap<number, readonly [number, number]> = new Map([
+  [1, [612, 792]],
+  [5, [612, 1008]],
+  [8, [841.9, 1190.55]],
+  [A4, [595.3, 841.9]],
+  [11, [419.55, 595.3]],
+  [13, [515.9, 728.5]],
+]);
+const MIN_SCALE = 0.1;
+/** A form that is this much too tall was made to fit one page, with other fonts or another printer. */
+const ONE_PAGE_TOLERANCE = 1.07;
+/** A drawing may reach this far into a column or row that is not printed. */
+const DRAWING_TOLERANCE = 0.5;
+
+/** Rows or columns that are printed together. */
+export type Band = readonly [first: number, last: number];
+
+/** The columns and the rows of one page. */
+export interface PagePart {
+  x: Band;
+  y: Band;
+}
+
+/** In points. `header` and `footer` are measured from the paper's edge. */
+export interface SheetPageSetup {
+  width: number;
+  height: number;
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+  header: number;
+  footer: number;
+  scale: number;
+  /** In pages; 0 is any number. */
+  fit: { width: number; height: number } | null;
+  isCenteredX: boolean;
+  isCenteredY: boolean;
+  hasGrid: boolean;
+}
+
+export interface SheetPrintPlan {
+  page: SheetPageSetup;
+  /** In printing order, no more than `MAX_PAGES`. */
+  parts: PagePart[];
+  scale: number;
+  titleRows: Band | null;
+  across: number;
+  down: number;
+}
+
+function readPageSetup({ sheet: { root }, warnings }: PrintedSheet): SheetPageSetup {
+  const setup = first(root, 'pageSetup');
+  const paper = PAPER.get(numberAttribute(setup, 'paperSize') ?? A4);
+  if (!paper) warnings.add('paper');
+  const [short, long] = paper ?? PAPER.get(A4)!;
+  const isLandscape = attribute(setup, 'orientation') === 'landscape';
+  const margin = (side: string, inches: number) =>
+    (numberAttribute(first(root, 'pageMargins'), side) ?? inches) * INCH;
+  const option = (name: string) => isYes(attribute(first(root, 'printOptions'), name));
+  const pages = (name: string) => numberAttribute(setup, name) ?? 1;
+  const percent = numberAttribute(setup, 'scale') ?? 100;
+  return {
+    width: isLandscape ? long : short,
+    height: isLandscape ? short : long,
+    left: margin('left', 0.7),
+    right: margin('right', 0.7),
+    top: margin('top', 0.75),
+    bottom: margin('bottom', 0.75),
+    header: margin('header', 0.3),
+    footer: margin('footer', 0.3),
+    // Some programs write 0 for a scale that was never set.
+    scale: percent > 0 ? percent / 100 : 1,
+    fit: isYes(attribute(first(root, 'sheetPr', 'pageSetUpPr'), 'fitToPage'))
+      ? { width: pages('fitToWidth'), height: pages('fitToHeight') }
+      : null,
+    isCenteredX: option('horizontalCentered'),
+    isCenteredY: option('verticalCentered'),
+    hasGrid: option('gridLines'),
+  };
+}
+
+/** The references of a name of this sheet, without quoted sheet names: those may hold commas and dollar signs. */
+function definedReferences({ workbook, index }: Sheet, name: string): string {
+  const node = elements(first(workbook.root, 'definedNames'), 'definedName').find(
+    (entry) => attribute(entry, 'name') === name && numberAttribute(entry, 'localSheetId') === index,
+  );
+  return textOf(node).replace(/'[^']*'/g, '');
+}
+
+const inOrder = (a: number, b: number): Band => [Math.min(a, b), Math.max(a, b)];
+
+/** Only the first of several areas is printed, and no title columns. */
+function printArea(sheet: Sheet): { area: CellRange | null; titleRows: Band | null } {
+  const [reference = ''] = definedReferences(sheet, '_xlnm.Print_Area').split(',');
+  const area = parseRange(reference.slice(reference.lastIndexOf('!') + 1).replaceAll('$', ''));
+  const titles = /\$(\d+):\$(\d+)/.exec(definedReferences(sheet, '_xlnm.Print_Titles'));
+  const titleRows = titles && inOrder(Number(titles[1]), Number(titles[2]));
+  return { area, titleRows: titleRows && titleRows[0] >= 1 && titleRows[1] <= MAX_ROW ? titleRows : null };
+}
+
+/** The first number from `last` on, but no more than `limit`, whose far edge is at `edge` or beyond. */
+function reach(axis: Axis, last: number, limit: number, edge: number): number {
+  let index = last;
+  while (index < limit && axis.start(index + 1) < edge - DRAWING_TOLERANCE) index += 1;
+  return index;
+}
+
+/** From A1 to the last thing that shows on paper. */
+function usedRange({ sheet, drawings, columns, rows, format }: PrintedSheet): CellRange {
+  const to = { row: 1, column: 1 };
+  const include = ({ row, column }: CellAddress) => {
+    to.row = Math.max(to.row, row);
+    to.column = Math.max(to.column, column);
+  };
+  for (const [address] of sheet.cells()) {
+    if (address.row <= to.row && address.column <= to.column) continue;
+    const { fill, border } = format(sheet.styleIndex(address));
+    if (sheet.hasContent(address) || fill || (border && Object.values(border).some(Boolean)))
+      include(address);
+  }
+  for (const merge of sheet.merges) if (sheet.rows.has(merge.to.row)) include(merge.to);
+  for (const { x1, y1 } of drawings) {
+    to.column = reach(columns, to.column, MAX_COLUMNS, x1);
+    to.row = reach(rows, to.row, MAX_ROWS, y1);
+  }
+  return { from: { row: 1, column: 1 }, to };
+}
+
+function printedPart({ from, to }: CellRange, warnings: Warnings): PagePart {
+  const [left, right] = inOrder(from.column, to.column);
+  const [top, bottom] = inOrder(from.row, to.row);
+  if (right > MAX_COLUMNS || bottom > MAX_ROWS) warnings.add('truncated');
+  return { x: [left, Math.min(right, MAX_COLUMNS)], y: [top, Math.min(bottom, MAX_ROWS)] };
+}
+
+/** The numbers after which a new page begins. */
+function manualBreaks({ root }: Sheet, list: 'rowBreaks' | 'colBreaks'): Set<number> {
+  return new Set(elements(first(root, list), 'brk').map((node) => numberAttribute(node, 'id') ?? 0));
+}
+
+/** Cuts a band where the room ends and at the manual breaks. What is larger than the room gets a band of its own. */
+function splitAxis(axis: Axis, [from, to]: Band, room: number, breaks: ReadonlySet<number>): Band[] {
+  const bands: Band[] = [];
+  let start = from;
+  for (let index = from + 1; index <= to; index += 1) {
+    if (axis.span(start, index) <= room + 0.01 && !breaks.has(index - 1)) continue;
+    bands.push([start, index - 1]);
+    start = index;
+  }
+  return [...bands, [start, to]];
+}
+
+interface Extent {
+  x: number;
+  y: number;
+}
+
+function chooseScale(
+  { fit, scale }: SheetPageSetup,
+  room: Extent,
+  total: Extent,
+  hasRowBreaks: boolean,
+): number {
+  if (fit) {
+    const byWidth = fit.width > 0 && total.x > 0 ? (room.x * fit.width) / total.x : 1;
+    const byHeight = fit.height > 0 && total.y > 0 ? (room.y * fit.height) / total.y : 1;
+    return Math.max(MIN_SCALE, Math.min(1, byWidth, byHeight));
+  }
+  const height = total.y * scale;
+  const isSlightlyTall = height > room.y && height <= room.y * ONE_PAGE_TOLERANCE;
+  return isSlightlyTall && !hasRowBreaks ? room.y / total.y : scale;
+}
+
+/** Decides the pages of a sheet as a spreadsheet program would print them: down first, then across. */
+export function planSheet(printed: PrintedSheet): SheetPrintPlan {
+  const { sheet, columns, rows, warnings } = printed;
+  const page = readPageSetup(printed);
+  const defined = printArea(sheet);
+  const whole = printedPart(defined.area ?? usedRange(printed), warnings);
+  const room = { x: page.width - page.left - page.right, y: page.height - page.top - page.bottom };
+  const total = { x: columns.span(...whole.x), y: rows.span(...whole.y) };
+  const rowBreaks = manualBreaks(sheet, 'rowBreaks');
+  const scale = chooseScale(page, room, total, rowBreaks.size > 0);
+
+  // Titles that fill the page would push every row off it.
+  const titleRows =
+    defined.titleRows && rows.span(...defined.titleRows) * scale < room.y ? defined.titleRows : null;
+  const titleHeight = titleRows ? rows.span(...titleRows) : 0;
+  const slack = page.fit ? 0.5 : 0.1;
+  const across = splitAxis(columns, whole.x, room.x / scale + slack, manualBreaks(sheet, 'colBreaks'));
+  const down = splitAxis(rows, whole.y, room.y / scale - titleHeight + slack, rowBreaks);
+
+  const count = across.length * down.length;
+  if (count > MAX_PAGES) warnings.add('truncated');
+  const parts = Array.from({ length: Math.min(count, MAX_PAGES) }, (_, index) => ({
+    x: across[Math.floor(index / down.length)]!,
+    y: down[index % down.length]!,
+  }));
+  return { page, parts, scale, titleRows, across: across.length, down: down.length };
+}
