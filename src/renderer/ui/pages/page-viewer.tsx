@@ -21,8 +21,8 @@ const NEAR_THE_VIEW = Object.freeze({ rootMargin: '100%', scrollMargin: '100%' }
 /** A percentage, or the whole page or its width fitted to the view. */
 type Zoom = number | (typeof FIT_MODES)[number];
 
-/** What a caller lays over the page of that index, in the page's points. */
-type Overlay = (index: number) => ReactNode;
+/** What a caller lays over the page of that index, in the page's points. A costly one waits for `isNear`. */
+type Overlay = (index: number, isNear: boolean) => ReactNode;
 
 export interface PageViewerItem {
   page: RenderedPage;
@@ -44,7 +44,7 @@ interface PaperProps {
   count: number;
   /** A CSS length. */
   width: string;
-  children?: ReactNode;
+  children(isNear: boolean): ReactNode;
 }
 
 /**
@@ -71,7 +71,7 @@ function Paper({ page, images, position, count, width, children }: PaperProps) {
       className="paper"
       style={{ width }}
     >
-      {children}
+      {children(isNear)}
     </PageSvg>
   );
 }
@@ -83,7 +83,7 @@ interface PageColumnProps extends ComponentProps<'section'> {
 }
 
 /** The pages under each other, as wide as the column lets them be. The caller's class limits its height. */
-export function PageColumn({ pages, images, overlay, className, ...rest }: PageColumnProps) {
+export function PageColumn({ pages, images, overlay, className, children, ...rest }: PageColumnProps) {
   return (
     <section
       aria-label={uiTexts.pages.pages}
@@ -102,9 +102,10 @@ export function PageColumn({ pages, images, overlay, className, ...rest }: PageC
           count={pages.length}
           width={`min(100%, ${page.width * MAX_FITTED_PIXELS_PER_POINT}px)`}
         >
-          {overlay?.(index)}
+          {(isNear) => overlay?.(index, isNear)}
         </Paper>
       ))}
+      {children}
     </section>
   );
 }
@@ -230,7 +231,7 @@ export function PageViewer({
                 count={items.length}
                 width={pageWidthCss(page, zoom)}
               >
-                {overlay?.(index)}
+                {(isNear) => overlay?.(index, isNear)}
               </Paper>
             </figure>
           ))}
