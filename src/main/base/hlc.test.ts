@@ -28,6 +28,15 @@ describe('the hybrid clock', () => {
     expect(clock.stamp()).toBe(formatStamp(T + 86_400_000, 8, 'a'));
   });
 
+  it('puts amendments after their stamp, in their order, and before whatever else comes after it', () => {
+    const clock = new HybridClock({ node: 'ffffffffffff', now: () => T + 5 });
+    const stamps = [formatStamp(T, 1, '0123456789ab')];
+    for (let count = 0; count < 35; count++) stamps.push(clock.amend(stamps.at(-1)));
+    stamps.push(formatStamp(T, 1, '0123456789ac'), clock.amend(stamps.at(-1)));
+    expect(stamps.map(parseStamp)).not.toContain(null);
+    expect([...new Set(stamps)].sort()).toEqual(stamps);
+  });
+
   it.each([
     '',
     '01800000000000-0000-a',

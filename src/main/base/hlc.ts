@@ -2,6 +2,11 @@ const TIME_DIGITS = 15;
 const COUNTER_DIGITS = 4;
 const MAX_COUNTER = 16 ** COUNTER_DIGITS - 1;
 const MAX_DRIFT_MS = 86_400_000;
+/** A clock that took a later time could count its way out of the 15 digits. */
+const MAX_TIME = 10 ** TIME_DIGITS - MAX_DRIFT_MS;
+/** The node of a device is this long; what follows it in a stamp tells of an amendment. */
+export const NODE_LENGTH = 12;
+const MAX_AMENDMENTS = 35;
 
 const NODE = /^[0-9a-z]{1,16}$/;
 const STAMP = /^(\d{15})-([0-9a-f]{4})-([0-9a-z]{1,16})$/;
@@ -22,6 +27,12 @@ export function formatStamp(time: number, counter: number, node: string): ClockS
 export function parseStamp(stamp: string | null | undefined): StampParts | null {
   const match = STAMP.exec(stamp ?? '');
   return match && { time: Number(match[1]), counter: Number.parseInt(match[2]!, 16), node: match[3]! };
+}
+
+/** Whether a clock can go on after this stamp. */
+export function isUsableStamp(stamp: unknown): stamp is ClockStamp {
+  const parts = typeof stamp === 'string' ? parseStamp(stamp) : null;
+  return parts !== null && parts.time < MAX_TIME;
 }
 
 export interface HybridClockOptions {
@@ -57,7 +68,29 @@ export class HybridClock {
   observe(stamp: ClockStamp): void {
     const seen = parseStamp(stamp);
     // A wrong clock on another device must not pull this one along.
-    if (!seen || seen.time > this.now() + MAX_DRIFT_MS) return;
+    if (seen && seen.time <= this.now() + MAX_DRIFT_MS) this.#catchUp(seen);
+  }
+
+  /** Takes the stamp of a row that is kept, however far ahead: the next edit of that row has to come after it. */
+  adopt(stamp: ClockStamp): void {
+    const seen = parseStamp(stamp);
+    if (seen) this.#catchUp(seen);
+  }
+
+  /**
+   * The stamp for a version that this device corrected by itself. It comes after the version it amends and before
+   * every other stamp that does, so a correction never wins against something that the user did. Time, counter and
+   * node stay; the number of the amendment and the start of the own node are appended.
+   */
+  amend(stamp: ClockStamp | undefined): ClockStamp {
+    const base = parseStamp(stamp);
+    const count = Number.parseInt(base?.node[NODE_LENGTH] ?? '0', 36) + 1;
+    if (!base || count > MAX_AMENDMENTS) return this.stamp();
+    const author = base.node.slice(0, NODE_LENGTH).padEnd(NODE_LENGTH, '0');
+    return formatStamp(base.time, base.counter, author + count.toString(36) + this.node.slice(0, 3));
+  }
+
+  #catchUp(seen: StampParts): void {
     if (seen.time > this.#time || (seen.time === this.#time && seen.counter > this.#counter))
       this.#moveTo(seen);
   }

@@ -1,0 +1,176 @@
+import { PERSONAL_KIND } from '@qor/core/workspaces';
+import { type HybridClock, isUsableStamp } from '../base/hlc';
+import type { SqlValue } from '../database/connection';
+import { prepared } from '../database/statements';
+import { type ChangeLog, quote, type Row, type SyncChange, type TaskParts } from './change-log';
+import { isLive, type RowVersion, RowWriter } from './row-writer';
+import {
+  keyColumn,
+  PERSONAL,
+  SYNC_TABLE,
+  SYNC_TABLES,
+  type SyncTableSpec,
+  WORKSPACE_COLUMNS,
+} from './sync-tables';
+
+const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
+
+export interface AppliedBatch {
+  /** How many changes were written. */
+  applied: number;
+  /** The live rows of stored files among them, whose contents may be missing. */
+  files: string[];
+}
+
+interface Receiver {
+  log: ChangeLog;
+  clock: HybridClock;
+  now: number;
+  /** The workspaces of which changes of this sender were passed over; those met in this batch are added. */
+  refused: Set<string>;
+}
+
+const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null;
+
+function isChange(change: unknown): change is SyncChange {
+  if (!isObject(change)) return false;
+  const { table, key, hlc, row } = change;
+  return SYNC_TABLE.has(table as string) && typeof key === 'string' && isUsableStamp(hlc) && isObject(row);
+}
+
+/** Decides which changes of another device count here, and has them written. The caller holds the transaction. */
+export function applyChanges(receiver: Receiver, received: unknown[]): AppliedBatch {
+  const { log, clock, now } = receiver;
+  const changes = received.filter(isChange);
+  const writer = new RowWriter(log, clock, now);
+  const result: AppliedBatch = { applied: 0, files: [] };
+  for (const table of SYNC_TABLES) {
+    const ofTable = changes.filter((change) => change.table === table.name);
+    if (ofTable.length === 0) continue;
+    const versions = acceptedVersions(receiver, table, ofTable);
+    writer.writeAll(table, versions);
+    result.applied += versions.length;
+    if (table.file) result.files.push(...versions.filter(({ row }) => isLive(row)).map(({ key }) => key));
+  }
+  if (result.applied > 0) writer.finish();
+  return result;
+}
+
+function acceptedVersions(receiver: Receiver, table: SyncTableSpec, changes: SyncChange[]): RowVersion[] {
+  const { log, clock } = receiver;
+  const personalId = log.personalId();
+  const unshared = log.unshared();
+  const accepted = new Map<string, RowVersion>();
+  for (const change of changes) {
+    clock.observe(change.hlc);
+    const version = localVersion(log, table, change, personalId);
+    if (!version) continue;
+    const known = accepted.get(version.key) ?? log.entry(table.name, version.key);
+    const isLater = !known || version.hlc > known.hlc;
+    const isTaken =
+      table.name === 'workspaces'
+        ? takesWorkspace(receiver, table, version, { isLater, isPersonal: version.key === personalId })
+        : isLater && isShared(receiver, table, version, unshared);
+    if (!isTaken) continue;
+    clock.adopt(version.hlc);
+    accepted.set(version.key, version);
+  }
+  return [...accepted.values()];
+}
+
+/** The change in the names and columns of this device; null when it is not what it says it is. */
+function localVersion(
+  log: ChangeLog,
+  table: SyncTableSpec,
+  change: SyncChange,
+  personalId: string | null,
+): RowVersion | null {
+  const key = table.name === 'workspaces' && change.key === PERSONAL ? personalId : change.key;
+  if (key === null || change.row[keyColumn(table)] !== change.key) return null;
+  // The key of a stored file becomes part of a path.
+  if (table.file && !UUID.test(key)) return null;
+  const columns = log.columns(table.name);
+  const row: Row = {};
+  for (const [column, value] of Object.entries(change.row)) {
+    if (!columns.has(column) || !isSqlValue(value)) continue;
+    row[column] = WORKSPACE_COLUMNS.has(column) && value === PERSONAL ? personalId : value;
+  }
+  row[keyColumn(table)] = key;
+  const parts = table.parts && readParts(change.parts);
+  return { key, workspaceId: workspaceOf(log, table, row), hlc: change.hlc, row, parts };
+}
+
+function isSqlValue(value: unknown): value is SqlValue {
+  return (
+    value === null || typeof value === 'string' || typeof value === 'number' || value instanceof Uint8Array
+  );
+}
+
+function readParts(parts: unknown): TaskParts {
+  const list = (name: string): unknown[] =>
+    isObject(parts) && Array.isArray(parts[name]) ? parts[name] : [];
+  return {
+    tags: list('tags').filter((tag) => typeof tag === 'string'),
+    options: list('options')
+      .filter(isObject)
+      .flatMap(({ classification_id, option_id }) =>
+        typeof classification_id === 'string' && typeof option_id === 'string'
+          ? { classification_id, option_id }
+          : [],
+      ),
+  };
+}
+
+function workspaceOf({ db }: ChangeLog, { workspace }: SyncTableSpec, row: Row): string | null {
+  const id = row[workspace.column];
+  if (typeof id !== 'string') return null;
+  if (!workspace.parent) return id;
+  const sql = `SELECT workspace_id FROM ${quote(workspace.parent)} WHERE id = ?`;
+  return prepared<string | null>(db, sql).pluck().get(id) ?? null;
+}
+
+/**
+ * Once a change of a workspace was passed over, the later ones may point at it. They are all passed over, shared
+ * again or not, until the sender's log is read from its beginning.
+ */
+function isShared(
+  { refused }: Receiver,
+  table: SyncTableSpec,
+  { workspaceId }: RowVersion,
+  unshared: ReadonlySet<string>,
+): boolean {
+  // Without its parent nobody knows the row's workspace, but it is missing because it was passed over.
+  if (workspaceId === null) return !table.workspace.parent || refused.size === 0;
+  if (unshared.has(workspaceId)) refused.add(workspaceId);
+  return !refused.has(workspaceId);
+}
+
+/** The row of a workspace holds the switch for sharing, which must not come on by accident. May amend `version`. */
+function takesWorkspace(
+  { log, clock }: Receiver,
+  table: SyncTableSpec,
+  version: RowVersion,
+  { isLater, isPersonal }: { isLater: boolean; isPersonal: boolean },
+): boolean {
+  const { row } = version;
+  const here = log.row(table, version.key);
+  if (isPersonal) row.kind = PERSONAL_KIND;
+  else if (row.kind === PERSONAL_KIND) return false;
+  if (!here) return isLater;
+
+  // Every new vault makes a personal workspace, whose young stamp says nothing about what the user wants.
+  const isEdited = Number(row.version) > 1;
+  const wins = isPersonal && isEdited !== Number(here.version) > 1 ? isEdited : isLater;
+  // The sender has not seen sharing go off: it only changed something else in the same row.
+  if (
+    wins &&
+    row.sync_enabled === 1 &&
+    here.sync_enabled === 0 &&
+    !(Number(row.version) > Number(here.version))
+  ) {
+    Object.assign(row, { sync_enabled: 0, version: here.version });
+    version.hlc = clock.amend(version.hlc);
+  }
+  return wins;
+}

@@ -1,0 +1,252 @@
+import { StatusCategory } from '@qor/core/tasks';
+import type { ClockStamp, HybridClock } from '../base/hlc';
+import type { Database, SqlValue } from '../database/connection';
+import { prepared } from '../database/statements';
+import { type ChangeLog, quote, type Row, type TaskParts } from './change-log';
+import { keyColumn, type Reference, SYNC_TABLE, type SyncTableSpec } from './sync-tables';
+
+/** Aliases lead to ever smaller ids, so only a damaged table can make a longer chain. */
+const MAX_ALIAS_STEPS = 64;
+
+/** One version of a row, in the ids of this device. */
+export interface RowVersion {
+  key: string;
+  workspaceId: string | null;
+  hlc: ClockStamp;
+  row: Row;
+  parts: TaskParts | undefined;
+}
+
+export const isLive = (row: Row) => (row.deleted_at ?? null) === null;
+
+/**
+ * Writes the rows of one batch, and keeps the database whole while it does: twins merge into the one with the
+ * smaller id, and what pointed at a merged row or a removed status is given a live one.
+ *
+ * One stamp always stands for one content. Which twins a device meets depends on when it hears of them, so two
+ * devices may correct a row differently, or only one of them at all. Each correction is therefore logged under an
+ * amended stamp and travels like any change, and all devices end with the same row.
+ */
+export class RowWriter {
+  readonly #log: ChangeLog;
+  readonly #db: Database;
+  readonly #clock: HybridClock;
+  readonly #now: number;
+  /** From the id of a merged row to that of the row it was merged into. */
+  readonly #aliases: Map<string, string>;
+  /** Tasks whose tags or options may be out of date. */
+  readonly #tasksToCheck = new Set<string>();
+
+  constructor(log: ChangeLog, clock: HybridClock, now: number) {
+    this.#log = log;
+    this.#db = log.db;
+    this.#clock = clock;
+    this.#now = now;
+    const aliases = prepared<[string, string]>(log.db, 'SELECT from_id, to_id FROM sync_aliases');
+    this.#aliases = new Map(aliases.raw().all());
+  }
+
+  writeAll(table: SyncTableSpec, versions: RowVersion[]): void {
+    if (table.naturalKey) {
+      // A row that is about to be replaced is nobody's twin, and must not hold its old name in the unique index.
+      const vacate = prepared(this.#db, `UPDATE ${quote(table.name)} SET deleted_at = 0 WHERE id = ?`);
+      for (const { key, row } of versions) if ('deleted_at' in row) vacate.run(key);
+      versions.sort((a, b) => Number(isLive(b.row)) - Number(isLive(a.row)));
+    }
+    for (const version of versions) this.#write(table, version);
+  }
+
+  /** Mends what the rows of the batch did to tasks that were here already. */
+  finish(): void {
+    for (const taskId of this.#tasksToCheck) {
+      const stored = this.#log.parts(taskId);
+      const parts = this.#resolveParts(stored);
+      if (isSame(parts, stored)) continue;
+      this.#storeParts(taskId, parts);
+      this.#amend('tasks', taskId);
+    }
+    this.#emptyRemovedStatuses();
+  }
+
+  #write(table: SyncTableSpec, { key, workspaceId, hlc, row: given, parts: givenParts }: RowVersion): void {
+    const row = { ...given };
+    for (const column in row) {
+      const value = row[column];
+      if (typeof value === 'string' && column !== keyColumn(table)) row[column] = this.#resolve(value);
+    }
+    if (table.naturalKey) this.#settleTwins(table, key, row);
+    this.#storeRow(table, key, row);
+    const parts = givenParts && this.#resolveParts(givenParts);
+    if (parts) this.#storeParts(key, parts);
+    if (table.name === 'classification_options')
+      this.#checkTasks({ table: 'task_options', column: 'option_id' }, key);
+    const isAsGiven =
+      Object.keys(row).every((column) => row[column] === given[column]) && isSame(parts, givenParts);
+    const stamp = isAsGiven || table.appendOnly ? hlc : this.#clock.amend(hlc);
+    this.#log.record({ table: table.name, key, workspaceId, hlc: stamp });
+  }
+
+  #storeRow(table: SyncTableSpec, key: string, row: Row): void {
+    const name = quote(table.name);
+    const columns = Object.keys(row);
+    if (!table.appendOnly) {
+      const changed = columns.filter((column) => column !== keyColumn(table));
+      const assignments = changed.map((column) => `${quote(column)} = ?`).join(', ');
+      const update = `UPDATE ${name} SET ${assignments} WHERE ${quote(keyColumn(table))} = ?`;
+      const values = changed.map((column) => row[column] as SqlValue);
+      if (prepared(this.#db, update).run(...values, key).changes > 0) return;
+    }
+    prepared(
+      this.#db,
+      `INSERT ${table.appendOnly ? 'OR IGNORE ' : ''}INTO ${name} (${columns.map(quote).join(', ')})
+       VALUES (${columns.map(() => '?').join(', ')})`,
+    ).run(...Object.values(row));
+  }
+
+  /** A second option of one classification is left out. */
+  #storeParts(taskId: string, { tags, options }: TaskParts): void {
+    const db = this.#db;
+    prepared(db, 'DELETE FROM task_tags WHERE task_id = ?').run(taskId);
+    prepared(db, 'DELETE FROM task_options WHERE task_id = ?').run(taskId);
+    for (const tag of tags) {
+      prepared(
+        db,
+        `INSERT OR IGNORE INTO task_tags (task_id, workspace_id, tag_id)
+         SELECT id, workspace_id, ? FROM tasks WHERE id = ?`,
+      ).run(tag, taskId);
+    }
+    for (const option of options) {
+      prepared(
+        db,
+        `INSERT OR IGNORE INTO task_options (task_id, workspace_id, classification_id, option_id)
+         SELECT id, workspace_id, ?, ? FROM tasks WHERE id = ?`,
+      ).run(option.classification_id, option.option_id, taskId);
+    }
+  }
+
+  #resolve(id: string): string {
+    let current = id;
+    for (let step = 0; step < MAX_ALIAS_STEPS && this.#aliases.has(current); step++) {
+      current = this.#aliases.get(current)!;
+    }
+    return current;
+  }
+
+  /** An option is chosen under the classification that it belongs to here, which a merge may have changed. */
+  #resolveParts({ tags, options }: TaskParts): TaskParts {
+    const owner = prepared<string>(
+      this.#db,
+      'SELECT classification_id FROM classification_options WHERE id = ?',
+    );
+    return {
+      tags: tags.map((tag) => this.#resolve(tag)),
+      options: options.map((option) => {
+        const optionId = this.#resolve(option.option_id);
+        return {
+          classification_id: owner.pluck().get(optionId) ?? option.classification_id,
+          option_id: optionId,
+        };
+      }),
+    };
+  }
+
+  /** May mark `row` deleted. One that comes deleted can be the loser of a merge elsewhere, so it is looked at too. */
+  #settleTwins(table: SyncTableSpec, id: string, row: Row): void {
+    const naturalKey = table.naturalKey!;
+    const twin = prepared<string>(
+      this.#db,
+      `SELECT id FROM ${quote(table.name)} WHERE deleted_at IS NULL AND id <> ?
+       AND ${naturalKey.map((column) => `${quote(column)} IS ?`).join(' AND ')} ORDER BY id LIMIT 1`,
+    )
+      .pluck()
+      .get(id, ...naturalKey.map((column) => row[column] ?? null));
+    if (twin !== undefined && twin < id) {
+      row.deleted_at ??= this.#now;
+      this.#merge(table, id, twin);
+    } else if (isLive(row)) {
+      this.#dropAlias(table, id);
+      if (twin === undefined) return;
+      const retire = `UPDATE ${quote(table.name)} SET deleted_at = ?, version = version + 1 WHERE id = ?`;
+      prepared(this.#db, retire).run(this.#now, twin);
+      this.#amend(table.name, twin);
+      this.#merge(table, twin, id);
+    }
+  }
+
+  /** A merged row lives again when it was renamed elsewhere in the meantime. */
+  #dropAlias(table: SyncTableSpec, id: string): void {
+    if (!this.#aliases.delete(id)) return;
+    prepared(this.#db, 'DELETE FROM sync_aliases WHERE table_name = ? AND from_id = ?').run(table.name, id);
+  }
+
+  #merge(table: SyncTableSpec, from: string, to: string): void {
+    this.#aliases.set(from, to);
+    prepared(
+      this.#db,
+      'INSERT OR REPLACE INTO sync_aliases (table_name, from_id, to_id) VALUES (?, ?, ?)',
+    ).run(table.name, from, to);
+    for (const reference of table.references ?? []) {
+      const holder = SYNC_TABLE.get(reference.table);
+      if (!holder) this.#checkTasks(reference, from);
+      else if (holder.naturalKey) this.#writeAgain(holder, reference.column, from);
+      else this.#repoint(reference, from, to);
+    }
+  }
+
+  #checkTasks({ table, column }: Reference, id: string): void {
+    const tasks = prepared<string>(
+      this.#db,
+      `SELECT task_id FROM ${quote(table)} WHERE ${quote(column)} = ?`,
+    );
+    for (const taskId of tasks.pluck().all(id)) this.#tasksToCheck.add(taskId);
+  }
+
+  /** The options of a merged classification may meet twins of their own under the other one. */
+  #writeAgain(table: SyncTableSpec, column: string, from: string): void {
+    const keys = prepared<string>(this.#db, `SELECT id FROM ${quote(table.name)} WHERE ${quote(column)} = ?`);
+    for (const key of keys.pluck().all(from)) {
+      const { workspaceId = null, hlc = this.#clock.stamp() } = this.#log.entry(table.name, key) ?? {};
+      this.#write(table, { key, workspaceId, hlc, row: this.#log.row(table, key)!, parts: undefined });
+    }
+  }
+
+  #repoint({ table, column }: Reference, from: string, to: string): void {
+    const update = `UPDATE ${quote(table)} SET ${quote(column)} = ? WHERE ${quote(column)} = ? RETURNING id`;
+    for (const id of prepared<string>(this.#db, update).pluck().all(to, from)) this.#amend(table, id);
+  }
+
+  /** A task that was put into a status while another device removed it would be on no board. */
+  #emptyRemovedStatuses(): void {
+    const removed = prepared<{ id: string; workspaceId: string; category: string }>(
+      this.#db,
+      `SELECT id, workspace_id AS workspaceId, category FROM task_statuses AS status
+       WHERE deleted_at IS NOT NULL AND EXISTS (SELECT 1 FROM tasks WHERE status_id = status.id)`,
+    ).all();
+    for (const { id, workspaceId, category } of removed) {
+      const target = prepared<{ id: string; category: string }>(
+        this.#db,
+        `SELECT id, category FROM task_statuses WHERE workspace_id = ? AND deleted_at IS NULL
+         ORDER BY category = ? DESC, category = ? DESC, sort_order, id LIMIT 1`,
+      ).get(workspaceId, category, StatusCategory.TODO);
+      if (!target) continue;
+      const completedAt =
+        target.category === StatusCategory.DONE ? 'coalesce(completed_at, updated_at)' : 'NULL';
+      const move = `UPDATE tasks SET status_id = ?, completed_at = ${completedAt} WHERE status_id = ? RETURNING id`;
+      for (const taskId of prepared<string>(this.#db, move).pluck().all(target.id, id))
+        this.#amend('tasks', taskId);
+    }
+  }
+
+  #amend(table: string, key: string): void {
+    const entry = this.#log.entry(table, key);
+    this.#log.record({
+      table,
+      key,
+      workspaceId: entry?.workspaceId ?? null,
+      hlc: this.#clock.amend(entry?.hlc),
+    });
+  }
+}
+
+const isSame = (a: TaskParts | undefined, b: TaskParts | undefined) =>
+  JSON.stringify(a) === JSON.stringify(b);

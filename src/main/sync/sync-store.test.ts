@@ -1,0 +1,283 @@
+import { DAY_MS } from '@qor/core/dates';
+import { describe, expect, it } from 'vitest';
+import { formatStamp } from '../base/hlc';
+import { insertRecord } from '../database/records';
+import type { SyncChange } from './change-log';
+import { SYNC_TABLES } from './sync-tables';
+import { batchesFor, contentOf, openTestDevice, pull, settle, type TestDevice } from './test-devices';
+
+const color = 'blue';
+const ONE_BY_ONE = { maxRows: 1 };
+
+/** Devices that are in step and share a company. */
+function paired(count = 2, aheadMs = 0) {
+  const devices = ['a', 'b', 'c']
+    .slice(0, count)
+    .map((id, index) => openTestDevice(id, index === 0 ? aheadMs : 0));
+  const [a, b, c] = devices as [TestDevice, TestDevice, TestDevice];
+  const workspaceId = a.workspaces.create({ name: 'Công ty', kind: 'company', color }).id;
+  settle(...devices);
+  return { a, b, c, workspaceId };
+}
+
+const titles = (device: TestDevice) => device.column('SELECT title FROM tasks ORDER BY title');
+const statusOf = (device: TestDevice, taskId: string) =>
+  device.column(
+    'SELECT s.name FROM tasks JOIN task_statuses AS s ON s.id = status_id WHERE tasks.id = ?',
+    taskId,
+  )[0];
+const statuses = (device: TestDevice, id: string) => device.workspaces.details({ id }).statuses;
+const isShared = (device: TestDevice, id: string) =>
+  device.column<number>('SELECT sync_enabled FROM workspaces WHERE id = ?', id)[0] === 1;
+const addTag = ({ db, now }: TestDevice, id: string, workspaceId: string, name: string) =>
+  insertRecord(db, 'tags', { id, workspaceId, name, nameKey: name.toLowerCase(), color }, now());
+
+describe('batches', () => {
+  it('carry exactly the tables whose changes are captured', () => {
+    const captured = openTestDevice('a').column(
+      "SELECT tbl_name FROM sqlite_master WHERE type = 'trigger' AND name LIKE 'sync_%_update'",
+    );
+    expect(SYNC_TABLES.map(({ name }) => name).sort()).toEqual(captured.sort());
+  });
+
+  it('go on from the cursor, from the start for another epoch, and name the personal workspace "personal"', () => {
+    const a = openTestDevice('a');
+    const all = a.sync.changesSince({ since: 5, epoch: 'before a restore' });
+    expect(all).toMatchObject({ upTo: a.sync.maxSeq(), more: false });
+    expect(all.rows[0]).toMatchObject({ table: 'workspaces', key: 'personal', row: { id: 'personal' } });
+    expect(JSON.stringify(all)).not.toContain(a.personalId);
+    expect(a.sync.changesSince({ since: all.upTo, epoch: all.epoch })).toEqual({ ...all, rows: [] });
+  });
+
+  it('are measured in bytes, not in letters', () => {
+    const { a, b, workspaceId } = paired();
+    for (const title of ['1', '2', '3']) a.tasks.create({ workspaceId, title, notes: 'ệ'.repeat(1_000) });
+    const tasks = [...batchesFor(b, a, { maxBytes: 3_000 })].map(({ rows }) =>
+      rows.filter((row) => row.parts),
+    );
+    expect(tasks.map(({ length }) => length).filter(Boolean)).toEqual([1, 1, 1]);
+  });
+
+  it('bring ahead of its turn whatever a task points at, its tags and options too', () => {
+    const { a, b, workspaceId } = paired();
+    const tag = a.tags.create({ workspaceId, name: 'Gấp', color }).id;
+    const classificationId = a.classifications.create({ workspaceId, name: 'Phòng' }).id;
+    const optionId = a.options.create({ classificationId, name: 'Kế toán', color }).id;
+    const statusId = a.workspaces.createStatus({ workspaceId, name: 'Chờ', category: 'todo', color }).id;
+    a.tasks.create({
+      workspaceId,
+      title: 'T',
+      statusId,
+      tagIds: [tag],
+      classify: [{ classificationId, optionId }],
+    });
+    a.tags.update({ id: tag, name: 'Khẩn' });
+    a.options.update({ id: optionId, name: 'Nhân sự' });
+    a.classifications.update({ id: classificationId, name: 'Ban' });
+    a.workspaces.updateStatus({ id: statusId, name: 'Đợi' });
+    pull(b, a, ONE_BY_ONE);
+    expect(contentOf(b.db)).toEqual(contentOf(a.db));
+  });
+});
+
+describe('a batch that arrives', () => {
+  /** The change of a new task on another device, to be spoilt. */
+  function arriving() {
+    const { a, b, workspaceId } = paired();
+    const { id } = a.tasks.create({ workspaceId, title: 'T' });
+    const [batch] = batchesFor(b, a);
+    const task = batch!.rows.find(({ table }) => table === 'tasks')!;
+    return { a, b, id, task, apply: (...rows: unknown[]) => b.sync.apply('a', { ...batch, rows }) };
+  }
+  const file = ({ key: task_id, hlc }: SyncChange, id: string, deleted_at: number | null = null) => ({
+    table: 'attachments',
+    key: id,
+    hlc,
+    row: { id, task_id, file_name: 'a', size_bytes: 1, sha256: '', created_at: 1, updated_at: 1, deleted_at },
+  });
+
+  it.each<[string, (task: SyncChange) => unknown]>([
+    ['no change at all', () => null],
+    ['a table that does not travel', (task) => ({ ...task, table: 'app_state' })],
+    ['a member of every object as its table', (task) => ({ ...task, table: 'constructor' })],
+    ['a key that is not that of its row', (task) => ({ ...task, key: 'other' })],
+    [
+      'a stamp that no clock can go on from',
+      (task) => ({ ...task, hlc: formatStamp(10 ** 15 - 1, 0xffff, 'a') }),
+    ],
+    ['a path as the id of a file', (task) => file(task, '../../keystore')],
+    [
+      'a second personal workspace',
+      ({ hlc }) => ({ table: 'workspaces', key: 'w', hlc, row: { id: 'w', kind: 'personal' } }),
+    ],
+  ])('passes over %s and moves the cursor', (_, spoil) => {
+    const { a, b, task, apply } = arriving();
+    expect(apply(spoil(task))).toEqual({ applied: 0, files: [] });
+    expect(b.sync.received('a').since).toBe(a.sync.maxSeq());
+  });
+
+  it('names the live files that it brought, and leaves out columns that do not exist', () => {
+    const { task, apply } = arriving();
+    const [live, deleted] = [crypto.randomUUID(), crypto.randomUUID()] as const;
+    const odd = { ...task, row: { ...task.row, 'x") --': 1 } };
+    expect(apply(file(task, live), file(task, deleted, 5), odd)).toEqual({ applied: 3, files: [live] });
+  });
+
+  it('is written whole or not at all', () => {
+    const { b, task, apply } = arriving();
+    const cursor = b.sync.received('a');
+    const broken = { ...task, key: 'x', row: { ...task.row, id: 'x', status_id: 'unknown' } };
+    expect(() => apply(task, broken)).toThrow('FOREIGN KEY');
+    expect(() => b.sync.apply('a', { epoch: '', rows: [task], upTo: '9' })).toThrow('Not a batch');
+    expect([titles(b), b.sync.received('a')]).toEqual([[], cursor]);
+  });
+
+  it('changes the kind of a workspace', () => {
+    const { a, b, workspaceId } = paired();
+    a.workspaces.update({ id: workspaceId, kind: 'project' });
+    pull(b, a);
+    expect(b.column('SELECT kind FROM workspaces ORDER BY kind')).toEqual(['personal', 'project']);
+  });
+
+  it('from a clock that is days ahead does not outlast later edits', () => {
+    const { a, b, workspaceId } = paired(2, 3 * DAY_MS);
+    const { id } = a.tasks.create({ workspaceId, title: 'Trước' });
+    pull(b, a);
+    b.tasks.update({ id, title: 'Sau' });
+    pull(a, b);
+    expect(titles(a)).toEqual(['Sau']);
+  });
+});
+
+describe('twins', () => {
+  it('merge into the smallest id, also for a task that comes under an id merged away twice', () => {
+    const { a, b, c, workspaceId } = paired(3);
+    addTag(a, 't1', workspaceId, 'Gấp');
+    addTag(b, 't2', workspaceId, 'GẤP');
+    addTag(c, 't3', workspaceId, 'gấp');
+    pull(b, c);
+    pull(b, a);
+    c.tasks.create({ workspaceId, title: 'T', tagIds: ['t3'] });
+    pull(b, c);
+    expect(b.column('SELECT tag_id FROM task_tags')).toEqual(['t1']);
+    expect(b.column('SELECT id FROM tags WHERE deleted_at IS NULL')).toEqual(['t1']);
+  });
+
+  it('that are classifications merge their options of the same name', () => {
+    const { a, b, workspaceId } = paired();
+    for (const device of [a, b]) {
+      const classificationId = device.classifications.create({ workspaceId, name: 'Phòng' }).id;
+      for (const name of ['Kế toán', `Của ${device.id}`]) {
+        const optionId = device.options.create({ classificationId, name, color }).id;
+        device.tasks.create({ workspaceId, title: name, classify: [{ classificationId, optionId }] });
+      }
+    }
+    pull(a, b, ONE_BY_ONE);
+    pull(b, a, ONE_BY_ONE);
+    for (const device of [a, b]) {
+      const chosen = device.column(
+        `SELECT name FROM task_options JOIN classification_options ON id = option_id
+         WHERE deleted_at IS NULL ORDER BY name`,
+      );
+      expect(chosen).toEqual(['Của a', 'Của b', 'Kế toán', 'Kế toán']);
+      expect(device.column('SELECT DISTINCT option_id FROM task_options')).toHaveLength(3);
+    }
+  });
+
+  it('are not made of a status and the one that took over its name', () => {
+    const { a, b, workspaceId } = paired();
+    const { id } = b.tasks.create({ workspaceId, title: 'T' });
+    const before = statuses(a, workspaceId).map((status) => status.id);
+    a.workspaces.updateStatus({ id: before[0]!, name: 'Tồn đọng' });
+    const added = a.workspaces.createStatus({ workspaceId, name: 'Cần làm', category: 'todo', color }).id;
+    a.workspaces.reorderStatuses({ workspaceId, orderedIds: [added, ...before] });
+    pull(b, a, ONE_BY_ONE);
+    expect(statuses(b, workspaceId)).toEqual(
+      statuses(a, workspaceId).map((status) => expect.objectContaining({ id: status.id })),
+    );
+    expect(statusOf(b, id)).toBe('Tồn đọng');
+  });
+
+  it('that only one device met, since the other had renamed its own by then, end alike on both', () => {
+    const { a, b, workspaceId } = paired();
+    addTag(a, 't1', workspaceId, 'Gấp');
+    addTag(b, 't2', workspaceId, 'Gấp');
+    b.tasks.create({ workspaceId, title: 'T', tagIds: ['t2'] });
+    const [onItsWay] = batchesFor(b, a);
+    a.tags.update({ id: 't1', name: 'Khẩn' });
+    pull(a, b);
+    b.sync.apply('a', onItsWay!);
+    settle(a, b);
+    expect(contentOf(b.db)).toEqual(contentOf(a.db));
+  });
+
+  it('never cost an edit that was made while they were merged', () => {
+    const { a, b, workspaceId } = paired();
+    addTag(b, 't2', workspaceId, 'Gấp');
+    const { id } = b.tasks.create({ workspaceId, title: 'Trước', tagIds: ['t2'] });
+    const [onItsWay] = batchesFor(a, b);
+    b.tasks.update({ id, title: 'Sau' });
+    addTag(a, 't1', workspaceId, 'Gấp');
+    a.sync.apply('b', onItsWay!);
+    settle(a, b);
+    expect([titles(a), a.column('SELECT tag_id FROM task_tags')]).toEqual([['Sau'], ['t1']]);
+  });
+});
+
+it.each([
+  ['todo', 'Cần làm'],
+  ['done', 'Hoàn thành'],
+] as const)('a task put into a %s status that was removed elsewhere lands in "%s"', (category, name) => {
+  const { a, b, workspaceId } = paired();
+  const statusId = a.workspaces.createStatus({ workspaceId, name: 'Tạm', category, color }).id;
+  pull(b, a);
+  const { id } = b.tasks.create({ workspaceId, title: 'T', statusId });
+  a.workspaces.removeStatus({ id: statusId, moveToStatusId: statuses(a, workspaceId)[1]!.id });
+  pull(a, b);
+  pull(b, a);
+  expect([statusOf(a, id), statusOf(b, id)]).toEqual([name, name]);
+});
+
+describe('a workspace that is not shared', () => {
+  it('gets what was passed over once it is shared again, though the sender never saw it off', () => {
+    const { a, b, workspaceId } = paired();
+    b.workspaces.update({ id: workspaceId, syncEnabled: false });
+    const { id } = a.tasks.create({ workspaceId, title: 'Cha', reminders: [{ remindAt: a.now() + DAY_MS }] });
+    pull(b, a);
+    expect(titles(b)).toEqual([]);
+    a.tasks.create({ workspaceId, parentId: id, title: 'Con' });
+    const [onItsWay] = batchesFor(b, a);
+    b.workspaces.update({ id: workspaceId, syncEnabled: true });
+    b.sync.apply('a', onItsWay!);
+    pull(b, a);
+    expect([titles(b), b.column('SELECT task_id FROM reminders')]).toEqual([['Cha', 'Con'], [id]]);
+    expect(b.sync.received('a').since).toBe(a.sync.maxSeq());
+  });
+
+  it('stays so when it is the personal one and a new computer is paired', () => {
+    const a = openTestDevice('a');
+    a.workspaces.update({ id: a.personalId, name: 'Nhà', syncEnabled: false });
+    a.tasks.create({ workspaceId: a.personalId, title: 'Bí mật' });
+    const b = openTestDevice('b');
+    settle(a, b);
+    expect(titles(b)).toEqual([]);
+    for (const device of [a, b]) {
+      expect([device.column('SELECT name FROM workspaces'), isShared(device, device.personalId)]).toEqual([
+        ['Nhà'],
+        false,
+      ]);
+    }
+  });
+
+  it('stays so when another device recolours it unawares, and is shared when somebody there says so', () => {
+    const { a, b, workspaceId } = paired();
+    a.workspaces.update({ id: workspaceId, syncEnabled: false });
+    a.tasks.create({ workspaceId, title: 'Bí mật' });
+    b.workspaces.update({ id: workspaceId, color: 'rose' });
+    settle(a, b);
+    expect([titles(b), isShared(a, workspaceId), isShared(b, workspaceId)]).toEqual([[], false, false]);
+    b.workspaces.update({ id: workspaceId, syncEnabled: true });
+    settle(a, b);
+    expect(titles(b)).toEqual(['Bí mật']);
+  });
+});

@@ -1,0 +1,126 @@
+import { randomUUID } from 'node:crypto';
+import { HybridClock } from '../base/hlc';
+import type { AppStateStore } from '../database/app-state-store';
+import { type Database, setSyncClock, withoutCapture } from '../database/connection';
+import { prepared } from '../database/statements';
+import { ChangeLog, type SyncBatch, type SyncCursor } from './change-log';
+import { type AppliedBatch, applyChanges } from './incoming-batch';
+import { type BatchLimits, collectChanges } from './outgoing-batch';
+
+const EPOCH_KEY = 'sync.epoch';
+/** Followed by a device id: the workspaces of which changes of that device were passed over. */
+const REFUSED_KEY = 'sync.refused.';
+
+export interface SyncStoreOptions {
+  db: Database;
+  stateStore: AppStateStore;
+  now: () => number;
+  /** The name of this device in its stamps. */
+  node: string;
+}
+
+/** For a database that goes back in time: opened without an epoch it gets a new one, and is read from its start. */
+export function forgetEpoch(db: Database): void {
+  db.prepare('DELETE FROM app_state WHERE key = ?').run(EPOCH_KEY);
+}
+
+/** This device's side of the replication of rows: what it has to give, and what it has received from whom. */
+export class SyncStore {
+  readonly clock: HybridClock;
+  readonly #db: Database;
+  readonly #log: ChangeLog;
+  readonly #stateStore: AppStateStore;
+  readonly #now: () => number;
+
+  constructor({ db, stateStore, now, node }: SyncStoreOptions) {
+    this.#db = db;
+    this.#log = new ChangeLog(db);
+    this.#stateStore = stateStore;
+    this.#now = now;
+    this.clock = new HybridClock({ node, now, last: this.#log.lastStamp() });
+    setSyncClock(db, this.clock);
+    if (typeof this.epoch !== 'string') this.renewEpoch();
+  }
+
+  get epoch(): string {
+    return this.#stateStore.get(EPOCH_KEY) as string;
+  }
+
+  renewEpoch(): void {
+    this.#stateStore.set(EPOCH_KEY, randomUUID());
+  }
+
+  maxSeq(): number {
+    return this.#log.maxSeq();
+  }
+
+  /** The id that this device's personal workspace has in place of "personal". */
+  personalId(): string | null {
+    return this.#log.personalId();
+  }
+
+  /** A text that changes when a workspace is shared again, even if it was off for only a moment. */
+  sharing(): string {
+    const sql = "SELECT group_concat(id || ':' || version) FROM workspaces WHERE sync_enabled = 1";
+    return prepared<string | null>(this.#db, sql).pluck().get() ?? '';
+  }
+
+  /** Where the next pull begins: at the very start when something was passed over that is shared again by now. */
+  received(deviceId: string): SyncCursor {
+    const unshared = this.#log.unshared();
+    if (this.#refused(deviceId).some((workspaceId) => !unshared.has(workspaceId))) this.#rewind(deviceId);
+    const sql = 'SELECT epoch, received_seq AS since FROM sync_peers WHERE device_id = ?';
+    return prepared<SyncCursor>(this.#db, sql).get(deviceId) ?? { epoch: '', since: 0 };
+  }
+
+  syncedAt(deviceId: string): number | null {
+    const sql = 'SELECT synced_at FROM sync_peers WHERE device_id = ?';
+    return prepared<number | null>(this.#db, sql).pluck().get(deviceId) ?? null;
+  }
+
+  forget(deviceId: string): void {
+    prepared(this.#db, 'DELETE FROM sync_peers WHERE device_id = ?').run(deviceId);
+    this.#stateStore.set(REFUSED_KEY + deviceId, []);
+  }
+
+  changesSince({ since = 0, epoch = '' }: Partial<SyncCursor>, limits: BatchLimits = {}): SyncBatch {
+    const ownEpoch = this.epoch;
+    const { rows, upTo } = collectChanges(this.#log, epoch === ownEpoch ? since : 0, limits);
+    return { epoch: ownEpoch, rows, upTo, more: upTo < this.maxSeq() };
+  }
+
+  /** Writes the batch and moves the sender's cursor, both or neither. */
+  apply(
+    deviceId: string,
+    { epoch, rows, upTo }: { epoch?: unknown; rows?: unknown; upTo?: unknown },
+  ): AppliedBatch {
+    if (!Array.isArray(rows) || !Number.isInteger(upTo) || typeof epoch !== 'string')
+      throw new Error('Not a batch');
+    const write = this.#db.transaction(() => {
+      this.#db.pragma('defer_foreign_keys = ON');
+      const now = this.#now();
+      const refusedBefore = this.#refused(deviceId);
+      const refused = new Set(refusedBefore);
+      const result = applyChanges({ log: this.#log, clock: this.clock, now, refused }, rows);
+      if (refused.size > refusedBefore.length) this.#stateStore.set(REFUSED_KEY + deviceId, [...refused]);
+      prepared(
+        this.#db,
+        'INSERT OR REPLACE INTO sync_peers (device_id, epoch, received_seq, synced_at) VALUES (?, ?, ?, ?)',
+      ).run(deviceId, epoch, upTo as number, now);
+      return result;
+    });
+    return withoutCapture(this.#db, () => write.immediate());
+  }
+
+  #refused(deviceId: string): string[] {
+    const stored = this.#stateStore.get(REFUSED_KEY + deviceId);
+    return Array.isArray(stored) ? stored : [];
+  }
+
+  #rewind(deviceId: string): void {
+    this.#db.transaction(() => {
+      prepared(this.#db, 'UPDATE sync_peers SET received_seq = 0 WHERE device_id = ?').run(deviceId);
+      this.#stateStore.set(REFUSED_KEY + deviceId, []);
+    })();
+  }
+}
