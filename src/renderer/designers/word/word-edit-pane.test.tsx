@@ -1,0 +1,188 @@
+import type { PageRect, RenderedPages, TableCellPlace } from '@qor/office/page-model';
+import type {} from '@vitest/browser-playwright';
+import { describe, expect, it, vi } from 'vitest';
+import { cdp, page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import '../../ui/base.css';
+import { uiTexts } from '../../texts/ui-texts';
+import {
+  currentSelection,
+  extendSelection,
+  moveWordSelection,
+  selectedParagraphs,
+  selectionOf,
+  tabWordSelection,
+  wordSelectionText,
+} from './selection';
+import { WordEditPane } from './word-edit-pane';
+
+const LOOK = {
+  name: 'Arial',
+  size: 12,
+  bold: true,
+  italic: false,
+  underline: false,
+  color: '000000',
+  align: 'left',
+} as const;
+
+function cell(
+  row: number,
+  column: number,
+  paragraphs: number[],
+  rowSpan = 1,
+  columnSpan = 1,
+): TableCellPlace {
+  const box = { x: column * 60, y: row * 40, width: columnSpan * 60, height: rowSpan * 40 };
+  return {
+    table: 1,
+    row,
+    column,
+    rowSpan,
+    columnSpan,
+    paragraphs,
+    vertical: 'top',
+    fill: null,
+    page: 0,
+    ...box,
+  };
+}
+
+/**
+ * Paragraph 1, this table of paragraphs, and paragraph 10 on a page of its own.
+ *
+ *     2   3,4  5
+ *     2   6    6
+ *     7   8    9
+ */
+const CELLS = [
+  ...[cell(1, 1, [2], 2), cell(1, 2, [3, 4]), cell(1, 3, [5]), cell(2, 2, [6], 1, 2)],
+  ...[cell(3, 1, [7]), cell(3, 2, [8]), cell(3, 3, [9])],
+];
+const NUMBERS = Array.from({ length: 10 }, (_, index) => index + 1);
+
+function rectOf(number: number): PageRect {
+  const {
+    x = 60,
+    y = 10,
+    paragraphs = [number],
+  } = CELLS.find((own) => own.paragraphs.includes(number)) ?? {};
+  return { x: x + 4, y: y + 4 + paragraphs.indexOf(number) * 14, width: 50, height: 14 };
+}
+
+const VIEW: RenderedPages & { name: string } = {
+  name: 'Word',
+  pages: [0, 1].map(() => ({ width: 300, height: 170, items: [] })),
+  images: {},
+  warnings: [],
+  missingFonts: [],
+  cells: CELLS,
+  tables: [{ number: 1, rows: 3, columns: [60, 60, 60] }],
+  paragraphs: NUMBERS.map((number) => ({
+    number,
+    text: number === 1 ? 'Kính\ngửi' : `p${number}`,
+    look: LOOK,
+  })),
+  targets: NUMBERS.map((number) => ({
+    ...{ address: `P${number}`, kind: 'paragraph', text: '', before: '' },
+    page: number === 10 ? 1 : 0,
+    rects: [rectOf(number)],
+  })),
+};
+
+const at = (paragraph: number) => selectionOf(VIEW, { paragraph })!;
+
+describe('the selection', () => {
+  it.each([
+    [1, 'ArrowDown', 2],
+    [2, 'ArrowDown', 7],
+    [6, 'ArrowLeft', 2],
+    [6, 'ArrowRight', 6],
+    [7, 'ArrowDown', 10],
+    [5, 'ArrowUp', 1],
+    [10, 'ArrowLeft', 9],
+    [10, 'ArrowDown', 10],
+  ] as const)('goes from paragraph %i with %s to %i', (from, key, to) => {
+    expect(moveWordSelection(VIEW, at(from), key)).toEqual(at(to));
+  });
+
+  it('tabs through the cells and stays in the last one', () => {
+    expect([5, 9].map((from) => tabWordSelection(VIEW, at(from), 1).paragraph)).toEqual([6, 9]);
+  });
+
+  it('takes in merged cells, and is copied as a table', () => {
+    const selection = extendSelection(VIEW, at(3), CELLS[0]!)!;
+    expect(selectedParagraphs(VIEW, selection)).toEqual([2, 3, 4, 5, 6]);
+    expect(wordSelectionText(VIEW, selection)).toBe('p2\t"p3\np4"\tp5\np6');
+  });
+
+  it('follows a changed document', () => {
+    expect(currentSelection(VIEW, { paragraph: 4 })).toEqual(at(4));
+    expect(currentSelection(VIEW, { paragraph: 11 })).toBeNull();
+    expect(currentSelection({ ...VIEW, cells: CELLS.slice(0, 4) }, at(9))).toBeNull();
+    expect(currentSelection(VIEW, { ...at(8), paragraph: 2 })?.paragraph).toBe(8);
+  });
+});
+
+describe('the pane', () => {
+  async function open(paragraph: number) {
+    await page.viewport(1200, 900);
+    const sent: unknown[] = [];
+    const apply = async (_: string, edit: unknown) => void sent.push(edit);
+    await render(<WordEditPane view={VIEW} edits={{ isBusy: false, canUndo: true, apply, undo: vi.fn() }} />);
+    await userEvent.click(shape(paragraph));
+    return sent;
+  }
+  const shape = (paragraph: number) => document.querySelector(`[data-paragraph="${paragraph}"]`)!;
+  const setText = (paragraph: number, value: string) => ({ kind: 'setText', paragraph, value });
+
+  it.each([
+    ['xy{Enter}', [setText(8, 'xy')]],
+    ['x{Escape}{F2}{Enter}', []],
+    ['{Enter}{Shift>}{Enter}{/Shift}x{Backspace}y{Tab}z{Enter}', [setText(8, 'p8\ny'), setText(9, 'z')]],
+    ['{ArrowDown}x{Enter}', [setText(10, 'x')]],
+    ['{ArrowUp}{Delete}', [{ kind: 'clear', paragraphs: [6] }]],
+    ['{Control>}b{/Control}', [{ kind: 'format', paragraphs: [8], font: { bold: false } }]],
+  ])('answers the keys %s', async (keys, edits) => {
+    const sent = await open(8);
+    await userEvent.keyboard(keys);
+    expect(sent).toEqual(edits);
+  });
+
+  it('lets an input method compose the first letter, and commits once on a click elsewhere', async () => {
+    const sent = await open(8);
+    for (const text of ['d', 'đ'])
+      await cdp().send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
+    await cdp().send('Input.insertText', { text: 'đệ' });
+    await userEvent.click(shape(1));
+    expect(sent).toEqual([setText(8, 'đệ')]);
+  });
+
+  it('keeps the line breaks of a paragraph in the text bar', async () => {
+    const sent = await open(1);
+    await page.getByRole('toolbar').getByRole('textbox').click();
+    await userEvent.keyboard('{Control>}{End}{/Control}:{Enter}');
+    expect(sent).toEqual([setText(1, 'Kính\ngửi:')]);
+  });
+
+  it('counts the dragged rows for its menus', async () => {
+    const sent = await open(8);
+    await userEvent.dragAndDrop(shape(8), shape(6));
+    await page.getByLabelText(uiTexts.sheet.insert, { exact: true }).selectOptions('Thêm 2 dòng dưới');
+    expect(sent).toEqual([{ kind: 'insertRows', table: 1, row: 3, count: 2 }]);
+  });
+
+  it('resizes a column to no less than 8 points', async () => {
+    const sent = await open(8);
+    await userEvent.dragAndDrop(document.querySelectorAll('.word-handle--column')[5]!, shape(7));
+    expect(sent).toEqual([{ kind: 'resize', table: 1, axis: 'column', from: 2, to: 2, size: 8 }]);
+  });
+
+  it('pastes what it copied', async () => {
+    const sent = await open(3);
+    await userEvent.copy();
+    await userEvent.click(shape(9));
+    await userEvent.paste();
+    expect(sent).toEqual([{ kind: 'paste', table: 1, row: 3, column: 3, rows: [['p3\np4']] }]);
+  });
+});

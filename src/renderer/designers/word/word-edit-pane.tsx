@@ -1,0 +1,190 @@
+import type { RenderedPages } from '@qor/office/page-model';
+import { type ClipboardEvent, type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import './word.css';
+import { uiTexts } from '../../texts/ui-texts';
+import { PageColumn } from '../../ui/pages/page-viewer';
+import type { WordEditObject } from '../session/design-session';
+import type { EditSession } from '../session/edit-session';
+import { parseClipboardTable } from '../sheet/clipboard-text';
+import { InlineParagraphEditor } from './inline-editor';
+import { keyCommand, type WordCommand } from './keys';
+import { TableResizeHandles, targetOfEvent, WordTargetsOverlay } from './overlays';
+import {
+  cellOfParagraph,
+  currentSelection,
+  extendSelection,
+  paragraphOf,
+  paragraphOfTarget,
+  selectionOf,
+  tabWordSelection,
+  type WordSelection,
+  wordSelectionText,
+} from './selection';
+import { WordRibbon } from './word-ribbon';
+
+interface WordEditPaneProps {
+  view: RenderedPages & { name: string };
+  edits: Pick<EditSession, 'isBusy' | 'canUndo' | 'apply' | 'undo'>;
+}
+
+function pasteEdit(selection: WordSelection, text: string): WordEditObject {
+  if (selection.table === undefined) {
+    return {
+      kind: 'setText',
+      paragraph: selection.paragraph,
+      value: text.replaceAll('\r\n', '\n').trimEnd(),
+    };
+  }
+  return { kind: 'paste', table: selection.table, ...selection.from, rows: parseClipboardTable(text) };
+}
+
+/** The pages of a Word template, on which paragraphs and table cells are selected and changed in place. */
+export function WordEditPane({ view, edits }: WordEditPaneProps) {
+  const [chosen, setChosen] = useState<WordSelection | null>(null);
+  const selection = useMemo(() => currentSelection(view, chosen), [view, chosen]);
+  const focused = paragraphOf(view, selection?.paragraph);
+  const target = focused && view.targets.find((shown) => paragraphOfTarget(shown) === focused.number);
+  const editor = useRef<HTMLTextAreaElement>(null);
+  /** The paragraph that is being typed over. */
+  const [typedOver, setTypedOver] = useState<number | null>(null);
+  const isOpen = typedOver !== null;
+
+  const apply = (edit: WordEditObject) => edits.apply(view.name, edit);
+  const takeFocus = () => editor.current!.focus({ preventScroll: true });
+
+  function openEditor(): void {
+    if (!focused || !target) return;
+    editor.current!.value = focused.text;
+    editor.current!.setSelectionRange(focused.text.length, focused.text.length);
+    setTypedOver(focused.number);
+  }
+
+  function closeEditor(outcome: 'commit' | 'cancel'): void {
+    if (typedOver === null) return;
+    const { value } = editor.current!;
+    editor.current!.value = '';
+    setTypedOver(null);
+    const isChanged = value !== paragraphOf(view, typedOver)?.text;
+    if (outcome === 'commit' && isChanged) apply({ kind: 'setText', paragraph: typedOver, value });
+  }
+
+  function moveTo(next: WordSelection): void {
+    flushSync(() => setChosen(next));
+    editor.current!.scrollIntoView({ block: 'nearest' });
+  }
+
+  function run(command: WordCommand): void {
+    if (command.kind === 'select') moveTo(command.selection);
+    else if (command.kind === 'edit') apply(command.edit);
+    else if (command.kind === 'open') openEditor();
+    else if (edits.canUndo) edits.undo();
+  }
+
+  /** Answers whether the key ended the editing. */
+  function endEditing({ key, shiftKey }: KeyboardEvent): boolean {
+    if (key !== 'Escape' && key !== 'Tab' && (key !== 'Enter' || shiftKey)) return false;
+    closeEditor(key === 'Escape' ? 'cancel' : 'commit');
+    if (key === 'Tab' && selection) moveTo(tabWordSelection(view, selection, shiftKey ? -1 : 1));
+    return true;
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (event.nativeEvent.isComposing) return;
+    const command = isOpen || !selection ? null : keyCommand(view, selection, event);
+    if (command) run(command);
+    else if (!isOpen || !endEditing(event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  function onMouseDown(event: MouseEvent): void {
+    const pressed = targetOfEvent(view, event);
+    if (!pressed) return;
+    event.preventDefault();
+    closeEditor('commit');
+    takeFocus();
+    const cell = pressed.cell ?? cellOfParagraph(view, pressed.paragraph);
+    setChosen(event.shiftKey && cell ? extendSelection(view, selection, cell) : selectionOf(view, pressed));
+  }
+
+  function onMouseOver(event: MouseEvent): void {
+    const under = event.buttons === 1 && !isOpen ? targetOfEvent(view, event) : null;
+    const cell = under && (under.cell ?? cellOfParagraph(view, under.paragraph));
+    if (cell) setChosen((now) => extendSelection(view, now, cell));
+  }
+
+  function onClipboard(event: ClipboardEvent): void {
+    if (isOpen || !selection) return;
+    event.preventDefault();
+    if (event.type === 'copy') {
+      event.clipboardData.setData('text/plain', wordSelectionText(view, selection));
+      return;
+    }
+    const text = event.clipboardData.getData('text/plain');
+    if (text !== '') apply(pasteEdit(selection, text));
+  }
+
+  function overlay(pageIndex: number, isNear: boolean) {
+    if (!isNear) return null;
+    const table = selection?.table;
+    return (
+      <>
+        <WordTargetsOverlay view={view} pageIndex={pageIndex} selection={selection} />
+        {table && !isOpen && (
+          <TableResizeHandles
+            view={view}
+            table={table}
+            pageIndex={pageIndex}
+            onResize={(axis, index, size) =>
+              apply({ kind: 'resize', table, axis, from: index, to: index, size })
+            }
+          />
+        )}
+      </>
+    );
+  }
+
+  // The ribbon is disabled while an edit runs, and a disabled tool would take the keyboard with it.
+  return (
+    <div className="word-pane">
+      <WordRibbon
+        view={view}
+        selection={selection}
+        isBusy={edits.isBusy}
+        canUndo={edits.canUndo}
+        onEdit={(edit) => {
+          apply(edit);
+          takeFocus();
+        }}
+        onUndo={() => {
+          edits.undo();
+          takeFocus();
+        }}
+      />
+      <PageColumn
+        pages={view.pages}
+        images={view.images}
+        overlay={overlay}
+        aria-label={uiTexts.word.keyboardHint}
+        className="word-pane__pages"
+        onFocus={() => selection && takeFocus()}
+        onKeyDown={onKeyDown}
+        onMouseDown={onMouseDown}
+        onMouseOver={onMouseOver}
+        onDoubleClick={(event) => targetOfEvent(view, event) && openEditor()}
+        onCopy={onClipboard}
+        onPaste={onClipboard}
+      >
+        <InlineParagraphEditor
+          ref={editor}
+          target={target}
+          look={focused?.look}
+          isOpen={isOpen}
+          onInput={() => setTypedOver(typedOver ?? focused?.number ?? null)}
+          onBlur={() => closeEditor('commit')}
+        />
+      </PageColumn>
+    </div>
+  );
+}
