@@ -1,3 +1,5 @@
+import { isWordDocument } from './docx/document';
+import { renderWord } from './docx/render';
 import type { FontMetrics } from './font-metrics';
 import { imageType } from './page-items';
 import type { RenderedPages } from './page-model';
@@ -13,6 +15,8 @@ export function renderFile(
   const mediaType = imageType(fileName);
   if (mediaType) return renderImage(bytes, mediaType);
   switch (fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase()) {
+    case 'docx':
+      return isWordDocument(bytes) ? renderWord(bytes, { metrics }) : null;
     case 'xlsx':
       return renderExcel(bytes, { metrics });
     default:

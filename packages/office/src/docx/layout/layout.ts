@@ -1,0 +1,134 @@
+import type { FontMetrics } from '../../font-metrics';
+import { PageBudget } from '../../page-budget';
+import type { Warnings } from '../../page-items';
+import type {
+  FieldCode,
+  TextBoxPart,
+  WordBlock,
+  WordDrawing,
+  WordParagraph,
+  WordTable,
+} from '../reading/blocks';
+import { type Container, container, exclude, floatPosition, lineArea } from './floats';
+import { append, emptyFragment, itemCount, type LayoutFragment, verticalShift } from './fragment';
+import type { AreaFunction } from './lines';
+import { isEmptyAfterTable, layParagraph, spaceBetween } from './paragraph';
+import { layTable, type TablePart, WORD_2013 } from './table';
+
+/** The share of their width that the spaces of a justified line give up for one more word, since Word 2013. */
+const MAX_SHRINK = 0.2;
+
+interface LayoutOptions {
+  metrics: FontMetrics;
+  warnings: Warnings;
+  defaultTab: number;
+  /** A box for every line; otherwise one for all lines of a paragraph. */
+  isExact?: boolean;
+  fieldText?: (code: FieldCode) => string;
+  compatibilityMode?: number;
+}
+
+/** Lays blocks into fragments. Paragraphs, tables and text boxes hold each other, and all come back through here. */
+export class Layout {
+  readonly metrics: FontMetrics;
+  readonly warnings: Warnings;
+  readonly defaultTab: number;
+  readonly isExact: boolean;
+  readonly compatibilityMode: number;
+  readonly shrink: number;
+  /**
+   * Of one run over the document. The limit on pages does not bound the work: lines may have no height, and
+   * headers and repeated rows multiply what a small file holds. Once it is spent, nothing more is laid.
+   */
+  budget: PageBudget;
+  readonly #fieldText: (code: FieldCode) => string;
+  #fieldsShown = 0;
+  /** Balancing, a second pass and every page's header lay the same paragraphs again, nearly always as wide. */
+  readonly #laid = new Map<WordParagraph, { width: number; fragment: LayoutFragment }>();
+
+  constructor(options: LayoutOptions) {
+    this.metrics = options.metrics;
+    this.warnings = options.warnings;
+    this.defaultTab = options.defaultTab;
+    this.isExact = options.isExact ?? true;
+    this.compatibilityMode = options.compatibilityMode ?? WORD_2013;
+    this.shrink = this.compatibilityMode >= WORD_2013 ? MAX_SHRINK : 0;
+    this.budget = new PageBudget(options.warnings);
+    this.#fieldText = options.fieldText ?? (() => '1');
+  }
+
+  field(code: FieldCode): string {
+    this.#fieldsShown += 1;
+    return this.#fieldText(code);
+  }
+
+  paragraph(paragraph: WordParagraph, width: number, area?: AreaFunction): LayoutFragment {
+    if (this.budget.isSpent) return emptyFragment();
+    const known = this.#laid.get(paragraph);
+    if (known?.width === width && !area) return known.fragment;
+    const fieldsShown = this.#fieldsShown;
+    const fragment = layParagraph(this, paragraph, width, area);
+    const isLasting = !area && this.#fieldsShown === fieldsShown && !this.budget.isSpent;
+    if (isLasting) this.#laid.set(paragraph, { width, fragment });
+    return fragment;
+  }
+
+  table(table: WordTable, width: number, place: Container): TablePart[] {
+    return this.budget.isSpent ? [] : layTable(this, table, width, place);
+  }
+
+  /** The parts of a drawing, from its top-left corner. */
+  object({ parts }: WordDrawing, isBehind = false): LayoutFragment {
+    const fragment = emptyFragment();
+    this.budget.spendOnItems(parts.length);
+    for (const part of parts) {
+      const { x, y, width, height } = part;
+      if ('blocks' in part) this.#textBox(fragment, part);
+      else fragment.pictures.push({ ...part, x0: x, x1: x + width, y0: y, y1: y + height, isBehind });
+    }
+    return fragment;
+  }
+
+  /** The floating objects of a paragraph whose top lies at `y`. The container learns where they keep text away. */
+  floats(paragraph: WordParagraph, width: number, y: number, place: Container): LayoutFragment {
+    const fragment = emptyFragment();
+    for (const object of paragraph.floats) {
+      const corner = floatPosition(object, width, y, place);
+      append(fragment, this.object(object, object.isBehind), corner.x, corner.y);
+      exclude(place, object, corner.x, corner.y);
+    }
+    return fragment;
+  }
+
+  /** Blocks below each other, where no page ends: in a cell, a text box, a header or a footer. */
+  stack(blocks: readonly WordBlock[], width: number, place = container()): LayoutFragment {
+    const stacked = emptyFragment();
+    let previous: WordBlock | undefined;
+    for (const block of blocks) {
+      if (this.budget.isSpent || (block === blocks.at(-1) && isEmptyAfterTable(block, previous))) break;
+      if (block.type === 'table') {
+        for (const { fragment, x } of this.table(block, width, place)) this.put(stacked, fragment, x);
+      } else {
+        stacked.height += spaceBetween(previous, block);
+        if (block.floats.length > 0) append(stacked, this.floats(block, width, stacked.height, place), 0, 0);
+        this.put(stacked, this.paragraph(block, width, lineArea(place, stacked.height)), 0);
+      }
+      previous = block;
+    }
+    if (previous?.type === 'paragraph') stacked.height += previous.after ?? 0;
+    return stacked;
+  }
+
+  /** Adds a fragment below what the target holds. */
+  put(target: LayoutFragment, fragment: LayoutFragment, x: number): void {
+    this.budget.spendOnItems(itemCount(fragment));
+    append(target, fragment, x, target.height);
+    target.height += fragment.height;
+  }
+
+  #textBox(target: LayoutFragment, { x, y, width, height, blocks, insets, vertical }: TextBoxPart): void {
+    const content = this.stack(blocks, Math.max(1, width - insets.left - insets.right));
+    const shift = verticalShift(vertical, height - insets.top - insets.bottom - content.height);
+    append(target, content, x + insets.left, y + insets.top + shift);
+  }
+}

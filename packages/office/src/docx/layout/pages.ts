@@ -1,0 +1,152 @@
+import type { FontMetrics } from '../../font-metrics';
+import { PageBudget } from '../../page-budget';
+import { Warnings } from '../../page-items';
+import { first } from '../../xml';
+import { listParagraphs, listTables } from '../characters';
+import { openDocument } from '../document';
+import type { HeaderKind, HeaderParts, WordBlock, WordSection } from '../reading/blocks';
+import { WordReader } from '../reading/reader';
+import { type DocumentSection, splitSections } from '../reading/sections';
+import { container, textWidthOf } from './floats';
+import { type BodyPage, flowSections } from './flow';
+import type { LayoutFragment } from './fragment';
+import { Layout } from './layout';
+
+/** Header and footer are each laid from their own top-left corner, which stands at the page's left margin. */
+export interface LayoutPage extends BodyPage {
+  header: LayoutFragment;
+  footer: LayoutFragment;
+  /** From the top of the page. */
+  footerTop: number;
+}
+
+export interface WordLayout {
+  pages: LayoutPage[];
+  /** With their own margins, not those that headers and footers leave. */
+  sections: DocumentSection[];
+  reader: WordReader;
+  margins: Margins;
+  warnings: Warnings;
+}
+
+/** The headers and footers of a document. Each part is read once: reading it again would count its lists again. */
+class Margins {
+  readonly #reader: WordReader;
+  readonly #blocks = new Map<string, WordBlock[]>();
+
+  constructor(reader: WordReader) {
+    this.#reader = reader;
+  }
+
+  blocks(partName: string | undefined): WordBlock[] {
+    if (partName === undefined) return [];
+    const blocks = this.#blocks.get(partName) ?? this.#reader.other(partName);
+    this.#blocks.set(partName, blocks);
+    return blocks;
+  }
+
+  kind(section: WordSection, isFirstOfSection: boolean, pageNumber: number): HeaderKind {
+    if (section.hasTitlePage && isFirstOfSection) return 'first';
+    return this.#reader.hasEvenHeaders && pageNumber % 2 === 0 ? 'even' : 'default';
+  }
+}
+
+/** Every section has records of its own for these, so they tell a page that a new section has begun. */
+const sameHeaders = (one: WordSection, other: WordSection) =>
+  one.headers === other.headers && one.footers === other.footers;
+
+/** A title page without a header of its own has none; an even page has the default one. */
+const partOf = (parts: HeaderParts, kind: HeaderKind) =>
+  kind === 'first' ? parts.first : (parts[kind] ?? parts.default);
+
+/** Puts the sections of one document on pages and gives every page its header and footer. */
+class Paginator {
+  readonly #layout: Layout;
+  readonly #margins: Margins;
+  /** What the fields PAGE and NUMPAGES show, and whether anything has shown the latter. */
+  readonly #fields = { page: 1, pages: 1, isCounted: false };
+
+  constructor(reader: WordReader, margins: Margins, metrics: FontMetrics, isExact: boolean) {
+    const { warnings, defaultTab, compatibilityMode } = reader;
+    this.#margins = margins;
+    this.#layout = new Layout({
+      metrics,
+      warnings,
+      defaultTab,
+      compatibilityMode,
+      isExact,
+      fieldText: (code) => {
+        this.#fields.isCounted ||= code === 'NUMPAGES';
+        return String(code === 'PAGE' ? this.#fields.page : this.#fields.pages);
+      },
+    });
+  }
+
+  run(sections: readonly DocumentSection[]): LayoutPage[] {
+    let { pages, isTruncated } = this.#pass(sections);
+    // The first pass showed "1" for the number of pages, and the true number may break lines differently.
+    if (this.#fields.isCounted && pages.length > 1) ({ pages, isTruncated } = this.#pass(sections));
+    const finished = pages.map((page, index) => {
+      const before = pages[index - 1];
+      return this.#finish(page, index + 1, !before || !sameHeaders(page.section, before.section));
+    });
+    if (isTruncated) this.#layout.warnings.add('truncated');
+    return finished;
+  }
+
+  #pass(sections: readonly DocumentSection[]) {
+    const flow = flowSections(this.#layout, sections, (section) => this.#withMargins(section));
+    this.#fields.pages = flow.pages.length;
+    this.#layout.budget = new PageBudget(this.#layout.warnings);
+    return flow;
+  }
+
+  /** `top` is the distance from the top of the page, from which floating objects find their place. */
+  #measure(partName: string | undefined, section: WordSection, top: number): LayoutFragment {
+    return this.#layout.stack(
+      this.#margins.blocks(partName),
+      textWidthOf(section),
+      container(section, 0, top),
+    );
+  }
+
+  /** A default header or footer that is taller than its margin pushes the body away. */
+  #withMargins(section: WordSection): WordSection {
+    const { headers, footers, headerDistance, footerDistance, top, bottom } = section;
+    const header = this.#measure(headers.default, section, headerDistance).height;
+    const footer = this.#measure(footers.default, section, 0).height;
+    return {
+      ...section,
+      top: header > 0 ? Math.max(top, headerDistance + header) : top,
+      bottom: footer > 0 ? Math.max(bottom, footerDistance + footer) : bottom,
+    };
+  }
+
+  #finish(page: BodyPage, number: number, isFirstOfSection: boolean): LayoutPage {
+    const { section } = page;
+    const kind = this.#margins.kind(section, isFirstOfSection, number);
+    const footerPart = partOf(section.footers, kind);
+    this.#fields.page = number;
+    const header = this.#measure(partOf(section.headers, kind), section, section.headerDistance);
+    // Where the footer begins is known only from its height, and objects anchored to the page need to know it.
+    const footerTop = section.height - section.footerDistance - this.#measure(footerPart, section, 0).height;
+    return { ...page, header, footer: this.#measure(footerPart, section, footerTop), footerTop };
+  }
+}
+
+/** Lays a .docx file out on pages. Without `isExact` the lines of a paragraph share one box. */
+export function layoutWord(
+  bytes: Uint8Array,
+  { metrics, isExact = true }: { metrics: FontMetrics; isExact?: boolean },
+): WordLayout {
+  const warnings = new Warnings();
+  const { archive, partName, body } = openDocument(bytes);
+  const reader = new WordReader(archive, partName, warnings);
+  reader.numberParagraphs(listParagraphs(body));
+  reader.numberTables(listTables(body));
+  const sections = splitSections(reader.blocks(body), reader.section(first(body, 'sectPr')));
+  const margins = new Margins(reader);
+  const pages = new Paginator(reader, margins, metrics, isExact).run(sections);
+  if ([...metrics.missing].some(Boolean)) warnings.add('missingFonts');
+  return { pages, sections, reader, margins, warnings };
+}

@@ -1,0 +1,183 @@
+import type { Insets, WordCell, WordRow, WordTable } from '../reading/blocks';
+import type { Side } from '../reading/properties';
+import { gridOf, sum } from '../table-grid';
+import { type Container, container } from './floats';
+import { append, emptyFragment, type LayoutFragment, type LayoutFrame, verticalShift } from './fragment';
+import type { Layout } from './layout';
+
+/** From this mode on a table's indent reaches its edge; before, the text of its first cell. */
+export const WORD_2013 = 15;
+
+/** Rows that stay together: one row, or all that a vertical merge joins. */
+export interface TablePart {
+  fragment: LayoutFragment;
+  /** The table's left edge in its container. */
+  x: number;
+  isHeader: boolean;
+}
+
+interface LaidCell {
+  cell: WordCell;
+  /** Its first grid column, from 0. */
+  grid: number;
+  from: number;
+  to: number;
+  margins: Insets;
+  content: LayoutFragment;
+  /** Covered by a cell above it. */
+  isCovered: boolean;
+  rowSpan: number;
+}
+
+interface LaidRow {
+  row: WordRow;
+  index: number;
+  cells: LaidCell[];
+  /** With `border`, the thickness of the line over it. */
+  height: number;
+  border: number;
+}
+
+/** The cell's own word holds, even when it says "no line". */
+function lineOf({ borders }: WordTable, cell: WordCell, side: keyof Insets, isOuter: boolean): Side {
+  if (cell.borders[side] !== undefined) return cell.borders[side];
+  if (isOuter) return borders[side];
+  return side === 'top' || side === 'bottom' ? borders.insideH : borders.insideV;
+}
+
+function thickestLine(
+  table: WordTable,
+  cells: readonly WordCell[],
+  side: keyof Insets,
+  isOuter: boolean,
+): number {
+  return Math.max(0, ...cells.map((cell) => lineOf(table, cell, side, isOuter)?.points ?? 0));
+}
+
+const heightOf = ({ content, margins }: LaidCell) => margins.top + content.height + margins.bottom;
+
+const heightOfRows = (rows: readonly LaidRow[]) => sum(rows.map(({ height }) => height));
+
+function leftOf(table: WordTable, free: number, compatibilityMode: number): number {
+  if (table.align === 'center') return free / 2;
+  if (table.align === 'right' || table.align === 'end') return free;
+  return table.indent - (compatibilityMode < WORD_2013 ? table.margins.left : 0);
+}
+
+/** Lays the content of every cell and counts how many rows each one spans. `place` begins at the table's left. */
+function layRows(layout: Layout, table: WordTable, edges: readonly number[], place: Container): LaidRow[] {
+  /** The cells that the next row may go on with, by grid column. */
+  let open = new Map<number, LaidCell>();
+  return table.rows.map((row, index) => {
+    const above = open;
+    open = new Map();
+    let next = row.skip;
+    const cells = row.cells.map((cell): LaidCell => {
+      const grid = next;
+      next += cell.span;
+      const [from, to] = [edges[grid]!, edges[next]!];
+      const margins = { ...table.margins, ...cell.margins };
+      // A "continue" with nothing to continue is shown as a cell, so that its text is not lost.
+      const top = cell.merge === 'continue' ? above.get(grid) : undefined;
+      const inside = container(place.section, place.originX + from + margins.left);
+      const width = Math.max(1, to - from - margins.left - margins.right);
+      const content = top ? emptyFragment() : layout.stack(cell.blocks, width, inside);
+      const laid = { cell, grid, from, to, margins, content, isCovered: top !== undefined, rowSpan: 1 };
+      if (top) top.rowSpan += 1;
+      if (cell.merge) open.set(grid, top ?? laid);
+      return laid;
+    });
+    layout.budget.spendOnItems(cells.length + 1);
+    if (row.isExact) return { row, index, cells, height: row.height, border: 0 };
+    const border = thickestLine(table, row.cells, 'top', index === 0);
+    const natural = cells.filter(({ cell }) => !cell.merge).map(heightOf);
+    return { row, index, cells, height: Math.max(row.height, ...natural) + border, border };
+  });
+}
+
+/** A merged cell that is taller than its rows makes the last of them grow. */
+function fitMerges(rows: readonly LaidRow[]): void {
+  for (const { index, cells } of rows) {
+    for (const laid of cells) {
+      if (!laid.cell.merge || laid.isCovered) continue;
+      const spanned = rows.slice(index, index + laid.rowSpan);
+      spanned.at(-1)!.height += Math.max(0, heightOf(laid) - heightOfRows(spanned));
+    }
+  }
+}
+
+function groupRows(rows: readonly LaidRow[]): LaidRow[][] {
+  const groups: LaidRow[][] = [];
+  let reach = 0;
+  for (const row of rows) {
+    if (row.index >= reach) groups.push([]);
+    groups.at(-1)!.push(row);
+    for (const { rowSpan } of row.cells) reach = Math.max(reach, row.index + rowSpan);
+  }
+  return groups;
+}
+
+function cellFrame(table: WordTable, index: number, laid: LaidCell, y0: number, y1: number): LayoutFrame {
+  const { cell, grid, rowSpan } = laid;
+  return {
+    x0: laid.from,
+    x1: laid.to,
+    y0,
+    y1,
+    borders: {
+      top: lineOf(table, cell, 'top', index === 0),
+      bottom: lineOf(table, cell, 'bottom', index + rowSpan === table.rows.length),
+      left: lineOf(table, cell, 'left', grid === 0),
+      right: lineOf(table, cell, 'right', grid + cell.span === table.grid.length),
+    },
+    fill: cell.fill,
+    place: {
+      table: table.number,
+      row: index + 1,
+      column: grid + 1,
+      rowSpan,
+      columnSpan: cell.span,
+      vertical: cell.vertical,
+      paragraphs: cell.blocks.flatMap((block) => (block.type === 'paragraph' ? (block.number ?? []) : [])),
+    },
+  };
+}
+
+function placeRows(table: WordTable, group: readonly LaidRow[]): LayoutFragment {
+  const tops = [0];
+  for (const { height } of group) tops.push(tops.at(-1)! + height);
+  const { row: first, cells: firstCells } = group[0]!;
+  const { row: last } = group.at(-1)!;
+  const fragment: LayoutFragment = {
+    ...emptyFragment(),
+    height: tops.at(-1)! + (last === table.rows.at(-1) ? thickestLine(table, last.cells, 'bottom', true) : 0),
+    canSplit:
+      first === last && !first.cantSplit && firstCells.every(({ content }) => content.frames.length === 0),
+    paddingTop: Math.max(0, ...firstCells.map(({ margins }) => margins.top)),
+  };
+  group.forEach(({ index, cells, border }, position) => {
+    for (const laid of cells) {
+      if (laid.isCovered) continue;
+      const [y0, y1] = [tops[position]!, tops[position + laid.rowSpan]!];
+      const shift = verticalShift(laid.cell.vertical, y1 - y0 - border - heightOf(laid));
+      const firstBox = fragment.boxes.length;
+      fragment.frames.push(cellFrame(table, index, laid, y0, y1));
+      append(fragment, laid.content, laid.from + laid.margins.left, y0 + border + laid.margins.top + shift);
+      for (const box of fragment.boxes.slice(firstBox)) box.cell = laid.grid;
+    }
+  });
+  return fragment;
+}
+
+/** A table in a container of that width: its columns first, then its rows and merges, then frames and lines. */
+export function layTable(layout: Layout, table: WordTable, width: number, place: Container): TablePart[] {
+  const edges = gridOf({ grid: table.grid, rows: [] });
+  const x = leftOf(table, width - edges.at(-1)!, layout.compatibilityMode);
+  const rows = layRows(layout, table, edges, container(place.section, place.originX + x));
+  fitMerges(rows);
+  return groupRows(rows).map((group) => ({
+    fragment: placeRows(table, group),
+    x,
+    isHeader: group[0]!.row.isHeader,
+  }));
+}

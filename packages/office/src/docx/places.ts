@@ -1,0 +1,192 @@
+import type {
+  FillTarget,
+  PageRect,
+  ParagraphLook,
+  ParagraphPlace,
+  TableCellPlace,
+  TableGrid,
+  TextMark,
+  ValueMark,
+} from '../page-model';
+import { isObject, placePieces } from '../text-layout';
+import { type Blank, findBlanks, paragraphText } from './characters';
+import type { LineBox } from './layout/fragment';
+import type { LayoutPage } from './layout/pages';
+import type { WordParagraph } from './reading/blocks';
+import type { WordReader } from './reading/reader';
+import { readGrid } from './table-grid';
+
+/* Where the paragraphs, blanks, values and cells of a document's body lie on its pages, for the window's overlays. */
+
+const MAX_TEXT = 300;
+const MAX_BEFORE = 200;
+/** A place names its blank with three digits. */
+const MAX_BLANKS = 999;
+/** In points, so that what is empty can still be seen and clicked. */
+const MIN_TARGET_WIDTH = 8;
+const MIN_MARK_WIDTH = 24;
+
+const LOOK_ALIGNMENTS: ReadonlyMap<string | undefined, ParagraphLook['align']> = new Map([
+  ['center', 'center'],
+  ['right', 'right'],
+  ['end', 'right'],
+  ['both', 'justify'],
+]);
+
+/** A line box with its page's index and the corner of that page's text area. */
+interface PageLine {
+  box: LineBox;
+  page: number;
+  left: number;
+  top: number;
+}
+
+/** A piece of a line with the range of the paragraph's text that it shows. */
+interface Span extends Blank {
+  x: number;
+  width: number;
+}
+
+/** The lines of the numbered paragraphs, in the order in which the pages show them. */
+function* linesOf(pages: readonly LayoutPage[]): Generator<[paragraph: number, line: PageLine]> {
+  for (const [page, { boxes, section }] of pages.entries()) {
+    for (const box of boxes) {
+      if (!box.isSingle || box.paragraph === null) continue;
+      yield [box.paragraph, { box, page, left: section.left, top: section.top }];
+    }
+  }
+}
+
+function rectOf({ box, left, top }: PageLine, x: number, width: number): PageRect {
+  return { x: x + left, y: box.y0 + top, width, height: box.y1 - box.y0 };
+}
+
+function wholeLine(line: PageLine, leastWidth: number): PageRect {
+  const { textX0, textX1 } = line.box;
+  return rectOf(line, textX0, Math.max(leastWidth, textX1 - textX0));
+}
+
+/** A leader stands for its one tab, however many dots it has. */
+function spansOf({ box }: PageLine): Span[] {
+  return placePieces(box.lines[0]!, box.textX0, box.textX1, box.lineAlign).flatMap(({ piece, x, width }) => {
+    if (isObject(piece) || piece.offset === null) return [];
+    return { start: piece.offset, end: piece.offset + (piece.isLeader ? 1 : piece.text.length), x, width };
+  });
+}
+
+/** One rectangle for every span that shows some of a range. */
+function overlaps(line: PageLine, spans: readonly Span[], range: Blank): PageRect[] {
+  const rects: PageRect[] = [];
+  for (const span of spans) {
+    const start = Math.max(range.start, span.start);
+    const end = Math.min(range.end, span.end);
+    if (start >= end) continue;
+    const step = span.width / (span.end - span.start);
+    rects.push(rectOf(line, span.x + (start - span.start) * step, (end - start) * step));
+  }
+  return rects;
+}
+
+/** Every paragraph and every blank, with its rectangles on the first page that shows it. */
+export function collectTargets(pages: readonly LayoutPage[], reader: WordReader): FillTarget[] {
+  const targets = new Map<string, FillTarget>();
+  const read = new Map<number, { text: string; blanks: Blank[] }>();
+  const add = (found: FillTarget) => {
+    const known = targets.get(found.address);
+    if (!known) targets.set(found.address, found);
+    else if (known.page === found.page) for (const rect of found.rects) known.rects.push(rect);
+  };
+
+  for (const [number, line] of linesOf(pages)) {
+    const { node } = reader.models.get(number)!;
+    const { text, blanks } = read.get(number) ?? {
+      text: paragraphText(node),
+      blanks: findBlanks(node).slice(0, MAX_BLANKS),
+    };
+    read.set(number, { text, blanks });
+    const common = { text: text.slice(0, MAX_TEXT), page: line.page };
+    add({
+      address: `P${number}`,
+      kind: 'paragraph',
+      before: '',
+      rects: [wholeLine(line, MIN_TARGET_WIDTH)],
+      ...common,
+    });
+
+    const spans = blanks.length > 0 ? spansOf(line) : [];
+    if (spans.length === 0) continue;
+    blanks.forEach((blank, index) => {
+      if (blank.end <= spans[0]!.start || blank.start >= spans.at(-1)!.end) return;
+      const rects = overlaps(line, spans, blank);
+      const before = text.slice(blanks[index - 1]?.end ?? 0, blank.start).slice(-MAX_BEFORE);
+      if (rects.length > 0)
+        add({ address: `P${number}.${index + 1}`, kind: 'blank', before, rects, ...common });
+    });
+  }
+  return [...targets.values()];
+}
+
+/** One rectangle for every line. */
+function joinLines(rects: readonly PageRect[]): PageRect[] {
+  const lines = new Map<number, PageRect>();
+  for (const rect of rects) {
+    const known = lines.get(rect.y) ?? rect;
+    const x = Math.min(known.x, rect.x);
+    lines.set(rect.y, { ...known, x, width: Math.max(known.x + known.width, rect.x + rect.width) - x });
+  }
+  return [...lines.values()];
+}
+
+/** Where a range of a paragraph lies, on the page where it begins. An empty range takes the first line. */
+function rectsOf(lines: readonly PageLine[], range: Blank): Omit<ValueMark, 'key'> {
+  const found = lines
+    .map((line) => ({ page: line.page, rects: overlaps(line, spansOf(line), range) }))
+    .filter(({ rects }) => rects.length > 0);
+  const page = found[0]?.page;
+  if (page === undefined) return { page: lines[0]!.page, rects: [wholeLine(lines[0]!, MIN_MARK_WIDTH)] };
+  return { page, rects: joinLines(found.flatMap((line) => (line.page === page ? line.rects : []))) };
+}
+
+/** A mark whose paragraph is on no page is left out. */
+export function placeMarks(pages: readonly LayoutPage[], marks: readonly TextMark[]): ValueMark[] {
+  if (marks.length === 0) return [];
+  const byParagraph = new Map(marks.map(({ paragraph }): [number, PageLine[]] => [paragraph, []]));
+  for (const [number, line] of linesOf(pages)) byParagraph.get(number)?.push(line);
+  return marks.flatMap((mark) => {
+    const lines = byParagraph.get(mark.paragraph)!;
+    return lines.length > 0 ? { key: mark.key, ...rectsOf(lines, mark) } : [];
+  });
+}
+
+/** A cell is listed once for every page that shows some of it. */
+export function collectCells(pages: readonly LayoutPage[]): TableCellPlace[] {
+  return pages.flatMap(({ frames, section }, page) =>
+    frames.flatMap(({ place, fill, x0, x1, y0, y1 }) => {
+      if (!place || place.table === null) return [];
+      const rect = { x: x0 + section.left, y: y0 + section.top, width: x1 - x0, height: y1 - y0 };
+      return { ...place, table: place.table, fill, page, ...rect };
+    }),
+  );
+}
+
+function lookOf({ content, markFont, align }: WordParagraph): ParagraphLook {
+  const font = content.find((item) => 'font' in item)?.font ?? markFont;
+  const { name, size, bold = false, italic = false, underline = false } = font;
+  const color = font.color?.replace('#', '') ?? '000000';
+  return { name, size, bold, italic, underline, color, align: LOOK_ALIGNMENTS.get(align) ?? 'left' };
+}
+
+export function collectParagraphs({ models }: WordReader): ParagraphPlace[] {
+  return Array.from(models, ([number, model]) => ({
+    number,
+    text: paragraphText(model.node),
+    look: lookOf(model),
+  }));
+}
+
+export function collectTables({ tableNumbers }: WordReader): TableGrid[] {
+  return Array.from(tableNumbers, ([node, number]) => {
+    const { rows, columns } = readGrid(node);
+    return { number, rows: rows.length, columns };
+  });
+}

@@ -1,0 +1,135 @@
+import type { OfficeArchive, Relationship } from '../../archive';
+import type { Picture, Warnings } from '../../page-items';
+import { attribute, elements, first, localName, type XmlElement } from '../../xml';
+import { TRANSPARENT } from '../markup';
+import type { WordBlock, WordParagraph, WordSection } from './blocks';
+import { readContent } from './content';
+import { DrawingReader } from './drawings';
+import { Numbering } from './numbering';
+import { readTheme } from './properties';
+import { readSection } from './sections';
+import { WordStyles } from './styles';
+import { TableReader } from './tables';
+import { isOn, type Node, numberOf, setKnown, twips, valOf } from './values';
+
+/** A file that names no compatibility mode is one of Word 2007. */
+const OLDEST_MODE = 12;
+const DEFAULT_TAB = 36;
+
+const numbered = (nodes: readonly XmlElement[]) => new Map(nodes.map((node, index) => [node, index + 1]));
+
+/** Turns the parts of one document into blocks. Lists count on as it goes, so everything is read once, in order. */
+export class WordReader {
+  readonly warnings: Warnings;
+  readonly styles: WordStyles;
+  readonly drawings: DrawingReader;
+  readonly compatibilityMode: number;
+  readonly defaultTab: number;
+  readonly hasEvenHeaders: boolean;
+  /** The numbers of the body's `w:p` and `w:tbl` elements. */
+  numbers: ReadonlyMap<XmlElement, number> = new Map();
+  tableNumbers: ReadonlyMap<XmlElement, number> = new Map();
+  /** The paragraphs that were read, by number. */
+  readonly models = new Map<number, WordParagraph>();
+  readonly #archive: OfficeArchive;
+  readonly #numbering: Numbering;
+  readonly #tables = new TableReader(this);
+  readonly #mainRelations: ReadonlyMap<string, Relationship>;
+  /** Those of the part being read. */
+  #relations: ReadonlyMap<string, Relationship>;
+
+  constructor(archive: OfficeArchive, partName: string, warnings: Warnings) {
+    this.#archive = archive;
+    this.warnings = warnings;
+    this.#mainRelations = archive.relationships(partName);
+    this.#relations = this.#mainRelations;
+
+    const theme = readTheme(this.#related('theme'));
+    this.styles = new WordStyles(this.#related('styles'), theme);
+    this.#numbering = new Numbering(this.#related('numbering'), theme);
+    this.drawings = new DrawingReader({
+      image: (id) => this.#image(id),
+      blocks: (container) => this.blocks(container),
+      theme,
+      warnings,
+    });
+
+    const settings = this.#related('settings');
+    const mode = elements(first(settings, 'compat'), 'compatSetting').find(
+      (setting) => attribute(setting, 'name') === 'compatibilityMode',
+    );
+    this.compatibilityMode = numberOf(valOf(mode)) ?? OLDEST_MODE;
+    this.defaultTab = twips(first(settings, 'defaultTabStop'), 'val') ?? DEFAULT_TAB;
+    this.hasEvenHeaders = isOn(first(settings, 'evenAndOddHeaders'));
+  }
+
+  numberParagraphs(paragraphs: readonly XmlElement[]): void {
+    this.numbers = numbered(paragraphs);
+  }
+
+  numberTables(tables: readonly XmlElement[]): void {
+    this.tableNumbers = numbered(tables);
+  }
+
+  /** The blocks of a body, cell, text box, header or footer. `tableStyle` is the style of a cell's table. */
+  blocks(container: Node, tableStyle?: string): WordBlock[] {
+    return elements(container).flatMap((node): WordBlock | WordBlock[] => {
+      const kind = localName(node);
+      if (kind === 'p') return this.#paragraph(node, tableStyle);
+      if (kind === 'tbl') return this.#tables.read(node, this.tableNumbers.get(node) ?? null);
+      if (kind === 'sdt') return this.blocks(first(node, 'sdtContent'), tableStyle);
+      return TRANSPARENT.has(kind) ? this.blocks(node, tableStyle) : [];
+    });
+  }
+
+  section(node: Node): WordSection {
+    return readSection(node, this.#mainRelations);
+  }
+
+  /** The blocks of a header or footer part, whose pictures are found by its own relationships. */
+  other(partName: string): WordBlock[] {
+    this.#relations = this.#archive.relationships(partName);
+    const blocks = this.blocks(this.#archive.xml(partName));
+    this.#relations = this.#mainRelations;
+    return blocks;
+  }
+
+  #related(type: string): XmlElement | undefined {
+    const relation = [...this.#mainRelations.values()].find((candidate) => candidate.type === type);
+    return relation && this.#archive.xml(relation.target);
+  }
+
+  #image(id: string | undefined): Picture | null {
+    const relation = id === undefined ? undefined : this.#relations.get(id);
+    if (!relation || relation.isExternal) return null;
+    const bytes = this.#archive.bytes(relation.target);
+    return bytes ? { name: relation.target, bytes } : null;
+  }
+
+  #paragraph(node: XmlElement, tableStyle: string | undefined): WordParagraph {
+    const properties = first(node, 'pPr');
+    const { styleId, run, paragraph: format } = this.styles.paragraph(properties, tableStyle);
+    // Counted before its content is read, which may hold the list paragraphs of a text box.
+    const level =
+      format.numberId === undefined ? null : this.#numbering.next(format.numberId, format.level ?? 0);
+    if (level && !first(properties, 'ind')) {
+      for (const indent of ['left', 'right', 'first'] as const)
+        setKnown(format, indent, level.paragraph[indent]);
+    }
+    const markFont = this.styles.run(run, first(properties, 'rPr'));
+    const section = first(properties, 'sectPr');
+    const paragraph: WordParagraph = {
+      type: 'paragraph',
+      number: this.numbers.get(node) ?? null,
+      node,
+      styleId,
+      label: level?.text ? { ...level, font: { ...markFont, ...level.run } } : null,
+      markFont,
+      section: section ? this.section(section) : null,
+      ...readContent(this, node, run),
+      ...format,
+    };
+    if (paragraph.number !== null) this.models.set(paragraph.number, paragraph);
+    return paragraph;
+  }
+}

@@ -1,0 +1,196 @@
+import { attribute, elements, first, isYes, type XmlElement } from '../../xml';
+import { type GridCell, type GridRow, readGrid } from '../table-grid';
+import type { Insets, WordCell, WordRow, WordTable } from './blocks';
+import { type RunFormat, readBorder, readRunProperties, readSides, type WordTheme } from './properties';
+import type { WordReader } from './reader';
+import { fillOf, isOn, limited, type Node, setKnown, twips, valOf } from './values';
+
+const DEFAULT_MARGINS: Insets = Object.freeze({ left: 5.4, right: 5.4, top: 0, bottom: 0 });
+
+/** The kinds of `w:tblStylePr` that are applied. */
+const CONDITIONS = ['firstRow', 'lastRow', 'firstCol', 'lastCol', 'band1Horz'] as const;
+
+type ConditionKind = (typeof CONDITIONS)[number];
+
+interface Condition {
+  fill: string | undefined;
+  run: RunFormat;
+}
+
+type Conditions = Partial<Record<ConditionKind, Condition>>;
+
+/** What one `w:tblPr` says of the properties that a table inherits. */
+interface TableFormat {
+  align?: string;
+  indent?: number;
+  borders: WordTable['borders'];
+  margins: Partial<Insets>;
+}
+
+/** A table style with all that it inherits. */
+interface TableStyle {
+  format: TableFormat;
+  conditions: Conditions;
+  /** It has conditions of other kinds too: vertical bands, corner cells. */
+  isPartial: boolean;
+}
+
+const isCondition = (kind: string): kind is ConditionKind => CONDITIONS.some((known) => known === kind);
+
+function withoutUnknown<T extends object>(record: T): Partial<T> {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as Partial<T>;
+}
+
+function readMargins(node: Node): Partial<Insets> {
+  const margins: Partial<Insets> = {};
+  if (!node) return margins;
+  setKnown(margins, 'left', twips(first(node, 'left') ?? first(node, 'start'), 'w'));
+  setKnown(margins, 'right', twips(first(node, 'right') ?? first(node, 'end'), 'w'));
+  setKnown(margins, 'top', twips(first(node, 'top'), 'w'));
+  setKnown(margins, 'bottom', twips(first(node, 'bottom'), 'w'));
+  return margins;
+}
+
+/** A `w:tblPr` over what it inherits. Whatever it says wins, also that a side has no line. */
+function overlayFormat(base: TableFormat, properties: Node): TableFormat {
+  const lines = first(properties, 'tblBorders');
+  const borders = {
+    ...readSides(lines),
+    insideH: readBorder(first(lines, 'insideH')),
+    insideV: readBorder(first(lines, 'insideV')),
+  };
+  return {
+    align: valOf(properties, 'jc') ?? base.align,
+    indent: twips(first(properties, 'tblInd'), 'w') ?? base.indent,
+    borders: { ...base.borders, ...withoutUnknown(borders) },
+    margins: { ...base.margins, ...readMargins(first(properties, 'tblCellMar')) },
+  };
+}
+
+/** `bases` are the style's element and then those that it is based on. */
+function readTableStyle(bases: readonly XmlElement[], theme: WordTheme): TableStyle {
+  const style: TableStyle = { format: { borders: {}, margins: {} }, conditions: {}, isPartial: false };
+  for (const base of bases.toReversed()) {
+    style.format = overlayFormat(style.format, first(base, 'tblPr'));
+    for (const node of elements(base, 'tblStylePr')) {
+      const kind = attribute(node, 'type') ?? '';
+      if (isCondition(kind)) {
+        const run = readRunProperties(first(node, 'rPr'), theme);
+        style.conditions[kind] = { fill: fillOf(first(node, 'tcPr')), run };
+      } else if (kind !== 'band2Horz') {
+        style.isPartial = true;
+      }
+    }
+  }
+  return style;
+}
+
+/** The conditions that a `w:tblLook` switches on. Older files have only its bit mask. */
+function readLook(node: Node): Record<ConditionKind, boolean> {
+  const mask = Number.parseInt(valOf(node) ?? '0', 16);
+  const flag = (name: string, bit: number) => {
+    const written = attribute(node, name);
+    return written === undefined ? (mask & bit) !== 0 : isYes(written);
+  };
+  return {
+    firstRow: flag('firstRow', 0x20),
+    lastRow: flag('lastRow', 0x40),
+    firstCol: flag('firstColumn', 0x80),
+    lastCol: flag('lastColumn', 0x100),
+    band1Horz: !flag('noHBand', 0x200),
+  };
+}
+
+/** The first fill that a cell gets stays; of run formats the last one wins, even over the text's own. */
+function applyCondition(cell: WordCell, condition: Condition | undefined): void {
+  if (!condition) return;
+  cell.fill ??= condition.fill ?? null;
+  for (const block of cell.blocks) {
+    if (block.type !== 'paragraph') continue;
+    for (const item of block.content) {
+      if ('font' in item) item.font = { ...item.font, ...condition.run };
+    }
+  }
+}
+
+function applyConditions(rows: readonly WordRow[], conditions: Conditions): void {
+  const { firstRow, lastRow, firstCol, lastCol, band1Horz } = conditions;
+  rows.forEach(({ cells }, index) => {
+    const ofRow = (index === 0 ? firstRow : undefined) ?? (index === rows.length - 1 ? lastRow : undefined);
+    const isBanded = !ofRow && (index - (firstRow ? 1 : 0)) % 2 === 0;
+    cells.forEach((cell, position) => {
+      const isLast = position === cells.length - 1;
+      applyCondition(cell, ofRow);
+      applyCondition(cell, (position === 0 ? firstCol : undefined) ?? (isLast ? lastCol : undefined));
+      if (isBanded) applyCondition(cell, band1Horz);
+    });
+  });
+}
+
+type Document = Pick<WordReader, 'styles' | 'warnings' | 'blocks'>;
+
+/** Reads the tables of one document, and each table style once. */
+export class TableReader {
+  readonly #document: Document;
+  readonly #styles = new Map<string | undefined, TableStyle>();
+
+  constructor(document: Document) {
+    this.#document = document;
+  }
+
+  read(node: XmlElement, number: number | null): WordTable {
+    const { styles, warnings } = this.#document;
+    const properties = first(node, 'tblPr');
+    const styleId = valOf(properties, 'tblStyle') ?? styles.defaultTable;
+    const style = this.#styles.get(styleId) ?? readTableStyle(styles.style(styleId).bases, styles.theme);
+    this.#styles.set(styleId, style);
+    if (style.isPartial) warnings.add('tableStyle');
+    if (first(properties, 'tblpPr')) warnings.add('floatingTable');
+
+    const grid = readGrid(node);
+    const rows = grid.rows.map((row) => this.#row(row, styleId));
+    const look = readLook(first(properties, 'tblLook'));
+    const kept = CONDITIONS.filter((kind) => look[kind]).map((kind) => [kind, style.conditions[kind]]);
+    applyConditions(rows, Object.fromEntries(kept));
+
+    const { align, indent = 0, borders, margins } = overlayFormat(style.format, properties);
+    return {
+      type: 'table',
+      number,
+      align,
+      indent,
+      grid: grid.columns.map(limited),
+      borders,
+      margins: { ...DEFAULT_MARGINS, ...margins },
+      rows,
+    };
+  }
+
+  #row({ node, skip, cells }: GridRow, styleId: string | undefined): WordRow {
+    const properties = first(node, 'trPr');
+    const height = first(properties, 'trHeight');
+    return {
+      skip,
+      height: Math.max(0, twips(height, 'val') ?? 0),
+      isExact: attribute(height, 'hRule') === 'exact',
+      cantSplit: isOn(first(properties, 'cantSplit')),
+      isHeader: isOn(first(properties, 'tblHeader')),
+      cells: cells.map((cell) => this.#cell(cell, styleId)),
+    };
+  }
+
+  #cell({ node, span, merge }: GridCell, styleId: string | undefined): WordCell {
+    const properties = first(node, 'tcPr');
+    const vertical = valOf(properties, 'vAlign');
+    if (first(properties, 'textDirection')) this.#document.warnings.add('textDirection');
+    return {
+      span,
+      merge,
+      vertical: vertical === 'center' || vertical === 'bottom' ? vertical : 'top',
+      fill: fillOf(properties) ?? null,
+      borders: readSides(first(properties, 'tcBorders')),
+      margins: readMargins(first(properties, 'tcMar')),
+      blocks: this.#document.blocks(node, styleId),
+    };
+  }
+}

@@ -1,0 +1,116 @@
+import { type FontMetrics, SCRIPT_SCALE } from '../font-metrics';
+import { PageBudget } from '../page-budget';
+import { frameLines, ImageTable, pictureItems, rectItem, textItem } from '../page-items';
+import type { PageItem, RenderedPage, RenderedPages, TextMark } from '../page-model';
+import { isObject, placePieces } from '../text-layout';
+import type { LayoutFragment, LineBox } from './layout/fragment';
+import { type LayoutPage, layoutWord } from './layout/pages';
+import { collectCells, collectParagraphs, collectTables, collectTargets, placeMarks } from './places';
+import type { WordSection } from './reading/blocks';
+import type { WordFont } from './reading/properties';
+
+/** The share of the font size by which raised and lowered text moves. */
+const RAISE = Object.freeze({ superscript: 0.33, subscript: -0.14 });
+
+interface RenderOptions {
+  metrics: FontMetrics;
+  /** The values of a filled document, whose places are wanted. */
+  marks?: readonly TextMark[];
+  /** Adds the cells, paragraphs and tables that the designer edits. */
+  isEditable?: boolean;
+}
+
+/** What the pages of one document are drawn with. */
+interface Pen {
+  metrics: FontMetrics;
+  images: ImageTable;
+  budget: PageBudget;
+}
+
+function* textItems(box: LineBox, dx: number, dy: number, metrics: FontMetrics): Generator<PageItem> {
+  const baseline = box.baseline + dy;
+  for (const { piece, x, width } of placePieces(box.lines[0]!, box.textX0, box.textX1, box.lineAlign)) {
+    if (isObject(piece)) continue;
+    const font: WordFont = piece.font;
+    const fill = font.highlight ?? font.shade;
+    if (fill) {
+      const { ascent, height } = metrics.line(font);
+      yield rectItem(x + dx, baseline - ascent, width, height, { fill });
+    }
+    const raise = (font.raise ?? 0) + (font.vertical ? RAISE[font.vertical] * font.size : 0);
+    const drawn = font.vertical ? { ...font, size: font.size * SCRIPT_SCALE, vertical: null } : font;
+    yield textItem(x + dx, baseline - raise, piece.text, width, drawn);
+  }
+}
+
+/** From back to front: pictures behind the text, fills and lines, the other pictures, the text. */
+function* fragmentItems(fragment: LayoutFragment, dx: number, dy: number, pen: Pen): Generator<PageItem> {
+  const { boxes, frames, pictures } = fragment;
+  for (const picture of pictures) if (picture.isBehind) yield* pictureItems(picture, dx, dy, pen.images);
+  for (const { x0, x1, y0, y1, fill, borders } of frames) {
+    if (fill) yield rectItem(x0 + dx, y0 + dy, x1 - x0, y1 - y0, { fill });
+    yield* frameLines(x0 + dx, y0 + dy, x1 + dx, y1 + dy, borders);
+  }
+  for (const picture of pictures) if (!picture.isBehind) yield* pictureItems(picture, dx, dy, pen.images);
+  for (const box of boxes) if (box.isSingle) yield* textItems(box, dx, dy, pen.metrics);
+}
+
+function pageBorderItems(section: WordSection): PageItem[] {
+  if (!section.borders) return [];
+  const { fromPage, sides } = section.borders;
+  const inset = (side: keyof typeof sides) => {
+    const space = sides[side]?.space ?? 0;
+    return fromPage ? space : section[side] - space;
+  };
+  return frameLines(
+    inset('left'),
+    inset('top'),
+    section.width - inset('right'),
+    section.height - inset('bottom'),
+    sides,
+  );
+}
+
+function drawPage(page: LayoutPage, pen: Pen): RenderedPage {
+  const { width, height, left, top, headerDistance } = page.section;
+  const items: PageItem[] = [];
+  const layers = [
+    pageBorderItems(page.section),
+    fragmentItems(page.header, left, headerDistance, pen),
+    fragmentItems(page.footer, left, page.footerTop, pen),
+    fragmentItems(page, left, top, pen),
+  ];
+  for (const layer of layers) {
+    for (const item of layer) {
+      if (!pen.budget.spendOnItems(1)) break;
+      items.push(item);
+    }
+  }
+  return { width, height, items };
+}
+
+/** The pages of a .docx file as they would print, with the places that can be filled. */
+export function renderWord(
+  bytes: Uint8Array,
+  { metrics, marks = [], isEditable = false }: RenderOptions,
+): RenderedPages {
+  const { pages: laid, reader, warnings } = layoutWord(bytes, { metrics });
+  const pen = { metrics, images: new ImageTable(warnings), budget: new PageBudget(warnings) };
+  const pages: RenderedPage[] = [];
+  for (const page of laid) if (!pen.budget.isSpent) pages.push(drawPage(page, pen));
+
+  const shown = laid.slice(0, pages.length);
+  return {
+    pages,
+    images: pen.images.images,
+    targets: collectTargets(shown, reader),
+    marks: placeMarks(shown, marks),
+    warnings: warnings.list(),
+    missingFonts: [...metrics.missing],
+    ...(isEditable && {
+      cells: collectCells(shown),
+      paragraphs: collectParagraphs(reader),
+      tables: collectTables(reader),
+    }),
+  };
+}
