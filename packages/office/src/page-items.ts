@@ -1,4 +1,4 @@
-import type { Font } from './font-metrics';
+import { type Font, SCRIPT_SCALE } from './font-metrics';
 import type {
   Crop,
   ImageItem,
@@ -21,6 +21,9 @@ const IMAGE_TYPES: ReadonlyMap<string, string> = new Map([
   ['bmp', 'image/bmp'],
   ['webp', 'image/webp'],
 ]);
+
+/** The share of the font size by which raised and lowered text moves. */
+const RAISE = Object.freeze({ superscript: 0.33, subscript: -0.14 });
 
 /** One side of a frame. `style` is the file's own name for it: "dashed", "dotDash", "double". */
 export interface Border {
@@ -142,6 +145,13 @@ export function textItem(x: number, y: number, text: string, width: number, font
   };
 }
 
+/** A piece of a line. The window draws every text as it is told, so a superscript is made small and raised here. */
+export function pieceItem(x: number, baseline: number, text: string, width: number, font: Font): TextItem {
+  if (!font.vertical) return textItem(x, baseline, text, width, font);
+  const small = { ...font, size: font.size * SCRIPT_SCALE, vertical: null };
+  return textItem(x, baseline - RAISE[font.vertical] * font.size, text, width, small);
+}
+
 /** The pieces of a laid-out line of text between two edges, an item each. */
 export function lineTextItems(
   line: LayoutLine,
@@ -151,7 +161,7 @@ export function lineTextItems(
   align: LineAlignment,
 ): TextItem[] {
   return placePieces(line, x0, x1, align).flatMap(({ piece, x, width }) =>
-    isObject(piece) ? [] : textItem(x, baseline, piece.text, width, piece.font),
+    isObject(piece) ? [] : pieceItem(x, baseline, piece.text, width, piece.font),
   );
 }
 

@@ -3,6 +3,7 @@ import { renderWord } from './docx/render';
 import type { FontMetrics } from './font-metrics';
 import { imageType } from './page-items';
 import type { RenderedPages } from './page-model';
+import { renderPowerPoint } from './pptx/render';
 import { renderImage } from './render-image';
 import { renderExcel } from './xlsx/printing/render';
 
@@ -19,6 +20,8 @@ export function renderFile(
       return isWordDocument(bytes) ? renderWord(bytes, { metrics }) : null;
     case 'xlsx':
       return renderExcel(bytes, { metrics });
+    case 'pptx':
+      return renderPowerPoint(bytes, { metrics });
     default:
       return null;
   }

@@ -1,6 +1,6 @@
-import { type FontMetrics, SCRIPT_SCALE } from '../font-metrics';
+import type { FontMetrics } from '../font-metrics';
 import { PageBudget } from '../page-budget';
-import { frameLines, ImageTable, pictureItems, rectItem, textItem } from '../page-items';
+import { frameLines, ImageTable, pictureItems, pieceItem, rectItem } from '../page-items';
 import type { PageItem, RenderedPage, RenderedPages, TextMark } from '../page-model';
 import { isObject, placePieces } from '../text-layout';
 import type { LayoutFragment, LineBox } from './layout/fragment';
@@ -8,9 +8,6 @@ import { type LayoutPage, layoutWord } from './layout/pages';
 import { collectCells, collectParagraphs, collectTables, collectTargets, placeMarks } from './places';
 import type { WordSection } from './reading/blocks';
 import type { WordFont } from './reading/properties';
-
-/** The share of the font size by which raised and lowered text moves. */
-const RAISE = Object.freeze({ superscript: 0.33, subscript: -0.14 });
 
 interface RenderOptions {
   metrics: FontMetrics;
@@ -37,9 +34,7 @@ function* textItems(box: LineBox, dx: number, dy: number, metrics: FontMetrics):
       const { ascent, height } = metrics.line(font);
       yield rectItem(x + dx, baseline - ascent, width, height, { fill });
     }
-    const raise = (font.raise ?? 0) + (font.vertical ? RAISE[font.vertical] * font.size : 0);
-    const drawn = font.vertical ? { ...font, size: font.size * SCRIPT_SCALE, vertical: null } : font;
-    yield textItem(x + dx, baseline - raise, piece.text, width, drawn);
+    yield pieceItem(x + dx, baseline - (font.raise ?? 0), piece.text, width, font);
   }
 }
 

@@ -1,0 +1,159 @@
+import { pointsAt, shareAt } from '../drawingml/markup';
+import { attribute, elements, first, localName, type XmlElement } from '../xml';
+
+const HEX_COLOR = /^[0-9a-f]{6}$/i;
+const MAX_CHANNEL = 255;
+const DEFAULT_FONT = 'Arial';
+const DEFAULT_MAP = Object.freeze({ bg1: 'lt1', tx1: 'dk1', bg2: 'lt2', tx2: 'dk2' });
+const PRESET_COLORS: ReadonlyMap<string, string> = new Map([
+  ['black', '000000'],
+  ['white', 'FFFFFF'],
+  ['red', 'FF0000'],
+  ['green', '008000'],
+  ['blue', '0000FF'],
+  ['yellow', 'FFFF00'],
+  ['gray', '808080'],
+  ['orange', 'FFA500'],
+]);
+
+type Channels = [red: number, green: number, blue: number];
+
+const within = (value: number, max: number) => Math.min(Math.max(value, 0), max);
+
+function channelsOf(hex: string): Channels {
+  return [0, 2, 4].map((at) => Number.parseInt(hex.slice(at, at + 2), 16)) as Channels;
+}
+
+function hexOf(channels: readonly number[]): string {
+  const digits = channels.map((channel) =>
+    Math.round(within(channel, MAX_CHANNEL)).toString(16).padStart(2, '0'),
+  );
+  return digits.join('').toUpperCase();
+}
+
+/** In sixths of the colour circle, from 0 up to 6. */
+function hueOf([red, green, blue]: Channels, largest: number, chroma: number): number {
+  if (chroma === 0) return 0;
+  if (largest === red) return ((green - blue) / chroma + 6) % 6;
+  return largest === green ? (blue - red) / chroma + 2 : (red - green) / chroma + 4;
+}
+
+/** The same hue and saturation at another luminance (HSL, from 0 to 1). */
+function withLuminance(hex: string, change: (luminance: number) => number): string {
+  const shares = channelsOf(hex).map((channel) => channel / MAX_CHANNEL) as Channels;
+  const largest = Math.max(...shares);
+  const smallest = Math.min(...shares);
+  const luminance = (largest + smallest) / 2;
+  const chroma = largest - smallest;
+  const saturation = chroma === 0 ? 0 : chroma / (1 - Math.abs(2 * luminance - 1));
+  const hue = hueOf(shares, largest, chroma);
+
+  const changed = within(change(luminance), 1);
+  const c = (1 - Math.abs(2 * changed - 1)) * saturation;
+  const x = c * (1 - Math.abs((hue % 2) - 1));
+  const sectors: Channels[] = [
+    [c, x, 0],
+    [x, c, 0],
+    [0, c, x],
+    [0, x, c],
+    [x, 0, c],
+    [c, 0, x],
+  ];
+  return hexOf(sectors[Math.floor(hue)]!.map((share) => (share + changed - c / 2) * MAX_CHANNEL));
+}
+
+/** Towards white: a share of 1 leaves the colour, 0 leaves nothing of it. */
+export function tinted(hex: string, share: number): string {
+  return hexOf(channelsOf(hex).map((channel) => MAX_CHANNEL - (MAX_CHANNEL - channel) * share));
+}
+
+/** One colour transform. Each rounds to whole channels before the next one reads them. */
+function transformed(hex: string, transform: XmlElement): string {
+  const amount = shareAt(transform, 'val');
+  if (amount === undefined) return hex;
+  switch (localName(transform)) {
+    case 'lumMod':
+      return withLuminance(hex, (luminance) => luminance * amount);
+    case 'lumOff':
+      return withLuminance(hex, (luminance) => luminance + amount);
+    case 'shade':
+      return hexOf(channelsOf(hex).map((channel) => channel * amount));
+    case 'tint':
+      return tinted(hex, amount);
+    default:
+      return hex;
+  }
+}
+
+/** The colours, fonts and line widths that the shapes of a slide name instead of stating them. */
+export class Theme {
+  readonly #colors = new Map<string, string | undefined>();
+  readonly #map: ReadonlyMap<string, string | null | undefined>;
+  readonly #fonts: { major: string; minor: string };
+  readonly #lines: XmlElement[];
+  readonly #substitutes: ReadonlyMap<string, string>;
+
+  /** `map` holds the attributes of a `p:clrMap`; `substitutes` replace fonts, by their names in lower case. */
+  constructor(
+    root: XmlElement | undefined,
+    map: XmlElement['attributes'],
+    substitutes: ReadonlyMap<string, string>,
+  ) {
+    const parts = first(root, 'themeElements');
+    for (const entry of elements(first(parts, 'clrScheme'))) {
+      const [color] = elements(entry);
+      this.#colors.set(localName(entry), attribute(color, 'lastClr') ?? attribute(color, 'val'));
+    }
+    const typeface = (name: string) =>
+      attribute(first(parts, 'fontScheme', name, 'latin'), 'typeface') || DEFAULT_FONT;
+    this.#fonts = { major: typeface('majorFont'), minor: typeface('minorFont') };
+    this.#lines = elements(first(parts, 'fmtScheme', 'lnStyleLst'), 'ln');
+    this.#map = new Map(Object.entries({ ...DEFAULT_MAP, ...map }));
+    this.#substitutes = substitutes;
+  }
+
+  /** The family for a typeface; "+mj-lt" and "+mn-lt" name the theme's fonts for headings and for text. */
+  font(name: string): string {
+    const themed = name === '+mj-lt' ? this.#fonts.major : this.#fonts.minor;
+    const family = name.startsWith('+') ? themed : name;
+    return this.#substitutes.get(family.toLowerCase()) ?? family;
+  }
+
+  /** In points, of the theme's line style with that number, from 1. */
+  lineWidth(index: number): number | undefined {
+    return pointsAt(this.#lines[index - 1], 'w');
+  }
+
+  /** By a name such as "tx1" or "accent1". */
+  schemeColor(name: string): string | undefined {
+    return this.#colors.get(this.#map.get(name) ?? name);
+  }
+
+  #plainColor(color: XmlElement): string | undefined {
+    const value = attribute(color, 'val') ?? '';
+    switch (localName(color)) {
+      case 'schemeClr':
+        return this.schemeColor(value);
+      case 'sysClr':
+        return attribute(color, 'lastClr');
+      case 'prstClr':
+        return PRESET_COLORS.get(value);
+      default:
+        return value;
+    }
+  }
+
+  /** The colour inside a node such as `a:solidFill` or `a:fontRef`. */
+  color(node: XmlElement | undefined): string | null {
+    const color = elements(node).find((child) => child.name.endsWith('Clr'));
+    const plain = color && this.#plainColor(color);
+    return plain && HEX_COLOR.test(plain) ? elements(color).reduce(transformed, plain.toUpperCase()) : null;
+  }
+
+  /** The one colour that stands for the fill inside a node: of a gradient its middle stop. */
+  fill(node: XmlElement | undefined): string | null {
+    if (first(node, 'noFill')) return null;
+    const stops = elements(first(node, 'gradFill', 'gsLst'), 'gs');
+    return this.color(first(node, 'solidFill')) ?? this.color(stops[Math.floor(stops.length / 2)]);
+  }
+}
