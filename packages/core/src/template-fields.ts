@@ -59,7 +59,7 @@ export const MAX_LABEL_LENGTH = 80;
 export const MAX_TOKEN_LENGTH = 60;
 export const MAX_EXTRA_ROWS = 200;
 const MAX_SHEET_NAME_LENGTH = 31;
-const MAX_PLACE_LENGTH = 12;
+export const MAX_PLACE_LENGTH = 12;
 
 const WORD_BLANK = /^P[1-9]\d{0,4}\.[1-9]\d{0,2}$/;
 

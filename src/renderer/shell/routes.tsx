@@ -1,3 +1,4 @@
+import { lazy } from 'react';
 import { Navigate, type RouteObject, useRoutes } from 'react-router';
 import { OverviewPage } from '../screens/dashboard/dashboard-page';
 import { AppLayout } from './layout/app-layout';
@@ -34,10 +35,10 @@ const WorkspaceTemplatesTab = lazyScreen(
   'WorkspaceTemplatesTab',
   () => import('../screens/templates/template-library-page'),
 );
-const TemplateDesignPage = lazyScreen(
-  'TemplateDesignPage',
-  () => import('../screens/templates/template-design-page'),
-);
+// Most days nobody designs a template: the designer isn't loaded ahead like the other screens.
+const TemplateDesignPage = lazy(async () => ({
+  default: (await import('../designers/template/template-design-page')).TemplateDesignPage,
+}));
 const NewDocumentPage = lazyScreen('NewDocumentPage', () => import('../screens/templates/new-document-page'));
 const BatchGeneratePage = lazyScreen('BatchGeneratePage', () => import('../screens/templates/batch-page'));
 

@@ -17,6 +17,7 @@ export const templateFields = {
   deleted: 'Đã xóa mẫu',
   fields: 'Các ô nhập',
   noFields: 'Mẫu chưa có ô nhập nào.',
+  tooManyFields: (most: number) => `Mỗi mẫu có tối đa ${most} ô nhập.`,
   addField: 'Thêm ô nhập',
   pick: 'Bấm vào ô trên bản xem trước để chọn vị trí.',
   cell: 'Vị trí',

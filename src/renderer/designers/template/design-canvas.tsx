@@ -1,0 +1,90 @@
+import type { TemplateField } from '@qor/core/template-fields';
+import type { TemplateDesign, TemplateSheet } from '../../../shared/records/templates';
+import { ipcClient } from '../../client/ipc-client';
+import { useQuery } from '../../client/use-query';
+import { uiTexts } from '../../texts/ui-texts';
+import { classes } from '../../ui/classes';
+import { QueryView } from '../../ui/query-view';
+import { SegmentedControl } from '../../ui/segmented-control';
+import { Skeleton } from '../../ui/skeleton';
+import type { EditSession } from '../session/edit-session';
+import { SheetEditPane } from '../sheet/sheet-edit-pane';
+import { PlacePicker, type PlacePickerProps } from './place-picker';
+
+interface DesignCanvasProps extends Omit<PlacePickerProps, 'view'> {
+  template: TemplateDesign;
+  sheets: readonly TemplateSheet[];
+  revision: number;
+  edits: EditSession;
+}
+
+/** The template's file as the design has it, to pick places in or to edit. */
+export function DesignCanvas({ template, sheets, revision, edits, ...picker }: DesignCanvasProps) {
+  const { id, format, workbookFileId } = template;
+  const { mode, sheetName: sheet } = edits;
+  const modes = (format === 'docx' ? uiTexts.word : uiTexts.sheet).modes;
+  const preview = useQuery(
+    () => ipcClient.templates.preview({ id, sheet, isDraft: true }),
+    `${workbookFileId}:${revision}:${sheet}`,
+  );
+  return (
+    <div className="design-canvas">
+      <div className="design-canvas__bar">
+        <SegmentedControl
+          label={uiTexts.sheet.mode}
+          items={[
+            ['fields', modes.fields],
+            ['edit', modes.edit],
+          ]}
+          value={mode}
+          onChange={edits.setMode}
+        />
+        {sheets.length > 1 && (
+          <DesignerSheetTabs
+            sheets={sheets}
+            fields={picker.fields}
+            value={sheet}
+            onChange={edits.setSheetName}
+          />
+        )}
+      </div>
+      <QueryView query={preview} skeleton={<Skeleton style={{ height: '60vh' }} />}>
+        {(view) => {
+          if (mode === 'edit' && view.kind === 'grid')
+            return <SheetEditPane key={view.name} view={view} edits={edits} />;
+          return <PlacePicker key={view.name} view={view} {...picker} />;
+        }}
+      </QueryView>
+    </div>
+  );
+}
+
+interface DesignerSheetTabsProps {
+  sheets: readonly TemplateSheet[];
+  fields: readonly TemplateField[];
+  value: string;
+  onChange(sheet: string): void;
+}
+
+function DesignerSheetTabs({ sheets, fields, value, onChange }: DesignerSheetTabsProps) {
+  return (
+    <fieldset className="sheet-tabs" aria-label={uiTexts.template.sheet}>
+      {sheets.map(({ name, isUsed }) => {
+        const count = fields.filter(({ sheet }) => sheet === name).length;
+        return (
+          <button
+            key={name}
+            type="button"
+            className="sheet-tabs__tab"
+            aria-pressed={name === value}
+            title={isUsed ? undefined : uiTexts.template.sheets.unused}
+            onClick={() => onChange(name)}
+          >
+            <span className={classes(!isUsed && 'sheet-tabs__unused')}>{name}</span>
+            {count > 0 && <span className="small figures">{count}</span>}
+          </button>
+        );
+      })}
+    </fieldset>
+  );
+}

@@ -1,0 +1,147 @@
+import { parseCell } from '@qor/core/cells';
+import { fieldProblem } from '@qor/core/field-checks';
+import type { SheetSettings } from '@qor/core/sheet-settings';
+import {
+  MAX_FIELDS,
+  MAX_LABEL_LENGTH,
+  MAX_OPTION_LENGTH,
+  MAX_OPTIONS,
+  newField,
+  normalizeAddress,
+  type TemplateField,
+} from '@qor/core/template-fields';
+import { cutText } from '@qor/core/text';
+import type { IpcPayload } from '../../../shared/ipc-contract';
+import type { FieldProblems } from '../../../shared/records/designs';
+import type { TemplateDesign } from '../../../shared/records/templates';
+import { ipcClient } from '../../client/ipc-client';
+import { uiTexts } from '../../texts/ui-texts';
+import type { DesignAdapter, DesignSession } from '../session/design-session';
+import type { PlacedProposal } from './proposals';
+
+/** A field as it is edited: `cell` and `label` are as typed, and `optionText` stands in for `options`. */
+export interface FieldDraft extends TemplateField {
+  optionText: string;
+}
+
+interface TemplateDesignState {
+  name: string;
+  typeId: string | null;
+  isActive: boolean;
+  sheetSettings: SheetSettings;
+  drafts: FieldDraft[];
+}
+
+export type TemplateSession = DesignSession<TemplateDesignState>;
+
+const toFieldDraft = (field: TemplateField): FieldDraft => ({
+  ...field,
+  optionText: field.options.join('\n'),
+});
+
+/** What would be saved of a draft. */
+export function fromFieldDraft({ optionText, ...draft }: FieldDraft): TemplateField {
+  const lines = optionText.split('\n').map((line) => cutText(line.trim(), MAX_OPTION_LENGTH));
+  const options = [...new Set(lines.filter(Boolean))].slice(0, MAX_OPTIONS);
+  return { ...draft, options, cell: normalizeAddress(draft.cell) ?? '', label: draft.label.trim() };
+}
+
+export function newTemplateField(sheet: string, properties: Partial<TemplateField> = {}): FieldDraft {
+  return toFieldDraft(newField({ id: crypto.randomUUID(), sheet, ...properties }));
+}
+
+export const templateDesignAdapter: DesignAdapter<
+  TemplateDesign,
+  TemplateDesignState,
+  IpcPayload<'templates', 'save'>['values'],
+  TemplateField
+> = {
+  source: ipcClient.templates,
+  toState: ({ name, typeId, isActive, sheetSettings, fields }) => ({
+    ...{ name, typeId, isActive, sheetSettings },
+    drafts: fields.map(toFieldDraft),
+  }),
+  toValues: ({ name, drafts, ...values }) => ({
+    ...values,
+    name: name.trim(),
+    fields: drafts.map(fromFieldDraft),
+  }),
+  toDraft: toFieldDraft,
+};
+
+/** The window's own check follows every key; what only the file can tell comes with the next keep. */
+export function fieldProblemOf(
+  field: TemplateField,
+  fields: readonly TemplateField[],
+  problems: FieldProblems,
+): string | undefined {
+  return fieldProblem(field, fields) ?? problems[field.id];
+}
+
+export function withPatch(
+  drafts: readonly FieldDraft[],
+  id: string,
+  patch: Partial<FieldDraft>,
+): FieldDraft[] {
+  return drafts.map((draft) => (draft.id === id ? { ...draft, ...patch } : draft));
+}
+
+/** Two fields change places, and those of other sheets between them stay where they are. */
+export function withSwapped(drafts: readonly FieldDraft[], one: FieldDraft, other: FieldDraft): FieldDraft[] {
+  return drafts.map((draft) => (draft.id === one.id ? other : draft.id === other.id ? one : draft));
+}
+
+function repeatedFieldsInRow(
+  fields: readonly TemplateField[],
+  { sheet, cell }: PlacedProposal,
+): TemplateField[] {
+  const row = parseCell(cell)?.row;
+  return fields.filter(
+    (field) => row && field.isRepeated && field.sheet === sheet && parseCell(field.cell)?.row === row,
+  );
+}
+
+/** The list after a change, and the field that is open then. */
+export interface FieldsChange {
+  drafts: FieldDraft[];
+  activeId: string;
+}
+
+/** A click on a place opens its field, or places the open one that has no place yet, or adds a new one. */
+export function pickPlace(
+  drafts: FieldDraft[],
+  activeId: string | undefined,
+  picked: PlacedProposal,
+): FieldsChange {
+  const fields = drafts.map(fromFieldDraft);
+  const standing = fields.find(({ sheet, cell }) => sheet === picked.sheet && cell === picked.cell);
+  if (standing) return { drafts, activeId: standing.id };
+
+  const { column, ...proposed } = picked;
+  const isInList = repeatedFieldsInRow(fields, picked).length > 0;
+  const properties = isInList ? { ...proposed, isRepeated: true, label: column ?? proposed.label } : proposed;
+  const unplaced = fields.find(({ id, cell }) => id === activeId && cell === '');
+  if (unplaced) {
+    const patch = { ...properties, label: unplaced.label || properties.label };
+    return { drafts: withPatch(drafts, unplaced.id, patch), activeId: unplaced.id };
+  }
+  const added = newTemplateField(picked.sheet, properties);
+  return { drafts: [...drafts, added], activeId: added.id };
+}
+
+/** Fields for as many proposals as there is room for, each with a label of its own: "Địa chỉ", "Địa chỉ 2". */
+export function fieldsForBlanks(
+  drafts: readonly FieldDraft[],
+  proposals: readonly PlacedProposal[],
+): FieldDraft[] {
+  const taken = new Set(drafts.map(({ label }) => label.trim().toLowerCase()));
+  return proposals.slice(0, MAX_FIELDS - drafts.length).map((proposal) => {
+    const base = proposal.label || uiTexts.template.blankName;
+    let label = base;
+    for (let number = 2; taken.has(label.toLowerCase()); number += 1) {
+      label = `${cutText(base, MAX_LABEL_LENGTH - ` ${number}`.length)} ${number}`;
+    }
+    taken.add(label.toLowerCase());
+    return newTemplateField(proposal.sheet, { ...proposal, label });
+  });
+}

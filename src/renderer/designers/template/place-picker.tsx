@@ -1,0 +1,135 @@
+import type { TemplateField } from '@qor/core/template-fields';
+import type { FillTarget, RenderedPages } from '@qor/office/page-model';
+import type { SheetGrid } from '@qor/office/xlsx/sheet-grid';
+import { type MouseEvent, memo, useMemo } from 'react';
+import type { TemplatePreview } from '../../../shared/records/templates';
+import { uiTexts } from '../../texts/ui-texts';
+import { Button } from '../../ui/button';
+import { PageColumn } from '../../ui/pages/page-viewer';
+import { type PlaceMarks, withSpareCells } from '../sheet/grid';
+import { mergedCellRef } from '../sheet/selection';
+import { SheetGridView } from '../sheet/sheet-grid-view';
+import { guessFieldFromCell, guessFieldFromText, type PlacedProposal, unboundBlanks } from './proposals';
+
+const texts = uiTexts.template;
+
+const MIN_BLANKS_TO_OFFER = 2;
+
+export interface PlacePickerProps {
+  view: TemplatePreview;
+  fields: readonly TemplateField[];
+  activeId: string | undefined;
+  onPick(proposal: PlacedProposal): void;
+  onPickAll(proposals: PlacedProposal[]): void;
+}
+
+/** The template's file, in which a click marks a place for a field. */
+export function PlacePicker({ view, fields, activeId, onPick, onPickAll }: PlacePickerProps) {
+  const marks = useMemo<PlaceMarks>(() => {
+    const placed = fields.filter(({ sheet, cell }) => sheet === view.name && cell !== '');
+    // Several marks in double braces may share a place: it is the open field that shows.
+    const ordered = [...placed, ...placed.filter(({ id }) => id === activeId)];
+    return new Map(ordered.map(({ id, cell, label }) => [cell, { label, isActive: id === activeId }]));
+  }, [fields, view.name, activeId]);
+
+  if (view.kind === 'grid') return <CellPicker view={view} marks={marks} onPick={onPick} />;
+  const propose = (target: FillTarget) => ({
+    sheet: view.name,
+    cell: target.address,
+    ...guessFieldFromText(target),
+  });
+  return (
+    <>
+      <BlankPlacesBanner
+        blanks={unboundBlanks(view.targets, fields)}
+        onAdd={(blanks) => onPickAll(blanks.map(propose))}
+      />
+      <PlacesPreview rendered={view} marks={marks} onPick={(target) => onPick(propose(target))} />
+    </>
+  );
+}
+
+function CellPicker({
+  view,
+  marks,
+  onPick,
+}: { view: SheetGrid; marks: PlaceMarks } & Pick<PlacePickerProps, 'onPick'>) {
+  const grid = useMemo(() => withSpareCells(view), [view]);
+  function pick(name: string): void {
+    const cell = mergedCellRef(grid, name);
+    onPick({ sheet: grid.name, cell, ...guessFieldFromCell(grid, cell) });
+  }
+  return <SheetGridView sheet={grid} marks={marks} tabIndex={0} onPick={pick} />;
+}
+
+function BlankPlacesBanner({ blanks, onAdd }: { blanks: FillTarget[]; onAdd(blanks: FillTarget[]): void }) {
+  if (blanks.length < MIN_BLANKS_TO_OFFER) return null;
+  return (
+    <div className="designer-notice">
+      <p>{texts.foundBlanks(blanks.length)}</p>
+      <Button variant="secondary" onClick={() => onAdd(blanks)}>
+        {texts.addBlanks}
+      </Button>
+    </div>
+  );
+}
+
+interface PlacesPreviewProps {
+  rendered: RenderedPages;
+  marks: PlaceMarks;
+  onPick(target: FillTarget): void;
+}
+
+function PlacesPreview({ rendered: { pages, images, targets }, marks, onPick }: PlacesPreviewProps) {
+  // Blanks come last: they lie on the paragraphs that hold them, and catch their clicks.
+  const targetsByPage = useMemo(() => {
+    const byPage = pages.map((): FillTarget[] => []);
+    for (const kind of ['paragraph', 'blank']) {
+      for (const target of targets) if (target.kind === kind) byPage[target.page]?.push(target);
+    }
+    return byPage;
+  }, [pages, targets]);
+
+  function pick({ target }: MouseEvent): void {
+    const address = (target as Element).closest<SVGElement>('[data-place]')?.dataset.place;
+    const picked = address && targets.find((place) => place.address === address);
+    if (picked) onPick(picked);
+  }
+
+  return (
+    <PageColumn
+      className="places-preview"
+      pages={pages}
+      images={images}
+      onClick={pick}
+      overlay={(index) =>
+        targetsByPage[index]!.map((target) => (
+          <PlaceTarget key={target.address} target={target} {...marks.get(target.address)} />
+        ))
+      }
+    />
+  );
+}
+
+interface PlaceTargetProps {
+  target: FillTarget;
+  /** Of its mark; a place that is not taken has neither. */
+  label?: string;
+  isActive?: boolean;
+}
+
+const PlaceTarget = memo(function PlaceTarget({ target, label, isActive }: PlaceTargetProps) {
+  return (
+    <g
+      className={`place place--${target.kind}`}
+      data-place={target.address}
+      data-taken={label === undefined ? undefined : ''}
+      aria-current={isActive || undefined}
+    >
+      <title>{label || `${texts.cell} ${target.address}`}</title>
+      {target.rects.map(({ x, y, width, height }) => (
+        <rect key={`${x}:${y}`} x={x} y={y} width={width} height={height} />
+      ))}
+    </g>
+  );
+});

@@ -1,5 +1,0 @@
-import { NothingHere } from '../../ui/nothing-here';
-
-export function TemplateDesignPage() {
-  return <NothingHere />;
-}
