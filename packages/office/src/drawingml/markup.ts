@@ -5,6 +5,7 @@ import type { Crop } from '../page-model';
 import { attribute, first, numberAttribute, type XmlElement } from '../xml';
 
 export const EMU_PER_POINT = 12_700;
+export const EMU_PER_PIXEL = 9525;
 /** Shares are written in thousandths of a percent. */
 export const WHOLE = 100_000;
 /** Of a line whose `a:ln` states no width. */

@@ -1,11 +1,13 @@
 import { columnName } from '@qor/core/cells';
 import type { ChartSeries, TableChart, TableValue } from '@qor/core/tables';
+import { EMU_PER_PIXEL } from '../drawingml/markup';
+import { DRAWINGML, RELATIONSHIPS_NAMESPACE } from '../new-package';
 import { element, type XmlElement } from '../xml';
 import type { WrittenElement } from '../xml-writer';
 import { GRID_COLOR, sliceColor, valueAxis } from './chart-rules';
 import type { ChartAnchor, LayoutRow } from './sheet-layout';
 import { COLORS, LOOKS, TYPEFACE } from './style-sheet';
-import { bareWorksheet, RELATIONSHIPS_NAMESPACE, sheetPrefix } from './worksheet';
+import { bareWorksheet, sheetPrefix } from './worksheet';
 
 /**
  * The native charts of a workbook, in DrawingML. Every list of children here is a sequence of the schema
@@ -15,11 +17,9 @@ import { bareWorksheet, RELATIONSHIPS_NAMESPACE, sheetPrefix } from './worksheet
 /** The hidden sheet that holds the numbers of all charts. */
 export const DATA_SHEET = 'Dữ liệu biểu đồ';
 
-const DRAWINGML = 'http://schemas.openxmlformats.org/drawingml/2006';
 const CHART_NAMESPACE = `${DRAWINGML}/chart`;
 const COMMON_NAMESPACES = { 'xmlns:a': `${DRAWINGML}/main`, 'xmlns:r': RELATIONSHIPS_NAMESPACE };
 
-const EMU_PER_PIXEL = 9525;
 const MAX_LABELS = 10;
 const LANGUAGE = 'vi-VN';
 const INK = '3B4644';

@@ -1,6 +1,5 @@
 import { COLUMN_KINDS, type ColumnKind, type TableTone } from '@qor/core/tables';
-
-export const SPREADSHEET_NAMESPACE = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
+import { SPREADSHEET_NAMESPACE } from '../new-package';
 
 /** The typeface and the colours of every report, in a workbook and on paper. */
 export const TYPEFACE = 'Segoe UI';

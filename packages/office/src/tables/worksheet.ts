@@ -1,12 +1,11 @@
 import { columnName } from '@qor/core/cells';
 import type { TableValue } from '@qor/core/tables';
+import { RELATIONSHIPS_NAMESPACE, SPREADSHEET_NAMESPACE } from '../new-package';
 import { escaped } from '../xlsx/escapes';
 import { element, type XmlElement } from '../xml';
 import type { WrittenElement } from '../xml-writer';
 import { type LayoutRow, ROW_POINTS, type SheetLayout } from './sheet-layout';
-import { COLORS, SPREADSHEET_NAMESPACE } from './style-sheet';
-
-export const RELATIONSHIPS_NAMESPACE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
+import { COLORS } from './style-sheet';
 
 /** A sheet with charts and no more rows than this is printed on one page, so that no page break cuts a chart. */
 const MAX_ROWS_AT_ONCE = 60;

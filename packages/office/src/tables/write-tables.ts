@@ -1,12 +1,11 @@
 import type { TableSheet } from '@qor/core/tables';
 import { cutText } from '@qor/core/text';
-import { OfficeArchive, relationshipsPart } from '../archive';
+import { type Link, NewPackage, RELATIONSHIPS_NAMESPACE, SPREADSHEET_NAMESPACE } from '../new-package';
 import { element, type XmlElement } from '../xml';
-import { type WrittenElement, xmlBytes } from '../xml-writer';
 import { chartXml, DATA_SHEET, dataSheet, drawingXml } from './charts';
 import { SheetLayout } from './sheet-layout';
-import { SPREADSHEET_NAMESPACE, STYLE_SHEET } from './style-sheet';
-import { RELATIONSHIPS_NAMESPACE, sheetPrefix, worksheet } from './worksheet';
+import { STYLE_SHEET } from './style-sheet';
+import { sheetPrefix, worksheet } from './worksheet';
 
 const MAX_SHEET_NAME = 31;
 /** Leaves room for a blank and a number. */
@@ -18,24 +17,8 @@ const FORBIDDEN_IN_NAME = /[\\/?*[\]:]/g;
 const UNWRITABLE = /[\0-\x1F\uFFFE\uFFFF]|\p{Surrogate}/gu;
 const LOOSE_ENDS = /^['\s]+|['\s]+$/g;
 
-const PACKAGE = 'http://schemas.openxmlformats.org/package/2006';
-const OFFICE_TYPE = 'application/vnd.openxmlformats-officedocument';
-const CONTENT_TYPES = Object.freeze({
-  workbook: `${OFFICE_TYPE}.spreadsheetml.sheet.main+xml`,
-  styles: `${OFFICE_TYPE}.spreadsheetml.styles+xml`,
-  worksheet: `${OFFICE_TYPE}.spreadsheetml.worksheet+xml`,
-  drawing: `${OFFICE_TYPE}.drawing+xml`,
-  chart: `${OFFICE_TYPE}.drawingml.chart+xml`,
-});
 const WORKBOOK = 'xl/workbook.xml';
 const DATA_ID = 'rIdData';
-
-interface Link {
-  type: 'officeDocument' | 'worksheet' | 'styles' | 'drawing' | 'chart';
-  target: string;
-  /** Without it "rId" and the link's place, from 1. */
-  id?: string;
-}
 
 /** Names that Excel accepts, no two alike in any letter case. */
 export function sheetNames(sheets: readonly Pick<TableSheet, 'name'>[]): string[] {
@@ -74,42 +57,6 @@ function workbookXml(layouts: readonly SheetLayout[], hasData: boolean): XmlElem
     element('sheets', {}, sheets),
     ...printTitles(names, layouts),
   ]);
-}
-
-/** A package made from nothing, in which no part can be without its content type. */
-class NewPackage {
-  readonly #archive = new OfficeArchive();
-  readonly #types = [
-    element('Default', {
-      Extension: 'rels',
-      ContentType: 'application/vnd.openxmlformats-package.relationships+xml',
-    }),
-  ];
-
-  add(name: string, type: keyof typeof CONTENT_TYPES, content: WrittenElement | string): void {
-    this.#types.push(element('Override', { PartName: `/${name}`, ContentType: CONTENT_TYPES[type] }));
-    const bytes = typeof content === 'string' ? new TextEncoder().encode(content) : xmlBytes(content);
-    this.#archive.setBytes(name, bytes);
-  }
-
-  /** The empty name stands for the package itself. */
-  link(name: string, links: readonly Link[]): void {
-    const nodes = links.map(({ type, target, id }, index) =>
-      element('Relationship', {
-        Id: id ?? `rId${index + 1}`,
-        Type: `${RELATIONSHIPS_NAMESPACE}/${type}`,
-        Target: target,
-      }),
-    );
-    const root = element('Relationships', { xmlns: `${PACKAGE}/relationships` }, nodes);
-    this.#archive.setXml(relationshipsPart(name), root);
-  }
-
-  save(): Uint8Array {
-    const types = element('Types', { xmlns: `${PACKAGE}/content-types` }, this.#types);
-    this.#archive.setXml('[Content_Types].xml', types);
-    return this.#archive.save();
-  }
 }
 
 const sheetPath = (number: number) => `worksheets/sheet${number}.xml`;
