@@ -45,6 +45,7 @@ export const IS_IN_PROGRESS: ReadonlySet<DocumentStatus> = new Set([
 ]);
 
 export const MAX_TITLE_LENGTH = 300;
+export const MAX_NUMBER_LENGTH = 100;
 
 export interface StatusDates {
   submittedOn: string | null;

@@ -37,6 +37,8 @@ export const MAX_WORD_PARAGRAPHS = 5000;
 /** Columns of a table that is inserted into a Word document. */
 export const MAX_NEW_COLUMNS = 20;
 
+/** A file that is to become a template. */
+export const MAX_TEMPLATE_BYTES = 10 * 1024 * 1024;
 export const MAX_DROPPED_BYTES = 12 * 1024 * 1024;
 export const MAX_DROPPED_FILES = 30;
 

@@ -1,5 +1,6 @@
 import { readFile, stat } from 'node:fs/promises';
 import { DomainError, ErrorCode } from '@qor/core/errors';
+import { MAX_TEMPLATE_BYTES } from '@qor/core/limits';
 import type { TemplateVersionRecord } from '../../../shared/records/designs';
 import type { Database } from '../../database/connection';
 import { softDelete } from '../../database/records';
@@ -8,7 +9,6 @@ import type { FileStore } from '../../files/file-store';
 
 /** The files that document templates and report templates have had: how one comes in, and how they go. */
 
-const MAX_CHOSEN_BYTES = 10 * 1024 * 1024;
 const VERSION_LIMIT = 200;
 /** Earlier files that clearing leaves. */
 const KEPT_VERSIONS = 10;
@@ -24,7 +24,7 @@ type VersionTable = keyof typeof IS_VERSION;
 export async function readChosenFile(path: string, tooLarge: string): Promise<Uint8Array> {
   const file = await stat(path);
   if (!file.isFile()) throw new DomainError(ErrorCode.VALIDATION, 'Only files can be templates');
-  if (file.size > MAX_CHOSEN_BYTES) throw new DomainError(ErrorCode.TEMPLATE_TOO_LARGE, tooLarge);
+  if (file.size > MAX_TEMPLATE_BYTES) throw new DomainError(ErrorCode.TEMPLATE_TOO_LARGE, tooLarge);
   return readFile(path);
 }
 

@@ -1,8 +1,9 @@
 import { DomainError, ErrorCode } from '@qor/core/errors';
-import type { PlaceholderPlace } from '@qor/core/placeholders';
-import type { TemplateField } from '@qor/core/template-fields';
+import { type TemplateField, WORD_SHEET } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import { isWordDocument } from '@qor/office/docx/document';
+import { editWord, movedPlace } from '@qor/office/docx/editing/edit';
+import { checkWordFields, fillWordMarked } from '@qor/office/docx/fill';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import type { RenderedPages, WarningCode } from '@qor/office/page-model';
 import { editWorkbook } from '@qor/office/xlsx/edit';
@@ -10,6 +11,7 @@ import { movedCell } from '@qor/office/xlsx/editing/moved-cell';
 import { type FillOptions, fillWorkbookMarked } from '@qor/office/xlsx/fill';
 import { checkField } from '@qor/office/xlsx/filling/target';
 import { describeWorkbook, previewSheet } from '@qor/office/xlsx/preview';
+import { pageLayout, renderExcel } from '@qor/office/xlsx/printing/render';
 import { checkList } from '@qor/office/xlsx/repeat';
 import { Workbook } from '@qor/office/xlsx/workbook';
 import type { FieldProblems } from '../../../shared/records/designs';
@@ -17,6 +19,8 @@ import type { TemplateFormat, TemplatePreview, TemplateRecord } from '../../../s
 import type { Payload } from './template-context';
 
 /** All that templates ask of the office engine. The other modules reach this one through `loadEngine` alone. */
+
+export { findPlaceholders } from '@qor/office/placeholder-scan';
 
 /** What a template records of its file. */
 export interface FileTraits extends Pick<TemplateRecord, 'sourceKind' | 'format'> {
@@ -55,17 +59,24 @@ const excel: FormatEngine = {
     }
     return { sheets: workbook.sheets.filter(({ isHidden }) => !isHidden).map(({ name }) => name), problems };
   },
-  preview(bytes, { sheet, now }) {
+  preview(bytes, { sheet, metrics, now }) {
     const grid = previewSheet(bytes, sheet, { now });
-    return { kind: 'grid', ...grid, page: { across: 1, down: 1, scale: 1 } };
+    return { kind: 'grid', ...grid, page: pageLayout(bytes, grid.name, { metrics }) };
   },
   fill(template, items, options) {
-    const { bytes } = fillWorkbookMarked(template, items, options);
-    return { bytes, render: unsupported };
+    const { bytes, marks } = fillWorkbookMarked(template, items, options);
+    return { bytes, render: () => renderExcel(bytes, { metrics: options.metrics, marks }) };
   },
 };
 
-const word: FormatEngine = { inspect: unsupported, preview: unsupported, fill: unsupported };
+const word: FormatEngine = {
+  inspect: (bytes, fields) => ({ sheets: [WORD_SHEET], problems: checkWordFields(bytes, fields) }),
+  preview: unsupported,
+  fill(template, items) {
+    const { bytes } = fillWordMarked(template, items);
+    return { bytes, render: unsupported };
+  },
+};
 
 export const FORMATS: Readonly<Record<TemplateFormat, FormatEngine>> = { xlsx: excel, docx: word };
 
@@ -74,10 +85,6 @@ export function readTraits(bytes: Uint8Array, _metrics: FontMetrics): FileTraits
   if (isWordDocument(bytes)) unsupported();
   describeWorkbook(bytes);
   return { sourceKind: 'excel', format: 'xlsx', warnings: [], missingFonts: [] };
-}
-
-export function findPlaceholders(_bytes: Uint8Array): PlaceholderPlace[] {
-  return [];
 }
 
 export function convertToWorkbook(
@@ -100,6 +107,7 @@ export function editSheetFile(
   };
 }
 
-export function editWordFile(_bytes: Uint8Array, _edit: Payload<'editWord'>['edit']): EditedFile {
-  return unsupported();
+export function editWordFile(file: Uint8Array, edit: Payload<'editWord'>['edit']): EditedFile {
+  const { bytes, moved } = editWord(file, edit);
+  return { bytes, placeOf: ({ cell }) => movedPlace(cell, moved) ?? '' };
 }

@@ -17,6 +17,8 @@ const MAX_FITTED_PIXELS_PER_POINT = 1.5;
 const FIT_MARGIN = 50;
 /** A page is drawn while it is less than one view away, whichever of the boxes around it scrolls. */
 const NEAR_THE_VIEW = Object.freeze({ rootMargin: '100%', scrollMargin: '100%' });
+/** Pixels kept between a mark that is brought into view and the edge. */
+const MARK_MARGIN = 16;
 
 /** A percentage, or the whole page or its width fitted to the view. */
 type Zoom = number | (typeof FIT_MODES)[number];
@@ -172,6 +174,22 @@ function markReadingPlace(region: HTMLElement): () => void {
   };
 }
 
+/**
+ * Brings a mark into view by the least movement of the region alone. `scrollIntoView` would move the screen around it
+ * too, away from the field in which the user is typing.
+ */
+function reveal(region: HTMLElement, mark: Element): void {
+  const { left, top } = region.getBoundingClientRect();
+  const box = mark.getBoundingClientRect();
+  // What is larger than the view shows its beginning.
+  const shift = (start: number, end: number, size: number) =>
+    Math.min(start - MARK_MARGIN, Math.max(0, end + MARK_MARGIN - size));
+  region.scrollBy(
+    shift(box.left - left, box.right - left, region.clientWidth),
+    shift(box.top - top, box.bottom - top, region.clientHeight),
+  );
+}
+
 interface PageViewerProps {
   items: readonly PageViewerItem[];
   images: PageImages;
@@ -209,7 +227,7 @@ export function PageViewer({
   useEffect(() => {
     if (!shown) return;
     const mark = region.current!.querySelector(`[data-mark="${CSS.escape(shown)}"]`);
-    mark?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    if (mark) reveal(region.current!, mark);
   }, [shown, items]);
 
   return (
