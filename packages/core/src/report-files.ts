@@ -17,7 +17,7 @@ import { text, trimmedText } from './text-schema';
 
 export const MAX_REPORT_FIELDS = 100;
 export const MAX_REPORT_ROWS = 2000;
-const MAX_VALUE = 10_000;
+export const REPORT_TEXT_LIMIT = 10_000;
 const MAX_KEYS = 200;
 const MAX_KEY_LENGTH = 240;
 const MAX_CELL_LENGTH = 12;
@@ -89,7 +89,7 @@ function valuesOf(sources: object) {
       key.includes(':') === (detailKind(source) !== null)
     );
   };
-  return z.record(z.string(), text(0, MAX_VALUE)).superRefine((values, context) => {
+  return z.record(z.string(), text(0, REPORT_TEXT_LIMIT)).superRefine((values, context) => {
     const keys = Object.keys(values);
     if (keys.length > MAX_KEYS) context.addIssue('Too many values');
     const unknown = keys.find((key) => !isKnown(key));
