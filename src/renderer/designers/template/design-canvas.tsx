@@ -9,6 +9,7 @@ import { SegmentedControl } from '../../ui/segmented-control';
 import { Skeleton } from '../../ui/skeleton';
 import type { EditSession } from '../session/edit-session';
 import { SheetEditPane } from '../sheet/sheet-edit-pane';
+import { WordEditPane } from '../word/word-edit-pane';
 import { PlacePicker, type PlacePickerProps } from './place-picker';
 
 interface DesignCanvasProps extends Omit<PlacePickerProps, 'view'> {
@@ -50,9 +51,9 @@ export function DesignCanvas({ template, sheets, revision, edits, ...picker }: D
       </div>
       <QueryView query={preview} skeleton={<Skeleton style={{ height: '60vh' }} />}>
         {(view) => {
-          if (mode === 'edit' && view.kind === 'grid')
-            return <SheetEditPane key={view.name} view={view} edits={edits} />;
-          return <PlacePicker key={view.name} view={view} {...picker} />;
+          if (mode === 'fields') return <PlacePicker key={view.name} view={view} {...picker} />;
+          if (view.kind === 'pages') return <WordEditPane view={view} edits={edits} />;
+          return <SheetEditPane key={view.name} view={view} edits={edits} />;
         }}
       </QueryView>
     </div>

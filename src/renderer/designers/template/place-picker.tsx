@@ -102,7 +102,8 @@ function PlacesPreview({ rendered: { pages, images, targets }, marks, onPick }: 
       pages={pages}
       images={images}
       onClick={pick}
-      overlay={(index) =>
+      overlay={(index, isNear) =>
+        isNear &&
         targetsByPage[index]!.map((target) => (
           <PlaceTarget key={target.address} target={target} {...marks.get(target.address)} />
         ))
