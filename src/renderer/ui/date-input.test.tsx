@@ -1,10 +1,12 @@
 import { expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { holdLoads } from '../testing/slow-loads';
 import { DateInput } from './date-input';
 
 it('sends whole days and a real clearing, never a date that is half typed', async () => {
-  const onChange = vi.fn();
+  const onChange = vi.fn(async (_: string | null) => true);
+  const endLoads = holdLoads();
   await render(<DateInput aria-label="Hạn" value="2026-03-09" onChange={onChange} />);
   const field = page.getByLabelText('Hạn');
   await field.click({ position: { x: 12, y: 10 } });
@@ -19,6 +21,7 @@ it('sends whole days and a real clearing, never a date that is half typed', asyn
   onChange.mockClear();
   await userEvent.keyboard('{Backspace}{ArrowLeft}{Backspace}{ArrowLeft}{Backspace}{Enter}');
   await expect.poll(() => onChange.mock.calls).toEqual([[null]]);
+  endLoads();
   await userEvent.keyboard('{Tab}{Tab}{Tab}{Tab}');
   await expect.element(field).toHaveValue('2026-03-09');
 });

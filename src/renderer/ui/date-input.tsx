@@ -22,8 +22,9 @@ export function DateInput({ value: saved, onChange, ...rest }: DateInputProps) {
   const isHalfTyped = useRef(false);
 
   function read({ value: text, validity, form }: HTMLInputElement, isAtOnce?: boolean): void {
-    setTyped(text);
     isHalfTyped.current = validity.badInput || (text !== '' && !isValidDateKey(text));
+    // An empty field stays so while it has the focus, also where that is not saved: the next day is typed into it.
+    setTyped(isValidDateKey(text) ? null : text);
     if (isHalfTyped.current) withdraw();
     // A form saves nothing until it is sent, and what else it shows may depend on the day.
     else choose(text || null, form ? true : isAtOnce);

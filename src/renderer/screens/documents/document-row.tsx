@@ -2,7 +2,7 @@ import { formatDay } from '@qor/core/formats';
 import { memo, type ReactNode } from 'react';
 import type { DocumentRecord } from '../../../shared/records/documents';
 import '../shared/record-row.css';
-import './document-row.css';
+import './documents.css';
 import { useUiStore } from '../../client/ui-state';
 import { uiTexts } from '../../texts/ui-texts';
 import { Chip } from '../../ui/chip';
@@ -28,7 +28,6 @@ export const DocumentRow = memo(function DocumentRow({
   children,
 }: DocumentRowProps) {
   const openDocument = useUiStore((state) => state.openDocument);
-  const { typeName, typeColor, fileCount } = document;
   const context = [
     showWorkspace && document.workspaceName,
     document.number,
@@ -44,29 +43,17 @@ export const DocumentRow = memo(function DocumentRow({
         <span className="record-row__content">
           <span className="record-row__text">
             <span className="record-row__title one-line">{document.title}</span>
-            {(typeName || context) && (
+            {(document.typeName || context) && (
               <span className="record-row__context">
-                {typeName && (
-                  <span className="document-row__type">
-                    <ColorDot color={typeColor} />
-                    <span className="one-line">{typeName}</span>
-                  </span>
-                )}
+                <DocumentType document={document} />
                 {context && <span className="one-line">{context}</span>}
               </span>
             )}
           </span>
           <span className="record-row__facts">
             <ExpiryBadge document={document} />
-            {fileCount > 0 && (
-              <span className="document-row__detail" title={uiTexts.document.fileCount(fileCount)}>
-                <Icon name="clip" size={14} />
-                {fileCount}
-              </span>
-            )}
-            <Chip color={documentStatusColor(document)}>
-              <span className="one-line">{documentStatusLabel(document)}</span>
-            </Chip>
+            <DocumentFileCount document={document} />
+            <DocumentStatusChip document={document} />
             <span className="document-row__detail">{formatDay(document.documentDate)}</span>
           </span>
         </span>
@@ -76,3 +63,32 @@ export const DocumentRow = memo(function DocumentRow({
     </li>
   );
 });
+
+export function DocumentStatusChip({ document }: { document: DocumentRecord }) {
+  return (
+    <Chip color={documentStatusColor(document)}>
+      <span className="one-line">{documentStatusLabel(document)}</span>
+    </Chip>
+  );
+}
+
+/** Shows nothing for a document without a type. */
+export function DocumentType({ document: { typeName, typeColor } }: { document: DocumentRecord }) {
+  if (!typeName) return null;
+  return (
+    <span className="document-type">
+      <ColorDot color={typeColor} />
+      <span className="one-line">{typeName}</span>
+    </span>
+  );
+}
+
+export function DocumentFileCount({ document: { fileCount } }: { document: DocumentRecord }) {
+  if (fileCount === 0) return null;
+  return (
+    <span className="document-row__detail" title={uiTexts.document.fileCount(fileCount)}>
+      <Icon name="clip" size={14} />
+      {fileCount}
+    </span>
+  );
+}

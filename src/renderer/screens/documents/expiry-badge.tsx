@@ -1,6 +1,6 @@
 import { formatDay } from '@qor/core/formats';
 import type { DocumentRecord } from '../../../shared/records/documents';
-import './expiry-badge.css';
+import './documents.css';
 import { expiryState } from '../../client/document-expiry';
 import { useToday } from '../../client/use-now';
 import { uiTexts } from '../../texts/ui-texts';

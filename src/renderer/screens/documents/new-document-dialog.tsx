@@ -1,13 +1,101 @@
+import { MAX_TITLE_LENGTH } from '@qor/core/documents';
+import { type FormEvent, useState } from 'react';
+import '../../ui/dialog-form.css';
+import '../shared/drawer.css';
+import './documents.css';
+import { useAppState } from '../../client/app-state';
+import { ipcClient } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
+import { useAction } from '../../client/use-action';
+import { useToday } from '../../client/use-now';
+import { useQuery } from '../../client/use-query';
 import { uiTexts } from '../../texts/ui-texts';
+import { Button } from '../../ui/button';
+import { DateInput } from '../../ui/date-input';
+import { Field } from '../../ui/field';
 import { Modal } from '../../ui/modal';
-import { NothingHere } from '../../ui/nothing-here';
+import { Select } from '../../ui/select';
+import { TextInput } from '../../ui/text-input';
+import { DOCUMENT_TEXT_FIELDS, DocumentTypeOptions } from './document-fields';
 
+const texts = uiTexts.document;
+
+/** Makes a document and opens it: its files and dates are added there. */
 export function NewDocumentDialog() {
-  const closeDialog = useUiStore((state) => state.closeDialog);
+  const { closeDialog, openDocument, dialogProps } = useUiStore.getState();
+  // Whoever adds to an archived workspace from its own tab must see where the document goes.
+  const workspaces = useAppState((state) => state.workspaces).filter(
+    ({ id, isArchived }) => !isArchived || id === dialogProps.workspaceId,
+  );
+  const run = useAction();
+  const today = useToday();
+  const [isBusy, setIsBusy] = useState(false);
+  const [form, setForm] = useState({
+    title: '',
+    number: '',
+    typeId: '',
+    people: '',
+    workspaceId: dialogProps.workspaceId ?? workspaces[0]?.id ?? '',
+    documentDate: today as string | null,
+  });
+  const change = (fields: Partial<typeof form>) => setForm((before) => ({ ...before, ...fields }));
+  const bind = (name: 'title' | 'number' | 'typeId' | 'people') => ({
+    value: form[name],
+    onChange: ({ target }: { target: { value: string } }) => change({ [name]: target.value }),
+  });
+
+  const { workspaceId, documentDate } = form;
+  const { data: details } = useQuery(() => ipcClient.workspaces.details({ id: workspaceId }), workspaceId);
+
+  async function submit(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    if (!form.title.trim() || !documentDate || isBusy) return;
+    setIsBusy(true);
+    const created = await run(() =>
+      ipcClient.documents.create({ ...form, documentDate, typeId: form.typeId || null }),
+    );
+    setIsBusy(false);
+    if (created) openDocument(created.id);
+  }
+
   return (
-    <Modal title={uiTexts.search.documents} placement="top" onClose={closeDialog}>
-      <NothingHere />
+    <Modal title={texts.add} placement="top" className="new-document-dialog" onClose={closeDialog}>
+      <form className="dialog-form" onSubmit={submit}>
+        <Field label={texts.name}>
+          <TextInput autoFocus required maxLength={MAX_TITLE_LENGTH} {...bind('title')} />
+        </Field>
+        <div className="drawer-fields">
+          <Field label={uiTexts.task.workspace}>
+            <Select
+              value={workspaceId}
+              onChange={({ target }) => change({ workspaceId: target.value, typeId: '' })}
+            >
+              {workspaces.map(({ id, name }) => (
+                <option key={id} value={id}>
+                  {name}
+                </option>
+              ))}
+            </Select>
+          </Field>
+          <Field label={texts.type}>
+            <Select {...bind('typeId')}>
+              <DocumentTypeOptions types={details?.id === workspaceId ? details.documentTypes : []} />
+            </Select>
+          </Field>
+          <Field label={texts.number}>
+            <TextInput {...DOCUMENT_TEXT_FIELDS.number} {...bind('number')} />
+          </Field>
+          <Field label={texts.documentDate}>
+            <DateInput required value={documentDate} onChange={(day) => change({ documentDate: day })} />
+          </Field>
+        </div>
+        <Field label={texts.people}>
+          <TextInput {...DOCUMENT_TEXT_FIELDS.people} {...bind('people')} />
+        </Field>
+        <Button type="submit" disabled={isBusy}>
+          {uiTexts.common.add}
+        </Button>
+      </form>
     </Modal>
   );
 }

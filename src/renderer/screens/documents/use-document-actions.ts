@@ -38,6 +38,7 @@ export function useDocumentActions(): DocumentActions {
         if (!document.canRemake) return openDocument(document.id);
         closeDialog();
         closeTask();
+        closeDocument();
         void navigate(documentEditPath(document));
       },
 

@@ -6,6 +6,7 @@ import type { IpcPayload } from '../../../shared/ipc-contract';
 import type { TaskDetails } from '../../../shared/records/tasks';
 import type { TagRecord, WorkspaceDetails } from '../../../shared/records/workspaces';
 import { useUiStore } from '../../client/ui-state';
+import { documentList } from '../../testing/document-details';
 import { installFakeBridge } from '../../testing/fake-bridge';
 import { openVault } from '../../testing/open-vault';
 import { holdLoads } from '../../testing/slow-loads';
@@ -25,6 +26,7 @@ async function openDrawer(fields: Partial<TaskDetails> = {}, workspace: Partial<
       create: () => ({ id: 'new' }),
       history: () => [{ id: 'h', action: 'created', oldValue: null, newValue: task.title, createdAt: 0 }],
     },
+    documents: { list: () => documentList([]) },
     workspaces: { details: () => workspaceDetails(workspace) },
   });
   await render(

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import './task-list-page.css';
+import '../shared/list-screen.css';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { QueryView } from '../../ui/query-view';
@@ -24,10 +24,10 @@ export function WorkspaceTaskList() {
   const clearFilters = () => setFilter(DEFAULT_TASK_FILTERS);
 
   return (
-    <div className="task-list-page">
-      <div className="task-list-page__bar">
+    <div className="list-screen">
+      <div className="list-screen__row">
         <PeriodPicker period={period} allowAll />
-        <div className="task-list-page__choices">
+        <div className="list-screen__end">
           <TaskGroupSelect
             value={grouping}
             onChange={setGrouping}
@@ -52,7 +52,7 @@ export function WorkspaceTaskList() {
               />
             )}
             {list.items.length < list.total && loadMore && (
-              <Button variant="secondary" className="task-list-page__more" onClick={loadMore}>
+              <Button variant="secondary" className="list-screen__more" onClick={loadMore}>
                 {uiTexts.common.loadMore}
               </Button>
             )}

@@ -1,5 +1,7 @@
-import { NothingHere } from '../../ui/nothing-here';
+import { DocumentArchive } from '../documents/archive/document-archive';
+import { useWorkspace } from './workspace-context';
 
 export function WorkspaceDocumentsTab() {
-  return <NothingHere />;
+  const { id, documentTypes } = useWorkspace();
+  return <DocumentArchive workspaceId={id} types={documentTypes} />;
 }

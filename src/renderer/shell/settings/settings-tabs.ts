@@ -5,6 +5,7 @@ import { FocusSettingsSection } from './focus-settings-section';
 import { GeneralSettingsTab } from './general/general-settings-tab';
 import { NotificationSettingsSection } from './notification-settings-section';
 import { SecuritySettingsSection } from './security/security-settings-section';
+import { StorageSettingsTab } from './storage/storage-settings-tab';
 
 /** In the order in which the page offers them. */
 export const SETTINGS_TABS = Object.freeze({
@@ -13,6 +14,7 @@ export const SETTINGS_TABS = Object.freeze({
   notifications: NotificationSettingsSection,
   security: SecuritySettingsSection,
   backup: BackupSettingsTab,
+  storage: StorageSettingsTab,
   about: AboutSettingsTab,
 });
 

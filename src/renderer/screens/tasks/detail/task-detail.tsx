@@ -8,17 +8,18 @@ import { useUiStore } from '../../../client/ui-state';
 import { uiTexts } from '../../../texts/ui-texts';
 import { CommitInput } from '../../../ui/commit-input';
 import { Field } from '../../../ui/field';
+import { TaskDocuments } from '../../documents/task-documents';
+import { DrawerHistory, DrawerTitle } from '../../shared/drawer';
+import { describeTaskChange } from '../../shared/history-texts';
 import { type TaskPatch, useTaskActions } from '../use-task-actions';
 import { DetailSection } from './detail-section';
 import { TaskAttachments } from './task-attachments';
 import { TaskClassifications } from './task-classifications';
 import { TaskFields } from './task-fields';
 import { TaskFooter } from './task-footer';
-import { TaskHistory } from './task-history';
 import { TaskSchedule } from './task-schedule';
 import { TaskStages } from './task-stages';
 import { TaskTags } from './task-tags';
-import { TaskTitle } from './task-title';
 
 export interface TaskDetailProps {
   task: TaskDetails;
@@ -37,14 +38,14 @@ export function TaskDetail({ task, workspace, history }: TaskDetailProps) {
   const update = useCallback<UpdateTask>((patch) => actions.update(task.id, patch), [actions, task.id]);
   const { parentId } = task;
   return (
-    <div className="task-detail">
+    <div className="drawer-detail">
       <div>
         {parentId && (
           <button type="button" className="task-detail__parent" onClick={() => openTask(parentId)}>
             {`${uiTexts.task.parent}: ${task.parentTitle}`}
           </button>
         )}
-        <TaskTitle title={task.title} update={update} />
+        <DrawerTitle label={uiTexts.task.title} value={task.title} onCommit={(title) => update({ title })} />
       </div>
       <TaskFields task={task} workspace={workspace} update={update} />
       <TaskClassifications task={task} workspace={workspace} update={update} />
@@ -61,12 +62,11 @@ export function TaskDetail({ task, workspace, history }: TaskDetailProps) {
       </Field>
       {!parentId && <TaskStages task={task} />}
       <TaskAttachments taskId={task.id} />
-      {[uiTexts.document.title, uiTexts.taskReport.title].map((title) => (
-        <DetailSection key={title} title={title}>
-          <p className="muted">{uiTexts.common.nothingHere}</p>
-        </DetailSection>
-      ))}
-      <TaskHistory items={history} />
+      <TaskDocuments task={task} />
+      <DetailSection title={uiTexts.taskReport.title}>
+        <p className="muted">{uiTexts.common.nothingHere}</p>
+      </DetailSection>
+      <DrawerHistory title={uiTexts.task.history} items={history} describe={describeTaskChange} />
       <TaskFooter taskId={task.id} />
     </div>
   );

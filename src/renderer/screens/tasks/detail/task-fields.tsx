@@ -1,6 +1,5 @@
 import type { TaskRecord } from '../../../../shared/records/tasks';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
-import './task-fields.css';
 import { uiTexts } from '../../../texts/ui-texts';
 import { CommitInput } from '../../../ui/commit-input';
 import { Field } from '../../../ui/field';
@@ -17,7 +16,7 @@ interface TaskFieldsProps {
 
 export function TaskFields({ task, workspace, update }: TaskFieldsProps) {
   return (
-    <div className="task-fields">
+    <div className="drawer-fields">
       <Field label={uiTexts.task.status}>
         <SavedSelect value={task.statusId} onChange={(statusId) => update({ statusId })}>
           {workspace.statuses.map(({ id, name }) => (
@@ -40,7 +39,7 @@ export function TaskFields({ task, workspace, update }: TaskFieldsProps) {
         </SavedSelect>
       </Field>
       {!task.parentId && (
-        <Field label={uiTexts.task.code} className="task-fields__code">
+        <Field label={uiTexts.task.code} className="drawer-fields__wide">
           <CommitInput
             placeholder={uiTexts.task.codePlaceholder}
             maxLength={MAX_CODE_LENGTH}

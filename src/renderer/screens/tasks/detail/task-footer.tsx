@@ -1,5 +1,4 @@
 import { useNavigate } from 'react-router';
-import './task-footer.css';
 import { useAppState } from '../../../client/app-state';
 import { ipcClient } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
@@ -24,7 +23,7 @@ export function TaskFooter({ taskId }: { taskId: string }) {
     });
 
   return (
-    <footer className="task-footer">
+    <footer className="drawer-footer">
       <Button variant="secondary" onClick={startFocus}>
         <Icon name="clock" />
         {uiTexts.task.startFocus}

@@ -1,11 +1,9 @@
 import type { Reminder } from '@qor/core/payloads';
 import type { TaskDetails } from '../../../../shared/records/tasks';
-import './task-reminders.css';
 import { useQuickChanges } from '../../../client/use-quick-changes';
 import { uiTexts } from '../../../texts/ui-texts';
-import { Icon } from '../../../ui/icon';
-import { IconButton } from '../../../ui/icon-button';
 import { SavedSelect } from '../../../ui/saved-select';
+import { ReminderList } from '../../shared/drawer';
 import { DetailSection } from './detail-section';
 import { reminderLabel, reminderPayload } from './reminder-texts';
 import type { UpdateTask } from './task-detail';
@@ -26,26 +24,12 @@ export function TaskReminders({ task, update }: { task: TaskDetails; update: Upd
 
   return (
     <DetailSection title={uiTexts.task.reminders} isSmall>
-      {reminders.length > 0 && (
-        <ul className="task-reminders">
-          {reminders.map((reminder) => {
-            const text = reminderLabel(reminder);
-            return (
-              <li key={reminder.id} className="task-reminders__item">
-                <Icon name="bell" size={14} />
-                <span className="task-reminders__text">
-                  {reminder.firedAt === null ? text : `${text} · ${uiTexts.reminder.fired}`}
-                </span>
-                <IconButton
-                  icon="close"
-                  label={`${uiTexts.common.remove}: ${text}`}
-                  onClick={() => change((current) => without(current, reminderPayload(reminder)))}
-                />
-              </li>
-            );
-          })}
-        </ul>
-      )}
+      <ReminderList
+        reminders={reminders}
+        describe={reminderLabel}
+        removeLabel={(text) => `${uiTexts.common.remove}: ${text}`}
+        onRemove={(reminder) => change((current) => without(current, reminderPayload(reminder)))}
+      />
       <SavedSelect aria-label={uiTexts.reminder.add} value="" onChange={(minutes) => add(Number(minutes))}>
         <option value="" disabled>
           {uiTexts.reminder.add}

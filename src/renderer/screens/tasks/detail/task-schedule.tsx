@@ -14,7 +14,7 @@ export function TaskSchedule({ task, update }: { task: TaskDetails; update: Upda
   const isStage = task.parentId !== null;
   const dueInput = useDueDate(task, update);
   return (
-    <div className="task-schedule">
+    <div className="drawer-frame">
       <div className="task-schedule__row">
         <Field label={uiTexts.task.startDate}>
           <DateInput

@@ -1,4 +1,4 @@
-import '../link-button.css';
+import '../../../ui/link-button.css';
 import './inline-notice.css';
 
 interface InlineNoticeProps {

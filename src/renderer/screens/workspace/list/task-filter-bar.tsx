@@ -6,12 +6,10 @@ import { Button } from '../../../ui/button';
 import { Checkbox } from '../../../ui/checkbox';
 import { classes } from '../../../ui/classes';
 import { Icon } from '../../../ui/icon';
-import { TextInput } from '../../../ui/text-input';
+import { SearchInput } from '../../../ui/search-input';
 import { activeFilterChips, type TaskFilterChip } from './task-filter-chips';
 import { TaskFilterGrid } from './task-filter-grid';
 import { isFiltered, type TaskFilters } from './task-filters';
-
-const MAX_SEARCH_LENGTH = 200;
 
 export interface TaskFilterProps {
   filters: TaskFilters;
@@ -29,18 +27,12 @@ export function TaskFilterBar({ filters, setFilter, workspace, onClear }: TaskFi
   const chips = activeFilterChips(filters, workspace);
   return (
     <>
-      <div className="task-filter-bar">
-        <div className="task-filter-bar__search">
-          <Icon name="search" />
-          <TextInput
-            type="search"
-            aria-label={uiTexts.task.filterPlaceholder}
-            placeholder={uiTexts.task.filterPlaceholder}
-            maxLength={MAX_SEARCH_LENGTH}
-            value={filters.search}
-            onChange={({ target }) => setFilter({ search: target.value })}
-          />
-        </div>
+      <div className="list-screen__row">
+        <SearchInput
+          label={uiTexts.task.filterPlaceholder}
+          value={filters.search}
+          onChange={(search) => setFilter({ search })}
+        />
         <Checkbox
           label={uiTexts.task.openOnly}
           checked={filters.openOnly}

@@ -3,11 +3,12 @@ import { useMemo } from 'react';
 import './task-list-groups.css';
 import { useToday } from '../../../client/use-now';
 import { uiTexts } from '../../../texts/ui-texts';
+import { ListGroup } from '../../shared/list-group';
 import { useWorkspace } from '../workspace-context';
-import { TaskGroupSection } from './task-group-section';
-import { type TaskGrouping, taskGroups } from './task-groups';
+import { type TaskGroup, type TaskGrouping, taskGroups } from './task-groups';
 import { TaskListHeader } from './task-list-header';
 import type { LoadedTaskList } from './use-task-list';
+import { WorkspaceTaskRow } from './workspace-task-row';
 
 export function TaskListGroups({ list, grouping }: { list: LoadedTaskList; grouping: TaskGrouping }) {
   const { classifications } = useWorkspace();
@@ -28,8 +29,20 @@ export function TaskListGroups({ list, grouping }: { list: LoadedTaskList; group
         <TaskListHeader />
       </div>
       {groups.map((group) => (
+        // A count would be too low while some tasks are not loaded yet.
         <TaskGroupSection key={group.key} group={group} showCount={items.length === total} />
       ))}
     </div>
+  );
+}
+
+function TaskGroupSection({ group, showCount }: { group: TaskGroup; showCount: boolean }) {
+  const { key, title, color, items, showSpan } = group;
+  return (
+    <ListGroup title={title} color={color} showCount={showCount} isAlert={key === 'overdue'}>
+      {items.map((task) => (
+        <WorkspaceTaskRow key={task.id} task={task} showSpan={showSpan} />
+      ))}
+    </ListGroup>
   );
 }

@@ -2,13 +2,13 @@ import { MAX_PAGE_SIZE } from '@qor/core/limits';
 import type { PeriodUnit } from '@qor/core/periods';
 import { useCallback, useState } from 'react';
 import { useDebounced } from '../../../client/use-debounced';
+import { SEARCH_DELAY_MS } from '../../../ui/search-input';
 import { useTimedQuery } from '../../shared/use-timed-query';
 import { useWorkspace, useWorkspacePeriod } from '../workspace-context';
 import { loadTaskList, type TaskListResult } from './load-task-list';
 import { DEFAULT_TASK_FILTERS, type TaskFilters, taskListQuery } from './task-filters';
 
 const PAGE_SIZE = 50;
-const SEARCH_DELAY_MS = 200;
 
 export interface LoadedTaskList extends TaskListResult {
   /** The unit of the period that was asked for; "all" for a search. */

@@ -1,13 +1,13 @@
 import type { ChoiceListRecord } from '../../../../shared/records/workspaces';
 import './choice-list-row.css';
 import { ipcClient } from '../../../client/ipc-client';
+import { useSave } from '../../../client/use-save';
 import { uiTexts } from '../../../texts/ui-texts';
 import { CommitInput } from '../../../ui/commit-input';
 import { IconButton } from '../../../ui/icon-button';
 import { ChoiceListEditor } from '../choice-lists/choice-list-editor';
 import { MAX_NAME_LENGTH } from './name-length';
 import { RemoveButton } from './remove-button';
-import { useSave } from './use-save';
 
 const PREVIEW_ITEMS = 4;
 

@@ -2,6 +2,7 @@ import type { ClassificationRecord } from '../../../../shared/records/workspaces
 import './classification-card.css';
 import { ipcClient } from '../../../client/ipc-client';
 import { useAction } from '../../../client/use-action';
+import { useSave } from '../../../client/use-save';
 import { uiTexts } from '../../../texts/ui-texts';
 import { CommitInput } from '../../../ui/commit-input';
 import { AddNamedItemForm } from './add-named-item-form';
@@ -9,7 +10,6 @@ import { MAX_NAME_LENGTH } from './name-length';
 import { NamedItemList } from './named-item-list';
 import { NamedItemRow } from './named-item-row';
 import { RemoveButton } from './remove-button';
-import { useSave } from './use-save';
 
 export function ClassificationCard({ classification }: { classification: ClassificationRecord }) {
   const run = useAction();

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
 import { ipcClient } from '../../../client/ipc-client';
 import { useAction } from '../../../client/use-action';
+import { useSave } from '../../../client/use-save';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Section } from '../../../ui/section';
 import { Select } from '../../../ui/select';
@@ -10,7 +11,6 @@ import { AddNamedItemForm } from './add-named-item-form';
 import { NamedItemList } from './named-item-list';
 import { NamedItemRow } from './named-item-row';
 import { RemoveButton } from './remove-button';
-import { useSave } from './use-save';
 
 const { standsFor, removeDocumentStatus } = uiTexts.workspace;
 const fixedName = (status: DocumentStatus) => uiTexts.document.statuses[status];

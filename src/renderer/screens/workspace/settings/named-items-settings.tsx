@@ -1,12 +1,12 @@
 import type { ipcClient } from '../../../client/ipc-client';
 import { useAction } from '../../../client/use-action';
+import { useSave } from '../../../client/use-save';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Section } from '../../../ui/section';
 import { AddNamedItemForm } from './add-named-item-form';
 import { NamedItemList } from './named-item-list';
 import { type NamedItem, NamedItemRow } from './named-item-row';
 import { RemoveButton } from './remove-button';
-import { useSave } from './use-save';
 
 interface NamedItemsSettingsProps {
   workspaceId: string;

@@ -2,12 +2,12 @@ import { useState } from 'react';
 import type { TaskStatusRecord } from '../../../../shared/records/workspaces';
 import '../../../ui/confirm-dialog.css';
 import { ipcClient } from '../../../client/ipc-client';
+import { useSave } from '../../../client/use-save';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { Field } from '../../../ui/field';
 import { Modal } from '../../../ui/modal';
 import { Select } from '../../../ui/select';
-import { useSave } from './use-save';
 
 interface RemoveStatusDialogProps {
   status: TaskStatusRecord;

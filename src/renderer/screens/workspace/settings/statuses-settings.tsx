@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { TaskStatusRecord, WorkspaceDetails } from '../../../../shared/records/workspaces';
 import { ipcClient } from '../../../client/ipc-client';
 import { useQuickChanges } from '../../../client/use-quick-changes';
+import { useSave } from '../../../client/use-save';
 import { uiTexts } from '../../../texts/ui-texts';
 import { IconButton } from '../../../ui/icon-button';
 import { Section } from '../../../ui/section';
@@ -12,7 +13,6 @@ import { AddNamedItemForm } from './add-named-item-form';
 import { NamedItemList } from './named-item-list';
 import { NamedItemRow } from './named-item-row';
 import { RemoveStatusDialog } from './remove-status-dialog';
-import { useSave } from './use-save';
 
 const { moveUp, moveDown, removeStatus, statusCategories } = uiTexts.workspace;
 

@@ -3,11 +3,11 @@ import { useNavigate } from 'react-router';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
 import './workspace-danger-zone.css';
 import { ipcClient } from '../../../client/ipc-client';
+import { useSave } from '../../../client/use-save';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { ConfirmDialog } from '../../../ui/confirm-dialog';
 import { dropRepeatedClick } from '../../shared/drop-repeated-click';
-import { useSave } from './use-save';
 
 const { archive, unarchive, remove: removeLabel, removeConfirm } = uiTexts.workspace;
 

@@ -2,6 +2,7 @@ import { CREATABLE_WORKSPACE_KINDS, PERSONAL_KIND } from '@qor/core/workspaces';
 import type { IpcPayload } from '../../../../shared/ipc-contract';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
 import { ipcClient } from '../../../client/ipc-client';
+import { useSave } from '../../../client/use-save';
 import { useSentValue } from '../../../client/use-sent-value';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Checkbox } from '../../../ui/checkbox';
@@ -11,7 +12,6 @@ import { Field } from '../../../ui/field';
 import { SavedSelect } from '../../../ui/saved-select';
 import { Section } from '../../../ui/section';
 import { MAX_NAME_LENGTH } from './name-length';
-import { useSave } from './use-save';
 
 const MAX_DESCRIPTION_LENGTH = 500;
 

@@ -1,5 +1,5 @@
 import { useCallback } from 'react';
-import { useAction } from '../../../client/use-action';
+import { useAction } from './use-action';
 
 /** Runs a change that answers nothing: true when it was made, nothing after a failure, which the user reads. */
 export type Save = (change: () => Promise<unknown>) => Promise<true | undefined>;

@@ -1,0 +1,143 @@
+import { formatDay } from '@qor/core/formats';
+import { MAX_PAGE_SIZE, MAX_TABLE_ROWS } from '@qor/core/limits';
+import type { TableSheet } from '@qor/core/tables';
+import { useState } from 'react';
+import type { DocumentRecord } from '../../../../shared/records/documents';
+import { ipcClient } from '../../../client/ipc-client';
+import { useUiStore } from '../../../client/ui-state';
+import { useAction } from '../../../client/use-action';
+import { uiTexts } from '../../../texts/ui-texts';
+import { Button } from '../../../ui/button';
+import { ConfirmDialog } from '../../../ui/confirm-dialog';
+import { Icon } from '../../../ui/icon';
+import { MoreMenu } from '../../shared/more-menu';
+import { documentStatusLabel } from '../document-status';
+import type { ArchiveFilter } from './archive-query';
+
+/** The documents that one call reads, and those whose files one call exports. */
+const DOCUMENT_EXPORT_BATCH = MAX_PAGE_SIZE;
+const DOCUMENT_EXPORT_LIMIT = MAX_TABLE_ROWS;
+
+const texts = uiTexts.document;
+const { showToast } = useUiStore.getState();
+
+type ListColumn = keyof typeof texts.listColumns;
+type CellOf = (document: DocumentRecord) => string | number;
+
+const dayOrNothing = (day: string | null) => (day ? formatDay(day) : '');
+
+const DOCUMENT_LIST_COLUMNS: readonly (readonly [ListColumn, CellOf])[] = [
+  ['title', ({ title }) => title],
+  ['number', ({ number }) => number],
+  ['type', ({ typeName }) => typeName ?? ''],
+  ['status', documentStatusLabel],
+  ['documentDate', ({ documentDate }) => formatDay(documentDate)],
+  ['submittedOn', ({ submittedOn }) => dayOrNothing(submittedOn)],
+  ['completedOn', ({ completedOn }) => dayOrNothing(completedOn)],
+  ['expiresOn', ({ expiresOn }) => dayOrNothing(expiresOn)],
+  ['people', ({ people }) => people],
+  ['location', ({ location }) => location],
+  ['workspace', ({ workspaceName }) => workspaceName],
+  ['files', ({ fileCount }) => fileCount],
+];
+
+const NUMERIC_LIST_COLUMNS: ReadonlySet<ListColumn> = new Set(['files']);
+
+function documentListSheet(documents: readonly DocumentRecord[]): TableSheet {
+  const columns = DOCUMENT_LIST_COLUMNS.map(([name]) => ({
+    header: texts.listColumns[name],
+    kind: NUMERIC_LIST_COLUMNS.has(name) ? ('number' as const) : ('text' as const),
+  }));
+  const rows = documents.map((document) => DOCUMENT_LIST_COLUMNS.map(([, cellOf]) => cellOf(document)));
+  return { name: texts.title, title: texts.archive, isLandscape: true, blocks: [{ columns, rows }] };
+}
+
+/** Every match, newest first: an export doesn't depend on what is on screen. */
+async function fetchAllDocuments(filter: ArchiveFilter): Promise<DocumentRecord[]> {
+  const documents: DocumentRecord[] = [];
+  for (let offset = 0; offset < DOCUMENT_EXPORT_LIMIT; offset += DOCUMENT_EXPORT_BATCH) {
+    const page = await ipcClient.documents.list({ ...filter, limit: DOCUMENT_EXPORT_BATCH, offset });
+    documents.push(...page.items);
+    if (documents.length >= page.total) break;
+  }
+  return documents;
+}
+
+async function idsWithFiles(filter: ArchiveFilter): Promise<string[]> {
+  const withFiles = (await fetchAllDocuments(filter)).filter(({ fileCount }) => fileCount > 0);
+  return withFiles.slice(0, DOCUMENT_EXPORT_BATCH).map(({ id }) => id);
+}
+
+async function exportFiles(ids: string[]): Promise<void> {
+  if (ids.length === 0) return;
+  const answer = await ipcClient.documents.exportFiles({ ids });
+  if (answer.canceled) return;
+  const text = texts.exported(answer.count);
+  const failures = answer.failed.length;
+  showToast(failures > 0 ? { text: `${text} ${texts.exportFailed(failures)}`, tone: 'danger' } : { text });
+}
+
+async function exportList(filter: ArchiveFilter): Promise<void> {
+  const sheets = [documentListSheet(await fetchAllDocuments(filter))];
+  const { canceled } = await ipcClient.tables.save({ title: texts.archive, sheets });
+  if (!canceled) showToast({ text: texts.listExported });
+}
+
+export function DocumentExportMenu({ filter, total }: { filter: ArchiveFilter; total: number }) {
+  const run = useAction();
+  const [askedIds, setAskedIds] = useState<string[] | null>(null);
+  if (total === 0) return null;
+  return (
+    <>
+      <MoreMenu
+        label={texts.exportMenu}
+        text={texts.exportMenu}
+        items={[
+          {
+            label: texts.exportFiles,
+            icon: 'download',
+            onSelect: () => run(async () => setAskedIds(await idsWithFiles(filter))),
+          },
+          { label: texts.exportList, icon: 'grid', onSelect: () => run(() => exportList(filter)) },
+        ]}
+      />
+      {askedIds && (
+        <ConfirmDialog
+          title={texts.exportFiles}
+          body={texts.exportWarning(askedIds.length)}
+          confirmLabel={texts.chooseFolder}
+          variant="primary"
+          onConfirm={() => run(() => exportFiles(askedIds))}
+          onClose={() => setAskedIds(null)}
+        />
+      )}
+    </>
+  );
+}
+
+async function importFiles(workspaceId: string, typeId: string): Promise<void> {
+  const answer = await ipcClient.documents.importFiles({ workspaceId, ...(typeId && { typeId }) });
+  if (answer.canceled) return;
+  if (answer.ids.length > 0) showToast({ text: texts.imported(answer.ids.length) });
+  const failed = answer.failed.map(({ fileName }) => fileName);
+  if (failed.length > 0) showToast({ text: texts.importFailed(failed.join(', ')), tone: 'danger' });
+}
+
+/** Makes a document of each chosen file; `typeId` is "" for documents without a type. */
+export function DocumentImportButton({ workspaceId, typeId }: { workspaceId: string; typeId: string }) {
+  const run = useAction();
+  const [isBusy, setIsBusy] = useState(false);
+
+  async function start(): Promise<void> {
+    setIsBusy(true);
+    await run(() => importFiles(workspaceId, typeId));
+    setIsBusy(false);
+  }
+
+  return (
+    <Button variant="secondary" title={texts.importHint} disabled={isBusy} onClick={start}>
+      <Icon name="archive" />
+      {isBusy ? uiTexts.common.loading : texts.import}
+    </Button>
+  );
+}

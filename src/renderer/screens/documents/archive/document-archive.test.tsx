@@ -1,0 +1,123 @@
+import { DEFAULT_SETTINGS } from '@qor/core/settings';
+import { MemoryRouter } from 'react-router';
+import { expect, it } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { IpcPayload } from '../../../../shared/ipc-contract';
+import type { NamedStatusCount } from '../../../../shared/records/documents';
+import { useUiStore } from '../../../client/ui-state';
+import { documentDetails, documentList } from '../../../testing/document-details';
+import { installFakeBridge } from '../../../testing/fake-bridge';
+import { openVault } from '../../../testing/open-vault';
+import { DocumentArchive } from './document-archive';
+
+const NAMED: NamedStatusCount[] = [
+  { status: 'submitted', name: 'Giám đốc xem', color: 'blue', total: 200 },
+  { status: 'draft', name: null, color: null, total: 1000 },
+];
+
+/** Every second one has a file. */
+const DOCUMENTS = Array.from({ length: 1200 }, (_, index) =>
+  documentDetails({ id: `d${index}`, title: `Giấy ${index}`, fileCount: index % 2 }),
+);
+
+const button = (name: string) => page.getByRole('button', { name });
+const toasts = () => useUiStore.getState().toasts.map(({ text, tone }) => `${tone}: ${text}`);
+
+async function openArchive() {
+  openVault();
+  const bridge = installFakeBridge({
+    documents: {
+      list: ({ search, offset = 0, limit = 0 }) =>
+        search
+          ? documentList([])
+          : documentList(DOCUMENTS.slice(offset, offset + limit), { total: DOCUMENTS.length, named: NAMED }),
+    },
+    settings: { update: (patch) => ({ ...DEFAULT_SETTINGS, ...patch }) as never },
+  });
+  await render(
+    <MemoryRouter>
+      <DocumentArchive workspaceId="office" types={[{ id: 'letter', name: 'Công văn', color: 'blue' }]} />
+    </MemoryRouter>,
+  );
+  await expect.element(page.getByText('1200 giấy tờ')).toBeVisible();
+  return { bridge, asked: () => bridge.sent('documents.list').at(-1) };
+}
+
+const FIRST_PAGE = { workspaceId: 'office', sort: 'date', isAscending: false, limit: 50 };
+
+it('filters by a status with or without a name, and keeps the chosen one in view when nothing has it', async () => {
+  const { asked } = await openArchive();
+  await button('Tải thêm').click();
+  await expect.poll(asked).toEqual({ ...FIRST_PAGE, limit: 100 });
+  await button('Nháp 1000').click();
+  await expect.poll(asked).toEqual({ ...FIRST_PAGE, status: 'draft', statusName: null });
+  await button('Giám đốc xem 200').click();
+  await expect.poll(asked).toEqual({ ...FIRST_PAGE, status: 'submitted', statusName: 'Giám đốc xem' });
+
+  await page.getByRole('searchbox').fill('xyz');
+  await expect.element(button('Giám đốc xem 0')).toHaveAttribute('aria-pressed', 'true');
+  await expect.element(button('Xuất hồ sơ')).not.toBeInTheDocument();
+  await button('Xóa bộ lọc').click();
+  await expect.poll(asked).toEqual(FIRST_PAGE);
+});
+
+it('sorts the table and the cards as chosen, and the months always by date', async () => {
+  const { asked } = await openArchive();
+  await button('Xem dạng bảng').click();
+  await page.getByRole('columnheader').getByRole('button', { name: 'Tên giấy tờ' }).click();
+  await expect.poll(asked).toMatchObject({ sort: 'title', isAscending: true });
+  await button('Xem theo tháng').click();
+  await expect.poll(asked).toEqual(FIRST_PAGE);
+  await button('Xem dạng thẻ').click();
+  await button('Đang xếp tăng dần').click();
+  await expect.poll(asked).toMatchObject({ sort: 'title', isAscending: false });
+  await page.getByLabelText('Sắp xếp theo').selectOptions('Loại');
+  await expect.poll(asked).toMatchObject({ sort: 'type', isAscending: true });
+});
+
+it('exports every match to a workbook, and the files of the first 500 that have some', async () => {
+  const { bridge } = await openArchive();
+  bridge.answer({
+    tables: { save: () => ({ canceled: false }) },
+    documents: { exportFiles: () => ({ count: 499, failed: [{ fileName: 'a.pdf', code: 'INTERNAL' }] }) },
+  });
+  await button('Xuất hồ sơ').click();
+  await button('Xuất danh sách ra Excel').click();
+  await expect.poll(toasts).toEqual(['info: Đã xuất danh sách']);
+  const { rows } = (bridge.sent('tables.save')[0] as IpcPayload<'tables', 'save'>).sheets[0]!.blocks[0]!;
+  expect(rows).toHaveLength(1200);
+  expect(rows!.at(-1)).toEqual([
+    'Giấy 1199',
+    '',
+    '',
+    'Nháp',
+    '10/03/2026',
+    '',
+    '',
+    '',
+    '',
+    '',
+    'Kế toán An Bình',
+    1,
+  ]);
+
+  await button('Xuất hồ sơ').click();
+  await button('Xuất tệp ra thư mục').click();
+  await button('Chọn thư mục').click();
+  await expect.poll(() => toasts().at(-1)).toBe('danger: Đã xuất 499 tệp 1 tệp không xuất được.');
+  expect(bridge.sent('documents.exportFiles')).toEqual([
+    { ids: Array.from({ length: 500 }, (_, index) => `d${2 * index + 1}`) },
+  ]);
+});
+
+it('imports files as the chosen type, and names those that failed', async () => {
+  const { bridge } = await openArchive();
+  bridge.answer({
+    documents: { importFiles: () => ({ ids: ['a'], failed: [{ fileName: 'hỏng.doc', code: 'INTERNAL' }] }) },
+  });
+  await page.getByLabelText('Mọi loại').selectOptions('Công văn');
+  await button('Lưu tệp có sẵn').click();
+  await expect.poll(toasts).toEqual(['info: Đã lưu 1 giấy tờ vào kho', 'danger: Không lưu được: hỏng.doc']);
+  expect(bridge.sent('documents.importFiles')).toEqual([{ workspaceId: 'office', typeId: 'letter' }]);
+});
