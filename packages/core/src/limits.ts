@@ -26,6 +26,8 @@ export const MAX_PAGE_SIZE = 500;
 export const MAX_ACTIVITY = 3000;
 /** Work-log entries in one full export. */
 export const MAX_LOG = 2000;
+/** The longest period of a report: three years and the days around them. */
+export const MAX_RANGE_DAYS = 1098;
 
 export const MAX_EDIT_ROWS = 100;
 export const MAX_PASTED_ROWS = 500;

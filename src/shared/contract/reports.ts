@@ -1,13 +1,10 @@
 import { ACTIVITY_GROUP_NAMES, ActivitySubject } from '@qor/core/activity';
 import { daysBetween } from '@qor/core/dates';
-import { MAX_ACTIVITY, MAX_LOG, MAX_PAGE_SIZE } from '@qor/core/limits';
+import { MAX_ACTIVITY, MAX_LOG, MAX_PAGE_SIZE, MAX_RANGE_DAYS } from '@qor/core/limits';
 import { dateKey, id, none, period, wholeNumber } from '@qor/core/payloads';
 import * as z from 'zod';
 import { byId, search } from './blocks';
 import type { NamespaceContract } from './namespace';
-
-/** Three years and the days around them. */
-const MAX_REPORT_DAYS = 1098;
 
 const figures = { from: dateKey, to: dateKey, workspaceId: id.optional() };
 
@@ -32,7 +29,7 @@ export const activity = {
 export const reports = {
   get: z
     .strictObject({ ...figures, before: period.optional() })
-    .refine(({ from, to }) => from <= to && daysBetween(from, to) <= MAX_REPORT_DAYS, 'Invalid range'),
+    .refine(({ from, to }) => from <= to && daysBetween(from, to) <= MAX_RANGE_DAYS, 'Invalid range'),
   log: z.strictObject({
     ...figures,
     limit: wholeNumber(1, MAX_PAGE_SIZE).default(50),

@@ -1,6 +1,6 @@
 import type { TableChart } from '@qor/core/tables';
 
-/** What the charts of a workbook and those on paper have in common. */
+/** What the charts in a workbook, on paper and on screen have in common. */
 
 const SHARES = Object.freeze({ doughnut: 2, lines: 3 });
 const GRID_LINES = 4;
@@ -32,7 +32,7 @@ export function niceStep(wanted: number): number {
 }
 
 /** The value axis of a line chart: `count` steps from 0 reach its largest value. */
-export function valueAxis({ series }: TableChart): { step: number; count: number } {
+export function valueAxis(series: readonly { values: readonly number[] }[]): { step: number; count: number } {
   const largest = Math.max(1, ...series.flatMap(({ values }) => values));
   const step = niceStep(largest / GRID_LINES);
   return { step, count: Math.ceil(largest / step) };

@@ -193,7 +193,7 @@ function lines(chart: TableChart, place: DataPlace): XmlElement[] {
     setting('c:axPos', 'l'),
     group('c:majorGridlines', group('c:spPr', outline(6350, GRID_COLOR))),
     ...axisLabels('#,##0', group('a:ln', group('a:noFill')), CATEGORY_AXIS),
-    setting('c:majorUnit', valueAxis(chart).step),
+    setting('c:majorUnit', valueAxis(chart.series).step),
   );
   return [plot, categories, values];
 }

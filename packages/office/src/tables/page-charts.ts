@@ -108,7 +108,7 @@ function seriesLegend(pages: TablePages, { series }: TableChart, x: number, top:
 
 function lines(pages: TablePages, chart: TableChart, box: PageRect): void {
   const plot = { x: box.x + 26, y: box.y, width: box.width - 30, height: box.height - 34 };
-  const { step, count } = valueAxis(chart);
+  const { step, count } = valueAxis(chart.series);
   const yOf = (steps: number) => plot.y + plot.height * (1 - steps / count);
 
   for (let steps = 0; steps <= count; steps += 1) {

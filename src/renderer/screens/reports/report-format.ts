@@ -9,6 +9,7 @@ import type { ReportStep, ReportWorkItem } from '../../../shared/records/reports
 import { dayOf } from '../../client/days';
 import { uiTexts } from '../../texts/ui-texts';
 import { formatDuration, formatPercent } from '../shared/amounts';
+import { grouped } from '../shared/grouped';
 import { type Change, describeTaskChange } from '../shared/history-texts';
 
 /**
@@ -113,23 +114,8 @@ export function rowsOrEmpty(rows: TableRow[], text: string): TableRow[] {
   return rows.length > 0 ? rows : [groupRow(text)];
 }
 
-/** In the order in which the keys first occur. */
-function groupBy<Item>(
-  items: readonly Item[],
-  keyOf: (item: Item) => string,
-): [key: string, items: Item[]][] {
-  const groups = new Map<string, Item[]>();
-  for (const item of items) {
-    const key = keyOf(item);
-    const group = groups.get(key);
-    if (group) group.push(item);
-    else groups.set(key, [item]);
-  }
-  return [...groups];
-}
-
 export function groupByDay<Entry extends { at: number }>(entries: readonly Entry[]): [string, Entry[]][] {
-  return groupBy(entries, ({ at }) => dayOf(at));
+  return grouped(entries, ({ at }) => dayOf(at));
 }
 
 /** The rows of a log: each day's entries under its full date, in the order given. */
@@ -143,7 +129,7 @@ export function rowsByDay<Entry extends { at: number }>(
 export function groupByWorkspace(
   work: readonly ReportWorkItem[],
 ): { id: string; name: string; color: Color; items: ReportWorkItem[] }[] {
-  return groupBy(work, ({ workspaceId }) => workspaceId).map(([id, items]) => {
+  return grouped(work, ({ workspaceId }) => workspaceId).map(([id, items]) => {
     const { workspaceName: name, workspaceColor: color } = items[0]!;
     return { id, name, color, items };
   });

@@ -1,6 +1,189 @@
+import type { Profile } from '@qor/core/account';
+import { type DateRange, daysBetween, isValidDateKey } from '@qor/core/dates';
+import { formatDay } from '@qor/core/formats';
+import { MAX_RANGE_DAYS } from '@qor/core/limits';
+import { RELATIVE_RANGES, REPORT_PERIOD_UNITS, type ReportPeriodUnit } from '@qor/core/periods';
+import { useCallback, useEffect, useState } from 'react';
+import { useSearchParams } from 'react-router';
+import type { PeriodReport, ReportWorkItem } from '../../../shared/records/reports';
+import './reports.css';
+import { useAppState } from '../../client/app-state';
+import { ipcClient } from '../../client/ipc-client';
+import { previousPeriod, relativeRange } from '../../client/periods';
+import { useQuery } from '../../client/use-query';
+import { periodLabel } from '../../texts/period-label';
 import { uiTexts } from '../../texts/ui-texts';
-import { NothingHere } from '../../ui/nothing-here';
+import { Button } from '../../ui/button';
+import { Field } from '../../ui/field';
+import { FilterSelect } from '../../ui/filter-select';
+import { Icon } from '../../ui/icon';
+import { QueryView } from '../../ui/query-view';
+import { Skeleton } from '../../ui/skeleton';
+import { TextInput } from '../../ui/text-input';
+import { PeriodPicker } from '../shared/period-picker';
+import { usePeriod } from '../shared/use-period';
+import { ExportReportDialog } from './export-report-dialog';
+import { ReportLogCard } from './report-log';
+import { ReportOverview } from './report-overview';
+import { ReportDocumentsTable, ReportWorkTable } from './report-tables';
 
+const texts = uiTexts.report;
+
+const UNIT_CHOICES = REPORT_PERIOD_UNITS.map((unit) => [unit, uiTexts.period.units[unit]] as const);
+
+/** A report with what it was asked for. It stays on screen while the next one loads, and must keep its own labels. */
+interface LoadedReport {
+  report: PeriodReport;
+  profile: Profile;
+  unit: ReportPeriodUnit;
+  workspaceId: string | undefined;
+}
+
+async function loadReport(
+  unit: ReportPeriodUnit,
+  range: DateRange,
+  workspaceId?: string,
+): Promise<LoadedReport> {
+  const [report, { profile }] = await Promise.all([
+    ipcClient.reports.get({ ...range, before: previousPeriod(unit, range), workspaceId }),
+    ipcClient.account.get(),
+  ]);
+  return { report, profile, unit, workspaceId };
+}
+
+/** The search parameters that the screen was opened with. They leave the address, so that going back doesn't repeat them. */
+function useOpeningParams(): URLSearchParams {
+  const [params, setParams] = useSearchParams();
+  const [opening] = useState(params);
+  useEffect(() => {
+    if (params.size > 0) setParams({}, { replace: true });
+  }, [params, setParams]);
+  return opening;
+}
+
+/** Sums up the user's work over a period. */
 export function ReportsPage() {
-  return <NothingHere title={uiTexts.nav.reports} />;
+  const opening = useOpeningParams();
+  const workspaces = useAppState((state) => state.workspaces);
+  const period = usePeriod<ReportPeriodUnit>('week');
+  const [custom, setCustom] = useState<DateRange | null>(null);
+  const [workspaceId, setWorkspaceId] = useState(opening.get('workspace') ?? '');
+
+  const { unit, today } = period;
+  const range = period.bounds ?? custom ?? relativeRange('last30', today);
+  const query = useQuery(
+    () => loadReport(unit, range, workspaceId || undefined),
+    JSON.stringify([unit, range, workspaceId]),
+  );
+
+  return (
+    <div className="reports">
+      <header>
+        <h1>{texts.title}</h1>
+        <p className="muted">{texts.intro}</p>
+      </header>
+      <div className="reports__bar">
+        <PeriodPicker period={period} units={UNIT_CHOICES} />
+        <FilterSelect
+          label={texts.allWorkspaces}
+          value={workspaceId}
+          options={workspaces.map(({ id, name }) => [id, name])}
+          onChange={setWorkspaceId}
+        />
+      </div>
+      {unit === 'custom' && <ReportRangePicker value={range} today={today} onChange={setCustom} />}
+      <QueryView query={query} skeleton={<Skeleton style={{ height: '24rem' }} />}>
+        {(loaded) => <ReportsView {...loaded} />}
+      </QueryView>
+    </div>
+  );
+}
+
+/** Null for a range that can be reported on. A day that is still being typed is a problem without a message. */
+function rangeProblem({ from, to }: DateRange): string | null {
+  if (!isValidDateKey(from) || !isValidDateKey(to)) return '';
+  if (from > to) return texts.range.wrongOrder;
+  return daysBetween(from, to) > MAX_RANGE_DAYS ? texts.range.tooLong : null;
+}
+
+interface ReportRangePickerProps {
+  value: DateRange;
+  today: string;
+  /** Hears only of ranges without a problem. */
+  onChange(range: DateRange): void;
+}
+
+function ReportRangePicker({ value, today, onChange }: ReportRangePickerProps) {
+  const [range, setRange] = useState(value);
+  const problem = rangeProblem(range);
+
+  function change(next: DateRange): void {
+    setRange(next);
+    if (rangeProblem(next) === null) onChange(next);
+  }
+
+  return (
+    <fieldset aria-label={texts.range.title} className="report-range">
+      {(['from', 'to'] as const).map((end) => (
+        <Field key={end} label={texts.range[end]}>
+          <TextInput
+            type="date"
+            lang="vi"
+            value={range[end]}
+            onChange={({ target }) => change({ ...range, [end]: target.value })}
+          />
+        </Field>
+      ))}
+      {RELATIVE_RANGES.map((preset) => (
+        <Button key={preset} variant="secondary" onClick={() => change(relativeRange(preset, today))}>
+          {texts.range.presets[preset]}
+        </Button>
+      ))}
+      {problem && (
+        <p role="alert" className="report-range__problem">
+          {problem}
+        </p>
+      )}
+    </fieldset>
+  );
+}
+
+function rangeLabel({ from, to }: DateRange): string {
+  return from === to ? formatDay(from) : `${formatDay(from)} – ${formatDay(to)}`;
+}
+
+function ReportsView({ report, profile, unit, workspaceId }: LoadedReport) {
+  const workspaces = useAppState((state) => state.workspaces);
+  const [exported, setExported] = useState<{ task?: ReportWorkItem } | null>(null);
+  const exportTask = useCallback((task: ReportWorkItem) => setExported({ task }), []);
+
+  const { from, to } = report;
+  const scope = workspaces.find(({ id }) => id === workspaceId)?.name ?? texts.allWorkspaces;
+  const period = unit === 'custom' ? rangeLabel(report) : periodLabel(unit, from);
+  // Another period begins with short lists again, at their tops.
+  const subject = `${from} ${to} ${workspaceId}`;
+
+  return (
+    <>
+      <div className="reports__bar">
+        <p className="reports__export-hint muted">{texts.export.intro}</p>
+        <Button onClick={() => setExported({})}>
+          <Icon name="download" />
+          {texts.export.open}
+        </Button>
+      </div>
+      <ReportOverview report={report} />
+      <ReportWorkTable key={`work ${subject}`} work={report.work} onExport={exportTask} />
+      <ReportLogCard range={{ from, to, workspaceId }} />
+      <ReportDocumentsTable key={`documents ${subject}`} documents={report.documents} />
+      {exported && (
+        <ExportReportDialog
+          period={{ report, profile, unit, scope, period }}
+          task={exported.task}
+          workspaceId={workspaceId}
+          onClose={() => setExported(null)}
+        />
+      )}
+    </>
+  );
 }

@@ -3,7 +3,7 @@ import { usesClock, usesDate } from '@qor/core/moments';
 import { MAX_OPTION_LENGTH, MAX_VALUE_LENGTH, type TemplateField } from '@qor/core/template-fields';
 import { joinMoment } from '@qor/core/template-forms';
 import { type AriaAttributes, useState } from 'react';
-import '../workspace/link-button.css';
+import '../../ui/link-button.css';
 import './templates.css';
 import { ipcClient } from '../../client/ipc-client';
 import { useAction } from '../../client/use-action';

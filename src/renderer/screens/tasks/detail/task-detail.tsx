@@ -9,10 +9,10 @@ import { uiTexts } from '../../../texts/ui-texts';
 import { CommitInput } from '../../../ui/commit-input';
 import { Field } from '../../../ui/field';
 import { TaskDocuments } from '../../documents/task-documents';
+import { TaskAssessment } from '../../reports/task-assessment';
 import { DrawerHistory, DrawerTitle } from '../../shared/drawer';
 import { describeTaskChange } from '../../shared/history-texts';
 import { type TaskPatch, useTaskActions } from '../use-task-actions';
-import { DetailSection } from './detail-section';
 import { TaskAttachments } from './task-attachments';
 import { TaskClassifications } from './task-classifications';
 import { TaskFields } from './task-fields';
@@ -63,9 +63,7 @@ export function TaskDetail({ task, workspace, history }: TaskDetailProps) {
       {!parentId && <TaskStages task={task} />}
       <TaskAttachments taskId={task.id} />
       <TaskDocuments task={task} />
-      <DetailSection title={uiTexts.taskReport.title}>
-        <p className="muted">{uiTexts.common.nothingHere}</p>
-      </DetailSection>
+      <TaskAssessment task={task} />
       <DrawerHistory title={uiTexts.task.history} items={history} describe={describeTaskChange} />
       <TaskFooter taskId={task.id} />
     </div>
