@@ -4,6 +4,7 @@ import type { FillItem } from '@qor/core/template-values';
 import { isWordDocument } from '@qor/office/docx/document';
 import { editWord, movedPlace } from '@qor/office/docx/editing/edit';
 import { checkWordFields, fillWordMarked } from '@qor/office/docx/fill';
+import { renderWord } from '@qor/office/docx/render';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import type { RenderedPages, WarningCode } from '@qor/office/page-model';
 import { editWorkbook } from '@qor/office/xlsx/edit';
@@ -71,18 +72,25 @@ const excel: FormatEngine = {
 
 const word: FormatEngine = {
   inspect: (bytes, fields) => ({ sheets: [WORD_SHEET], problems: checkWordFields(bytes, fields) }),
-  preview: unsupported,
-  fill(template, items) {
-    const { bytes } = fillWordMarked(template, items);
-    return { bytes, render: unsupported };
+  preview: (bytes, { metrics }) => ({
+    kind: 'pages',
+    name: WORD_SHEET,
+    ...renderWord(bytes, { metrics, isEditable: true }),
+  }),
+  fill(template, items, { metrics }) {
+    const { bytes, marks } = fillWordMarked(template, items);
+    return { bytes, render: () => renderWord(bytes, { metrics, marks }) };
   },
 };
 
 export const FORMATS: Readonly<Record<TemplateFormat, FormatEngine>> = { xlsx: excel, docx: word };
 
 /** Fails with the reason why a file can be no template. */
-export function readTraits(bytes: Uint8Array, _metrics: FontMetrics): FileTraits {
-  if (isWordDocument(bytes)) unsupported();
+export function readTraits(bytes: Uint8Array, metrics: FontMetrics): FileTraits {
+  if (isWordDocument(bytes)) {
+    const { warnings, missingFonts } = renderWord(bytes, { metrics });
+    return { sourceKind: 'word', format: 'docx', warnings, missingFonts };
+  }
   describeWorkbook(bytes);
   return { sourceKind: 'excel', format: 'xlsx', warnings: [], missingFonts: [] };
 }

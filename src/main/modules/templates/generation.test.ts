@@ -1,0 +1,128 @@
+import { readdirSync } from 'node:fs';
+import { textsOf } from '@qor/office/docx/test-file';
+import { expect, test } from 'vitest';
+import { field, letter, openTestTemplates, workbook } from './test-templates';
+
+const receiver = field('B1', { isRequired: true });
+const amount = field('B2', { type: 'money', isRepeated: true });
+const cover = field('A1', { sheet: 'Bìa' });
+const DOCUMENT = { title: 'Phiếu 12/2026', documentDate: '2026-03-05', extraRows: [] };
+
+async function openForm() {
+  const office = openTestTemplates();
+  const form = workbook({ Phiếu: { A1: 'Người nhận', A3: 'Cộng', B3: '=SUM(B2:B2)' }, Bìa: {} });
+  const { id } = await office.add(form, [receiver, amount, cover]);
+  return {
+    ...office,
+    id,
+    input: { ...DOCUMENT, id, values: { [receiver.id]: 'Lê <Thị> & Hà', [amount.id]: '1.000' } },
+  };
+}
+
+test('a document is filed with its file, its type and what was entered for its sheets', async () => {
+  const { templates, id, input, documents, documentFiles, documentTypes, workspaceId, cellsOf } =
+    await openForm();
+  const { id: typeId } = documentTypes.create({ workspaceId, name: 'Phiếu', color: 'blue' });
+  templates.update({ id, sheetSettings: { Phiếu: { isUsed: true, title: '', typeId } } });
+  const extraRows = [{ [amount.id]: '2.500' }];
+  const values = { ...input.values, [cover.id]: 'không dùng' };
+  const { documentId, fileId } = await templates.generate({
+    ...input,
+    values,
+    extraRows,
+    sheets: ['Phiếu'],
+    status: 'pending',
+  });
+
+  expect(await cellsOf(fileId)).toMatchObject({
+    B1: 'Lê <Thị> & Hà',
+    B2: '1000',
+    B3: '2500',
+    B4: '=SUM(B2:B3)',
+  });
+  expect(documents.get({ id: documentId })).toMatchObject({
+    title: DOCUMENT.title,
+    typeId,
+    status: 'pending',
+  });
+  expect(documentFiles.list({ documentId })).toMatchObject([
+    { fileName: 'Phiếu 12-2026.xlsx', isMade: true },
+  ]);
+  expect(templates.entered({ documentId })).toEqual({
+    templateId: id,
+    values: input.values,
+    extraRows,
+    sheets: ['Phiếu'],
+  });
+  expect(templates.list({ workspaceId })).toMatchObject([{ documentCount: 1 }]);
+  documents.remove({ id: documentId });
+  expect(templates.list({ workspaceId })).toMatchObject([{ documentCount: 0 }]);
+});
+
+test.each([
+  [
+    'wrong values, each field once',
+    { values: { [amount.id]: 'x' }, extraRows: [{ [amount.id]: 'y' }] },
+    { code: 'TEMPLATE_VALUES', details: { fields: [receiver.id, amount.id] } },
+  ],
+  ['sheets without fields', { sheets: ['Khác'] }, { message: 'The template has unfinished fields' }],
+  ['a task that is gone', { taskId: receiver.id }, { code: 'NOT_FOUND' }],
+])('%s leave no document and no file', async (_, change, failure) => {
+  const { templates, input, db, paths } = await openForm();
+  await expect(templates.generate({ ...input, ...change })).rejects.toMatchObject(failure);
+  expect(db.prepare('SELECT id FROM documents').all()).toEqual([]);
+  expect(readdirSync(paths.files)).toHaveLength(1);
+});
+
+test('a document made again has the new file in place of the made one, beside those added by hand', async () => {
+  const { templates, id, input, documents, documentFiles, write, add, cellsOf } = await openForm();
+  const { documentId } = await templates.generate({ ...input, status: 'approved' });
+  await documentFiles.add(documentId, write('Bản quét.pdf'));
+  const files = () => documentFiles.list({ documentId }).map(({ fileName, isMade }) => [fileName, isMade]);
+
+  templates.update({ id, isActive: false });
+  await expect(templates.generate(input)).rejects.toThrow('The template is not in use');
+  const values = { [receiver.id]: 'Trần An' };
+  const { fileId } = await templates.regenerate({ ...input, documentId, title: 'Hai', values });
+  expect(files()).toEqual([
+    ['Hai.xlsx', true],
+    ['Bản quét.pdf', false],
+  ]);
+  expect(await cellsOf(fileId)).toMatchObject({ B1: 'Trần An' });
+  expect(documents.get({ id: documentId })).toMatchObject({ title: 'Hai', status: 'approved' });
+  expect(templates.entered({ documentId })?.values).toEqual(values);
+
+  await templates.regenerate({ ...input, documentId, title: 'Ba', keepsFile: true });
+  expect(files()).toEqual([
+    ['Ba.xlsx', true],
+    ['Hai.xlsx', false],
+    ['Bản quét.pdf', false],
+  ]);
+
+  const other = await add(letter('{{a}}'));
+  await expect(templates.regenerate({ ...input, id: other.id, documentId })).rejects.toThrow(
+    'The document was not made from this template',
+  );
+});
+
+test('the preview shows half-typed values as typed, and marks where each stands', async () => {
+  const { templates, input } = await openForm();
+  const { pages, marks } = await templates.render({
+    ...input,
+    values: { [amount.id]: '12 tr' },
+    sheets: ['Phiếu'],
+  });
+  expect(pages[0]!.items.map((item) => item.type === 'text' && item.text).join('')).toContain('12 tr');
+  expect(marks?.map(({ key }) => key)).toEqual([`${receiver.id}:0`, `${amount.id}:0`]);
+});
+
+test('a Word form is filled from the saved file, never from a draft', async () => {
+  const { templates, add, fileStore } = openTestTemplates();
+  const { id, fields } = await add(letter('Số: {{so}}', 'Kính gửi {{noiNhan}}'));
+  const design = { name: 'Thư', typeId: null, isActive: true, fields, sheetSettings: {} };
+  await templates.editWord({ id, edit: { kind: 'deleteParagraphs', paragraphs: [1] }, values: design });
+  const input = { ...DOCUMENT, id, number: '007', values: { [fields[1]!.id]: 'Sở Tài chính' } };
+  const { fileId } = await templates.generate(input);
+  expect(textsOf(await fileStore.read(fileId))).toEqual(['Số: 007', 'Kính gửi Sở Tài chính']);
+  expect((await templates.render(input)).marks).toHaveLength(2);
+});
