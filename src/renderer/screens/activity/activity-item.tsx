@@ -1,7 +1,7 @@
 import { formatDateTime } from '@qor/core/formats';
 import { memo } from 'react';
 import type { ActivityEntry } from '../../../shared/records/activity';
-import './activity-item.css';
+import './activity.css';
 import { useUiStore } from '../../client/ui-state';
 import { uiTexts } from '../../texts/ui-texts';
 import { ColorDot } from '../../ui/color-dot';
