@@ -41,11 +41,19 @@ export interface RunningProgram {
   end(signal?: NodeJS.Signals): Promise<number | null>;
 }
 
-/** The built program as users start it, with its window in reach of the test. */
-export async function startProgram(folder: string, args: readonly string[] = []): Promise<RunningProgram> {
+/**
+ * The built program as users start it, with its window in reach of the test. It stays on loopback, where programs
+ * that are given the same QOR_LAN_PORT find each other.
+ */
+export async function startProgram(
+  folder: string,
+  args: readonly string[] = [],
+  environment: NodeJS.ProcessEnv = {},
+): Promise<RunningProgram> {
   await build();
   const port = await freePort();
-  const program = spawnProgram(folder, args, { QOR_DEVTOOLS_PORT: String(port) });
+  const ports = { QOR_DEVTOOLS_PORT: String(port), QOR_LAN_PORT: String(await freePort()) };
+  const program = spawnProgram(folder, args, { ...ports, ...environment });
   const ended = once(program, 'exit');
   try {
     const { driver, page } = await attach(port);
@@ -68,6 +76,12 @@ export async function startProgram(folder: string, args: readonly string[] = [])
 export function spawnProgram(folder: string, args: readonly string[], environment = {}): ChildProcess {
   return spawn(process.execPath, ['dist/main/index.js', ...args], {
     stdio: ['ignore', 'ignore', 'inherit'],
-    env: { ...process.env, QOR_USER_DATA: folder, XDG_CONFIG_HOME: `${folder}-config`, ...environment },
+    env: {
+      ...process.env,
+      QOR_USER_DATA: folder,
+      XDG_CONFIG_HOME: `${folder}-config`,
+      QOR_LAN_LOOPBACK: '1',
+      ...environment,
+    },
   });
 }

@@ -14,6 +14,7 @@ import type { CloseAnswer, Desktop, FileDialogs, HostWindow, Tray, WindowHost } 
 import { createUpdater } from '../update/create-updater';
 import type { UpdateService } from '../update/update-service';
 import { IS_PACKAGED, VERSION } from './build';
+import { createFirewall, lanOptions } from './development-lan';
 import type { Logger } from './logger';
 import { createNotifier, type Notifier } from './notifier';
 import { createPrinter } from './printer';
@@ -86,6 +87,7 @@ export class Program {
       paths,
       secureStorage: osSecureStorage(desktop.secrets),
       appVersion: VERSION,
+      lan: lanOptions(process.env),
       account: {
         client: accountClient({
           isPackaged: IS_PACKAGED,
@@ -133,7 +135,7 @@ export class Program {
         startup: this.#startup,
         shell: desktop.shell,
         appInfo: { version: VERSION, platform: process.platform },
-        firewall: null,
+        firewall: createFirewall(process.env),
         updater,
       }),
     });

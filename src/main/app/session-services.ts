@@ -6,6 +6,7 @@ import type { AppPaths } from '../base/paths';
 import { AppStateStore } from '../database/app-state-store';
 import type { Database } from '../database/connection';
 import { FileStore } from '../files/file-store';
+import type { LanOptions } from '../lan/lan-service';
 import { ActivityService } from '../modules/activity/activity-service';
 import { AttachmentService } from '../modules/attachments/attachment-service';
 import { DashboardService } from '../modules/dashboard/dashboard-service';
@@ -33,8 +34,9 @@ import { TemplateService } from '../modules/templates/template-service';
 import { WorkspaceService } from '../modules/workspaces/workspace-service';
 import { createSystemFontMetrics } from '../office/system-fonts';
 import type { ScryptParams } from '../security/password-key';
-import type { Vault } from '../security/vault';
+import type { SecureStorage, Vault } from '../security/vault';
 import type { SessionHooks } from './session';
+import { createLan, shareFocus } from './session-lan';
 
 export interface ServiceParts {
   db: Database;
@@ -44,6 +46,8 @@ export interface ServiceParts {
   appVersion: string;
   scryptParams: ScryptParams | undefined;
   accountClient: ConstructorParameters<typeof DeveloperService>[0]['client'];
+  secureStorage: SecureStorage;
+  lanOptions: LanOptions;
   hooks: SessionHooks;
   isUnlocked(): boolean;
 }
@@ -93,6 +97,21 @@ export async function createServices(parts: ServiceParts) {
     onProgress: (progress) => hooks.emit?.('backup:progress', progress),
     onError: (error) => hooks.logError?.('scheduled-backup', error),
   });
+  const lan = await createLan({ ...parts, stateStore, fileStore, backup });
+  const focus = new FocusService({
+    db,
+    now,
+    stateStore,
+    settings,
+    taskRepository,
+    tasks,
+    onChange: (state) => {
+      if (isUnlocked()) hooks.emit?.('focus:changed', state);
+    },
+    onPhaseEnd: (phase, { continues }) => notify({ type: 'phase_end', phase, continues }),
+    onSuspended: () => notify({ type: 'focus_suspended' }),
+  });
+  if (lan) shareFocus(focus, lan);
 
   return {
     db,
@@ -129,36 +148,30 @@ export async function createServices(parts: ServiceParts) {
     classificationOptions: new ClassificationOptionService(labels),
     tasks,
     dashboard,
-    focus: new FocusService({
-      db,
-      now,
-      stateStore,
-      settings,
-      taskRepository,
-      tasks,
-      onChange: (state) => {
-        if (isUnlocked()) hooks.emit?.('focus:changed', state);
-      },
-      onPhaseEnd: (phase, { continues }) => notify({ type: 'phase_end', phase, continues }),
-      onSuspended: () => notify({ type: 'focus_suspended' }),
-    }),
+    focus,
     reminders: new ReminderScheduler({ db, now, settings, notify }),
     backup,
+    lan,
+    sync: lan?.sync ?? null,
     // These subsystems don't exist yet; the calls that need them say so.
     reportTemplates: null,
-    lan: null,
   };
 }
 
 /** Starts everything that works by the clock. Answers the end of the backup schedule's first round. */
-export function startTimers({ focus, reminders, backup }: SessionServices): Promise<void> {
+export function startTimers(
+  { focus, reminders, lan, backup }: SessionServices,
+  hooks: SessionHooks,
+): Promise<void> {
   focus.startTicking();
   reminders.start();
+  lan?.start().catch((error) => hooks.logError?.('lan', error));
   return backup.startSchedule();
 }
 
 /** The focus timer goes last: it saves itself paused. */
-export function stopServices({ reminders, backup, focus }: SessionServices): void {
+export function stopServices({ lan, reminders, backup, focus }: SessionServices): void {
+  lan?.dispose();
   reminders.dispose();
   backup.dispose();
   focus.dispose();

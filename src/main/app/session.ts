@@ -14,9 +14,10 @@ import { Mutex } from '../base/mutex';
 import type { AppNotification } from '../base/notification';
 import type { AppPaths } from '../base/paths';
 import type { Database } from '../database/connection';
+import type { LanOptions } from '../lan/lan-service';
 import type { ScryptParams } from '../security/password-key';
 import { type SecureStorage, Vault } from '../security/vault';
-import { openVaultDatabase } from './session-database';
+import { forgetStagedEpoch, openVaultDatabase } from './session-database';
 import { createServices, type SessionServices, startTimers, stopServices } from './session-services';
 import { createSwap, finishInterruptedSwap, setUnfinishedAside } from './vault-folders';
 
@@ -34,6 +35,7 @@ export interface SessionOptions {
   hooks?: SessionHooks;
   now?: () => number;
   scryptParams?: ScryptParams;
+  lan?: LanOptions;
   account?: { client: AccountClient | null };
 }
 
@@ -263,7 +265,7 @@ export class AppSession {
   }
 
   async #open(): Promise<void> {
-    const { appVersion, scryptParams, account } = this.#options;
+    const { appVersion, scryptParams, account, secureStorage, lan = {} } = this.#options;
     let db: Database | null = null;
     try {
       db = openVaultDatabase(this.paths, this.vault, this.#now);
@@ -275,6 +277,8 @@ export class AppSession {
         appVersion,
         scryptParams,
         accountClient: account?.client ?? null,
+        secureStorage,
+        lanOptions: lan,
         hooks: this.hooks,
         isUnlocked: () => this.isUnlocked,
       });
@@ -284,7 +288,7 @@ export class AppSession {
       throw error;
     }
     this.#followSettings(this.services);
-    this.scheduledBackup = startTimers(this.services);
+    this.scheduledBackup = startTimers(this.services, this.hooks);
   }
 
   #followSettings({ settings }: SessionServices): void {
@@ -327,6 +331,7 @@ export class AppSession {
     };
     try {
       await this.#createVault(join(directory, 'keystore.json')).adopt(secrets, vaultId);
+      forgetStagedEpoch(directory, secrets.vaultKey);
     } finally {
       secrets.vaultKey.fill(0);
       secrets.recoveryKey.fill(0);

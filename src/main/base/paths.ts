@@ -14,6 +14,8 @@ export interface AppPaths {
   readonly updateSnapshots: string;
   readonly updates: string;
   readonly updateState: string;
+  /** Who this computer is and which others it trusts: outside the vault, and in no backup. */
+  readonly lan: string;
   /** Emptied at every start. */
   readonly temp: string;
   readonly logs: string;
@@ -34,6 +36,7 @@ export function createPaths(root: string): AppPaths {
     updateSnapshots: join(backups, 'before-update'),
     updates: join(root, 'updates'),
     updateState: join(root, 'update.json'),
+    lan: join(root, 'lan.json'),
     temp: join(root, 'temp'),
     logs: join(root, 'logs'),
   };

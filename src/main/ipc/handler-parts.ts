@@ -23,8 +23,7 @@ export interface HandlerParts {
     openFolder(path: string): Promise<void>;
   };
   appInfo: AppInfo;
-  /** Null where nothing can ask the firewall. */
-  firewall: { read(): Promise<FirewallState>; openSettings(): unknown } | null;
+  firewall: { read(): Promise<FirewallState>; openSettings(): void };
   updater: {
     state(): UpdateState;
     check(options: { isManual: boolean }): Promise<UpdateState>;

@@ -41,7 +41,7 @@ beforeEach(async () => {
     startup: stub(),
     shell: stub(),
     appInfo: { version: '1.0.0', platform: 'linux' },
-    firewall: null,
+    firewall: stub(),
     updater: stub(),
   };
   handlers = createHandlers(parts);
@@ -106,7 +106,6 @@ it('asks nothing for what cannot be made', async () => {
 it('says that the local network is not available, and that a closed vault is locked', async () => {
   services.lan = null;
   await expect(handlers.lan.state(undefined)).rejects.toMatchObject({ code: 'LAN_UNAVAILABLE' });
-  await expect(handlers.lan.firewall(undefined)).rejects.toMatchObject({ code: 'LAN_UNAVAILABLE' });
   Object.assign(parts.session, { services: null });
   await expect(handlers.tasks.get({ id })).rejects.toMatchObject({ code: 'LOCKED' });
 });

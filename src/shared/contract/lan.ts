@@ -1,5 +1,5 @@
 import { id, none, wholeNumber } from '@qor/core/payloads';
-import { text, trimmedText } from '@qor/core/text-schema';
+import { trimmedText } from '@qor/core/text-schema';
 import * as z from 'zod';
 import type { NamespaceContract } from './namespace';
 
@@ -9,7 +9,7 @@ const place = { address: z.ipv4(), port: wholeNumber(1, 65_535).optional() };
 
 export const lan = {
   state: none,
-  setVisible: z.strictObject({ visible: z.boolean(), password: text(8, 64).optional() }),
+  setVisible: z.strictObject({ visible: z.boolean(), password: trimmedText(8, 64).optional() }),
   newCode: none,
   rename: z.strictObject({ name: trimmedText(1, 60) }),
   setReceive: z.strictObject({ receive: z.boolean() }),

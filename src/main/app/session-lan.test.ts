@@ -1,0 +1,361 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { createSocket } from 'node:dgram';
+import { once } from 'node:events';
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { connect } from 'node:tls';
+import { describe, expect, it, onTestFinished } from 'vitest';
+import type { LanProgress } from '../../shared/records/lan';
+import { CURRENT_SCHEMA_VERSION } from '../database/migrator';
+import { insertRecord } from '../database/records';
+import { type Credentials, createIdentity, fingerprintOf } from '../lan/certificate';
+import { startCpace } from '../lan/cpace';
+import { FrameReader, type LanMessage, MAX_DATA, writeData, writeMessage } from '../lan/frames';
+import type { LanOptions } from '../lan/lan-service';
+import { contentOf } from '../sync/test-devices';
+import { type Computer, isLinked, LOOPBACK, openComputer, pairComputers, until } from './test-computers';
+
+const WAIT_MS = 25_000;
+const linkTiming = { checkMs: 10, pingMs: 15_000, idleMs: 45_000 };
+
+async function computer(name: string, options?: LanOptions): Promise<Computer> {
+  const opened = await openComputer(name, { linkTiming, ...options });
+  onTestFinished(async () => {
+    await opened.close();
+    expect(opened.errors).toEqual([]);
+  });
+  return opened;
+}
+
+const two = () => Promise.all([computer('Văn phòng'), computer('Laptop')]);
+
+async function twoPaired() {
+  const [office, laptop] = await two();
+  await pairComputers(laptop, office);
+  return [office, laptop] as const;
+}
+
+const personalOf = ({ lan }: Computer) => lan.sync.personalId()!;
+const addTask = (on: Computer, title: string) =>
+  on.services.tasks.create({ workspaceId: personalOf(on), title }).id;
+const titles = ({ services }: Computer) =>
+  services.db.prepare<string>('SELECT title FROM tasks ORDER BY title').pluck().all();
+const inStep = (a: Computer, b: Computer) =>
+  until(() => JSON.stringify(contentOf(a.services.db)) === JSON.stringify(contentOf(b.services.db)));
+const attach = ({ services: { fileStore, db } }: Computer, taskId: string, content: Buffer) =>
+  fileStore.addContent('a.pdf', content, (file) => insertRecord(db, 'attachments', { ...file, taskId }, 1));
+const fails = (promise: Promise<unknown>, code: string) => expect(promise).rejects.toMatchObject({ code });
+
+/** A connection that says only what the test makes it say. */
+function call(to: Computer, credentials?: Credentials) {
+  const socket = connect({ host: LOOPBACK, port: to.place.port, rejectUnauthorized: false, ...credentials });
+  onTestFinished(() => void socket.destroy());
+  const reader = new FrameReader(socket);
+  return { socket, answer: (type: string) => reader.message(type, WAIT_MS) };
+}
+
+async function greet(to: Computer, request: LanMessage | null, credentials = createIdentity(Date.now())) {
+  const caller = call(to, credentials);
+  writeMessage(caller.socket, { type: 'hello', v: 1, id: fingerprintOf(credentials.cert), name: 'Lạ' });
+  await caller.answer('hello');
+  if (request) writeMessage(caller.socket, request);
+  return caller;
+}
+
+describe('pairing', () => {
+  it('takes the right code after a wrong one, the same digits on both screens, and a yes', async () => {
+    const [office, laptop] = await two();
+    const { code } = await office.lan.setVisible({ visible: true });
+    await fails(laptop.lan.pair({ ...office.place, code: 'sai mã' }), 'LAN_WRONG_CODE');
+
+    const shown = Promise.all([office.next('lan:request'), laptop.next('lan:pairing')]);
+    const pairing = laptop.lan.pair({ ...office.place, code: code! });
+    const [request, comparison] = await shown;
+    expect(comparison).toEqual({ name: 'Văn phòng', sas: expect.stringMatching(/^\d{3} \d{3}$/) });
+    expect(request).toMatchObject({ ...comparison, kind: 'pair', name: 'Laptop' });
+    expect(office.lan.state().devices).toEqual([]);
+
+    office.lan.answer({ requestId: request.requestId, accept: true });
+    expect((await pairing).device).toMatchObject({ id: office.lan.store.id, isTrusted: true });
+    await until(() => isLinked(office, laptop) && isLinked(laptop, office));
+    expect(() => office.lan.answer({ requestId: request.requestId, accept: true })).toThrow(
+      'The request is over',
+    );
+  });
+
+  it('takes a password however its letters are composed, and stores nothing after a no', async () => {
+    const [office, laptop] = await two();
+    await office.lan.setVisible({ visible: true, password: ' mật khẩu dài ' });
+    void office.next('lan:request').then(({ requestId }) => office.lan.answer({ requestId, accept: false }));
+    await fails(laptop.lan.pair({ ...office.place, code: 'mật khẩu dài'.normalize('NFD') }), 'LAN_REJECTED');
+    expect([office.lan.state().devices, laptop.lan.state().devices]).toEqual([[], []]);
+    expect(await office.lan.setVisible({ visible: false })).toMatchObject({ isListening: false, code: null });
+  });
+
+  it('takes the question off the screen when the one who asks leaves', async () => {
+    const [office, laptop] = await two();
+    const { code } = await office.lan.setVisible({ visible: true });
+    const pairing = laptop.lan.pair({ ...office.place, code: code! });
+    const { requestId } = await office.next('lan:request');
+    const ended = office.next('lan:request');
+    laptop.lan.dispose();
+    await fails(pairing, 'LAN_UNREACHABLE');
+    expect(await ended).toEqual({ requestId, done: true });
+  });
+
+  it('is refused by a device that is hidden or locked, which can still be found', async () => {
+    const [[office], other] = await Promise.all([twoPaired(), computer('Khác')]);
+    await fails(other.lan.pair({ ...office.place, code: '000000' }), 'LAN_NOT_PAIRABLE');
+    const { code } = await office.lan.setVisible({ visible: true });
+    await office.session.vault.setPassword(undefined, 'mật khẩu');
+    await office.session.lock();
+    await fails(other.lan.pair({ ...office.place, code: code! }), 'LOCKED');
+    expect(await other.lan.probe(office.place)).toMatchObject({ name: 'Văn phòng', isTrusted: false });
+  });
+});
+
+describe('finding devices', () => {
+  it('works by a search and by a scan, also for one that had to take another port', async () => {
+    const udp = createSocket('udp4');
+    await once(udp.bind(0), 'listening');
+    const discoveryPort = udp.address().port;
+    const office = await computer('Văn phòng', { discoveryPort });
+    expect(await office.lan.setVisible({ visible: true })).toMatchObject({ isDiscoverable: false });
+    await once(udp.close(), 'close');
+    expect(await office.lan.setVisible({ visible: true })).toMatchObject({ isDiscoverable: true });
+
+    const laptop = await computer('Laptop', { discoveryPort, port: office.place.port });
+    const found = [
+      { ...office.place, id: office.lan.store.id, name: 'Văn phòng', pairable: true, isTrusted: false },
+    ];
+    expect(await laptop.lan.discover()).toEqual({ devices: found });
+    expect(await office.lan.discover()).toEqual({ devices: [] });
+    expect(await laptop.lan.scan()).toMatchObject({
+      devices: found,
+      total: 1,
+      scanned: 1,
+      isTimedOut: false,
+    });
+    expect((await laptop.lan.setVisible({ visible: true })).self.port).not.toBe(office.place.port);
+  });
+
+  it('calls neither the Internet nor itself', async () => {
+    const office = await computer('Văn phòng');
+    await office.lan.setVisible({ visible: true });
+    await fails(office.lan.probe({ address: '203.0.113.7' }), 'LAN_NOT_LOCAL');
+    await fails(office.lan.probe(office.place), 'LAN_PROTOCOL');
+  });
+});
+
+describe('a stranger', () => {
+  async function visible(password?: string) {
+    const office = await computer('Văn phòng');
+    await office.lan.setVisible({ visible: true, password });
+    return office;
+  }
+
+  it('gets no link and cannot offer anything, not even under the id of a paired device', async () => {
+    const [office, laptop] = await twoPaired();
+    const link = await greet(office, { type: 'link', schema: CURRENT_SCHEMA_VERSION });
+    await fails(link.answer('link'), 'LAN_NOT_TRUSTED');
+    await fails((await greet(office, { type: 'offer' })).answer('answer'), 'LAN_NOT_TRUSTED');
+    await fails((await greet(office, { type: 'pull' })).answer('batch'), 'LAN_UNREACHABLE');
+    const impostor = call(office, createIdentity(Date.now()));
+    writeMessage(impostor.socket, { type: 'hello', v: 1, id: laptop.lan.store.id });
+    await fails(impostor.answer('hello'), 'LAN_PROTOCOL');
+  });
+
+  it('without a certificate is cut off, and what it keeps sending is not taken in', async () => {
+    const { socket, answer } = call(await visible());
+    socket.allowHalfOpen = true;
+    const refusal = fails(answer('hello'), 'LAN_PROTOCOL');
+    let sent = 0;
+    const flood = async () => {
+      for (; ; sent += MAX_DATA) await writeData(socket, Buffer.alloc(MAX_DATA));
+    };
+    await Promise.all([refusal, fails(flood(), 'LAN_UNREACHABLE')]);
+    // No more than the buffers of the system hold.
+    expect(sent).toBeLessThan(32 * 1024 * 1024);
+  });
+
+  it('gets no ninth connection at once, and no 31st in a minute', async () => {
+    const office = await visible();
+    const credentials = createIdentity(Date.now());
+    // The start of a minute, so that the whole test lies in one.
+    office.clock.aheadMs = -(Date.now() % 60_000);
+    const held = await Promise.all(Array.from({ length: 8 }, () => greet(office, null, credentials)));
+    await fails(greet(office, null, credentials), 'LAN_UNREACHABLE');
+    for (const { socket, answer } of held) {
+      writeMessage(socket, { type: 'bye' });
+      await fails(answer('none'), 'LAN_UNREACHABLE');
+    }
+    const visit = async () =>
+      fails((await greet(office, { type: 'link' }, credentials)).answer(''), 'LAN_NOT_TRUSTED');
+    for (let count = 8; count < 30; count++) await visit();
+    await fails(greet(office, null, credentials), 'LAN_UNREACHABLE');
+    office.clock.aheadMs += 60_000;
+    await visit();
+  });
+
+  it('tests five passwords and no more, however many attempts it holds open', async () => {
+    const office = await visible('mật khẩu dài');
+    const [sid, none] = [randomBytes(16), Buffer.of()];
+    const request = { type: 'pair', sid, share: startCpace({ prs: none, ci: none, sid, ad: none }).share };
+    const attempts = [];
+    for (let count = 0; count < 5; count++) attempts.push(await greet(office, request));
+    for (const { answer } of attempts) await answer('pair');
+    await fails((await greet(office, request)).answer('pair'), 'LAN_LOCKED_OUT');
+    for (const { socket } of attempts) socket.destroy();
+    await until(() => office.lan.state().lockedUntil);
+  });
+});
+
+describe('paired computers', () => {
+  it('share tasks, files and the focus timer, also through a third one between them', async () => {
+    const [[office, laptop], home] = await Promise.all([twoPaired(), computer('Nhà')]);
+    await pairComputers(home, laptop);
+    const taskId = addTask(office, 'Nộp thuế');
+    addTask(home, 'Đi chợ');
+    const content = randomBytes(3_000_000);
+    const fileId = await attach(office, taskId, content);
+    await until(() => home.services.fileStore.has(fileId));
+    await inStep(office, home);
+    expect(titles(home)).toEqual(['Nộp thuế', 'Đi chợ']);
+    expect((await home.services.fileStore.read(fileId)).equals(content)).toBe(true);
+
+    office.services.focus.linkTask({ taskId });
+    office.services.focus.start();
+    await until(() => laptop.services.focus.state().status === 'running');
+    expect(laptop.services.focus.timer).toMatchObject({ taskId, workspaceId: personalOf(laptop) });
+  });
+
+  it('get back what a restore undid, and send what is done after it', async () => {
+    const [office, laptop] = await twoPaired();
+    const backup = join(office.session.paths.root, 'a.qorbackup');
+    await inStep(office, laptop);
+    await office.services.backup.writeTo(backup);
+    for (let count = 0; count < 30; count++)
+      laptop.services.tasks.update({ id: addTask(laptop, '-'), title: 'Cũ' });
+    await inStep(office, laptop);
+    const { epoch } = office.lan.sync;
+
+    await office.session.restore.select(backup);
+    await office.session.restore.verify({ recoveryKey: office.recoveryKey });
+    await office.session.applyRestore();
+    addTask(office, 'Mới');
+    expect(office.lan.sync.epoch).not.toBe(epoch);
+    await until(async () => {
+      // The laptop may not have noticed yet that the old link is gone, and the next dial would be 15 s away.
+      await office.lan.start();
+      return titles(office).length === 31;
+    });
+    await inStep(office, laptop);
+  });
+
+  it('part while a screen is locked, and for good when one forgets the other', async () => {
+    const [office, laptop] = await twoPaired();
+    await office.session.vault.setPassword(undefined, 'mật khẩu');
+    await office.session.lock();
+    await until(() => !isLinked(laptop, office) && !isLinked(office, laptop));
+    await office.session.unlock({ password: 'mật khẩu' });
+    await office.lan.start();
+    await until(() => isLinked(laptop, office));
+
+    await office.lan.forget({ id: laptop.lan.store.id });
+    await until(() => !isLinked(laptop, office));
+    expect(office.lan.state()).toMatchObject({ isListening: false, devices: [] });
+    expect(office.lan.sync.received(laptop.lan.store.id)).toEqual({ epoch: '', since: 0 });
+  });
+
+  it('get no link when one is forgotten while it is being dialled', async () => {
+    const [office, laptop] = await twoPaired();
+    const { id } = laptop.lan.store;
+    const device = office.lan.store.find(id)!;
+    await office.lan.forget({ id });
+    await until(() => !isLinked(laptop, office));
+    await office.lan.store.remember(device, { isNew: true });
+    let wasAccepted = false;
+    laptop.events.on('lan:changed', () => {
+      wasAccepted ||= isLinked(laptop, office);
+    });
+    await office.lan.start();
+    await office.lan.forget({ id });
+    await until(() => wasAccepted && !isLinked(laptop, office));
+    expect(office.lan.sync.syncedAt(id)).toBeNull();
+  });
+
+  it('say so when their versions differ', async () => {
+    const [office, laptop] = await twoPaired();
+    const { answer } = await greet(office, { type: 'link', schema: 1 }, laptop.lan.store.credentials);
+    await fails(answer('link'), 'LAN_VERSION');
+    expect(office.lan.state().devices).toMatchObject([{ problem: 'version' }]);
+  });
+});
+
+describe('a workspace that is sent', () => {
+  const answerWith = (on: Computer, accept: boolean) =>
+    on.next('lan:request').then((request) => {
+      on.lan.answer({ requestId: request.requestId, accept });
+      return request;
+    });
+  const leftOver = ({ session }: Computer) =>
+    readdirSync(session.paths.temp).filter((name) => name.includes('lan-'));
+
+  it('is added beside the others after a yes, and leaves nothing behind after a no', async () => {
+    const [office, laptop] = await twoPaired();
+    const workspaceId = office.services.workspaces.create({
+      name: 'Dự án',
+      kind: 'project',
+      color: 'blue',
+    }).id;
+    office.services.workspaces.update({ id: workspaceId, syncEnabled: false });
+    await attach(
+      office,
+      office.services.tasks.create({ workspaceId, title: 'Bàn giao' }).id,
+      randomBytes(900_000),
+    );
+    const send = () => office.lan.sendWorkspace({ deviceId: laptop.lan.store.id, workspaceId });
+
+    const asked = answerWith(laptop, false);
+    expect(await send()).toEqual({ isAccepted: false });
+    expect(await asked).toMatchObject({ kind: 'offer', name: 'Văn phòng', workspaceName: 'Dự án' });
+    expect(titles(laptop)).toEqual([]);
+
+    const progress: LanProgress[] = [];
+    office.events.on('lan:progress', (step) => progress.push(step));
+    const received = laptop.next('lan:received');
+    void answerWith(laptop, true);
+    expect(await send()).toEqual({ isAccepted: true });
+    expect((await received).workspaceId).not.toBe(workspaceId);
+    expect([titles(laptop), progress.slice(-2)]).toEqual([['Bàn giao'], [{ percent: 100 }, { done: true }]]);
+    await until(() => leftOver(office).length + leftOver(laptop).length === 0);
+
+    await laptop.lan.setReceive({ receive: false });
+    await fails(send(), 'LAN_NOT_RECEIVING');
+  });
+
+  const sha256 = createHash('sha256').update('abc').digest('hex');
+  it.each([
+    ['larger than 4 GiB', { sizeBytes: 4 * 1024 ** 3 + 1 }, 'LAN_TOO_LARGE'],
+    ['under a short passphrase', { passphrase: 'ngắn' }, 'LAN_PROTOCOL'],
+    ['longer than it was said to be', { sizeBytes: 2 }, 'LAN_PROTOCOL'],
+    ['with another digest', { sha256: '00' }, 'LAN_PROTOCOL'],
+    ['that is no backup', {}, 'BACKUP_INVALID'],
+  ])('is refused when it is %s', async (_, spoilt, code) => {
+    const [office, laptop] = await twoPaired();
+    void answerWith(office, true);
+    const fields = { workspaceName: 'W', sizeBytes: 3, passphrase: 'x'.repeat(16), sha256, ...spoilt };
+    const { socket, answer } = await greet(
+      office,
+      { type: 'offer', ...fields },
+      laptop.lan.store.credentials,
+    );
+    const send = async () => {
+      await answer('answer');
+      await writeData(socket, Buffer.from('abc'));
+      writeMessage(socket, { type: 'end', sha256: fields.sha256 });
+      await answer('done');
+    };
+    await fails(send(), code);
+  });
+});

@@ -1,0 +1,51 @@
+import { createSocket } from 'node:dgram';
+import { once } from 'node:events';
+import { expect, it, onTestFinished } from 'vitest';
+import { Discovery } from './discovery';
+
+it('a search lists each device once, where its datagram came from, and nothing that is malformed', async () => {
+  const self = { id: '0'.repeat(64), name: 'Tôi', port: 1 };
+  const reply = {
+    qor: 1,
+    type: 'reply',
+    id: 'a'.repeat(64),
+    name: 'Máy A',
+    port: 47_420,
+    address: '10.9.9.9',
+  };
+  const spoilt = [
+    { qor: 2 },
+    { type: 'x' },
+    { id: 'B'.repeat(64) },
+    { port: 0 },
+    { port: 65_536 },
+    { name: 'x'.repeat(61) },
+    { more: 'x'.repeat(1_024) },
+    self,
+  ];
+  const replies = [
+    reply,
+    null,
+    ...spoilt.map((fields) => ({ ...reply, id: 'b'.repeat(64), ...fields })),
+    { ...reply, type: 'announce', port: 47_421 },
+  ];
+
+  const others = createSocket('udp4').on('message', (_, { port, address }) => {
+    for (const datagram of replies) others.send(JSON.stringify(datagram), port, address);
+  });
+  onTestFinished(() => void others.close());
+  await once(others.bind(0, '127.0.0.1'), 'listening');
+  const options = {
+    port: others.address().port,
+    self: () => self,
+    targets: ['127.0.0.1'],
+    asksNetwork: false,
+  };
+  const searches = [true, false].map((allowLoopback) =>
+    new Discovery({ ...options, allowLoopback }).search(1_500),
+  );
+  expect(await Promise.all(searches)).toEqual([
+    [{ id: reply.id, name: 'Máy A', port: 47_421, address: '127.0.0.1' }],
+    [],
+  ]);
+});

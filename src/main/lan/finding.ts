@@ -1,0 +1,110 @@
+import type { FoundDevice, ScanReport } from '../../shared/records/lan';
+import { neighbours, networkOf, shownAddresses } from './addresses';
+import { type DialledPeer, hangUp, isRefusal, QUICK, type Times } from './connections';
+import type { Discovery } from './discovery';
+import type { LanContext } from './lan-context';
+
+const SEARCH_MS = 1_500;
+/** Short, since behind most addresses there is nobody. */
+const SCAN: Times = { connectMs: 700, stepMs: 2_000 };
+const SCAN_PARALLEL = 32;
+const SCAN_TOTAL_MS = 45_000;
+
+export function foundDevice(
+  { store }: LanContext,
+  { id, name, address, port, pairable }: DialledPeer,
+): FoundDevice {
+  return { id, name, address, port, pairable, isTrusted: store.find(id) !== null };
+}
+
+/** Greets the device at one place and leaves again. Finding a device never makes it trusted. */
+export async function probe(
+  lan: LanContext,
+  address: string,
+  port: number,
+  times?: Times,
+): Promise<FoundDevice> {
+  const { socket, peer } = await lan.connections.connect(address, port, times);
+  hangUp(socket);
+  await lan.seen(peer);
+  return foundDevice(lan, peer);
+}
+
+export async function discover(lan: LanContext, discovery: Discovery): Promise<FoundDevice[]> {
+  const answers = await discovery.search(SEARCH_MS);
+  const probes = answers.map(({ address, port }) => probe(lan, address, port, QUICK).catch(() => null));
+  return listed(await Promise.all(probes));
+}
+
+/** Each device once, where it was found first; the paired ones on top. */
+function listed(found: (FoundDevice | null)[]): FoundDevice[] {
+  return found
+    .filter((device) => device !== null)
+    .filter(({ id }, index, all) => all.findIndex((device) => device.id === id) === index)
+    .sort((a, b) => Number(b.isTrusted) - Number(a.isTrusted) || a.name.localeCompare(b.name));
+}
+
+/** Asks every address of the own networks, for networks that drop the datagrams of a search. One scan at a time. */
+export class Scanner {
+  readonly #lan: LanContext;
+  readonly #ports: readonly number[];
+  readonly #targets: readonly string[] | undefined;
+  #running: { isCancelled: boolean } | null = null;
+
+  /** With `targets` only those are asked. */
+  constructor(lan: LanContext, ports: readonly number[], targets: readonly string[] | undefined) {
+    this.#lan = lan;
+    this.#ports = ports;
+    this.#targets = targets;
+  }
+
+  async scan(): Promise<ScanReport> {
+    const { now, emit } = this.#lan;
+    this.cancel();
+    const scan = { isCancelled: false };
+    this.#running = scan;
+    const own = this.#targets ?? shownAddresses();
+    const hosts = this.#targets ?? [...new Set(own.flatMap(neighbours))];
+    const found: (FoundDevice | null)[] = [];
+
+    const report = (isDone: boolean): ScanReport => {
+      const latest = {
+        networks: [...new Set(own.map(networkOf))],
+        limitMs: SCAN_TOTAL_MS,
+        total: hosts.length,
+        scanned: found.length,
+        devices: listed(found),
+        isDone,
+        isCancelled: scan.isCancelled,
+        isTimedOut: isDone && !scan.isCancelled && found.length < hosts.length,
+      };
+      if (this.#running === scan) emit('lan:scan', latest);
+      return latest;
+    };
+
+    const end = now() + SCAN_TOTAL_MS;
+    report(false);
+    while (found.length < hosts.length && !scan.isCancelled && now() < end) {
+      const group = hosts.slice(found.length, found.length + SCAN_PARALLEL);
+      found.push(...(await Promise.all(group.map((host) => this.#ask(host)))));
+      report(false);
+    }
+    return report(true);
+  }
+
+  /** The addresses that are being asked still get their time. */
+  cancel(): void {
+    if (this.#running) this.#running.isCancelled = true;
+  }
+
+  async #ask(host: string): Promise<FoundDevice | null> {
+    for (const port of this.#ports) {
+      try {
+        return await probe(this.#lan, host, port, SCAN);
+      } catch (error) {
+        if (!isRefusal(error)) break;
+      }
+    }
+    return null;
+  }
+}

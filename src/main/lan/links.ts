@@ -1,0 +1,186 @@
+import { DomainError } from '@qor/core/errors';
+import type { PairedDeviceRecord } from '../../shared/records/lan';
+import { CURRENT_SCHEMA_VERSION } from '../database/migrator';
+import type { FocusSnapshot } from '../modules/focus/focus-message';
+import type { SyncStore } from '../sync/sync-store';
+import { type Connection, type DialledPeer, isRefusal, QUICK, STEP_MS } from './connections';
+import type { FileSync } from './file-sync';
+import { type LanMessage, writeMessage } from './frames';
+import type { PairedDevice } from './identity';
+import type { LanContext } from './lan-context';
+import { LanError } from './lan-errors';
+import { isPort } from './ports';
+import { type LinkTiming, runLink, type SharedFocus, sendFocus } from './sync-link';
+
+const DIAL_MS = 15_000;
+/** Every "data:changed" makes the window load all it shows, and a first sync has hundreds of batches. */
+const REFRESH_MS = 400;
+
+export interface LinksOptions {
+  sync: SyncStore;
+  files: FileSync;
+  /** Where a device may be listening when it is not where it was. */
+  ports: readonly number[];
+  timing: LinkTiming | undefined;
+  isLocked(): boolean;
+  logError(error: unknown): void;
+}
+
+interface Link {
+  socket: Connection['socket'];
+  dialedBy: string;
+}
+
+const hasCode = (error: unknown, code: string) => error instanceof DomainError && error.code === code;
+
+/** Keeps one link to every paired device that can be reached. */
+export class Links {
+  focus: SharedFocus | null = null;
+  readonly #lan: LanContext;
+  readonly #options: LinksOptions;
+  readonly #links = new Map<string, Link>();
+  readonly #dialling = new Set<string>();
+  /** The devices whose data has another version than this one's. */
+  readonly #otherVersion = new Set<string>();
+  #dialTimer: NodeJS.Timeout | undefined;
+  #refreshTimer: NodeJS.Timeout | undefined;
+  #isRefreshDue = false;
+  #isDisposed = false;
+
+  constructor(lan: LanContext, options: LinksOptions) {
+    this.#lan = lan;
+    this.#options = options;
+  }
+
+  start(): void {
+    if (this.#isDisposed) return;
+    clearInterval(this.#dialTimer);
+    this.#dialTimer = setInterval(() => this.dialAll(), DIAL_MS).unref();
+    this.dialAll();
+  }
+
+  dispose(): void {
+    this.#isDisposed = true;
+    clearInterval(this.#dialTimer);
+    clearTimeout(this.#refreshTimer);
+    for (const { socket } of this.#links.values()) socket.destroy();
+    this.#links.clear();
+  }
+
+  describe(device: PairedDevice): PairedDeviceRecord {
+    return {
+      ...device,
+      isLinked: this.#links.has(device.id),
+      syncedAt: this.#options.sync.syncedAt(device.id),
+      problem: this.#otherVersion.has(device.id) ? 'version' : null,
+    };
+  }
+
+  dialAll(): void {
+    if (this.#options.isLocked()) return;
+    for (const device of this.#lan.store.devices) {
+      if (!this.#links.has(device.id) && !this.#dialling.has(device.id)) void this.#dial(device);
+    }
+  }
+
+  /** Lasts as long as the link. */
+  async accept(connection: Connection, { schema }: LanMessage): Promise<void> {
+    const { socket, peer } = connection;
+    if (!this.#lan.store.find(peer.id)) throw new LanError('LAN_NOT_TRUSTED');
+    if (schema !== CURRENT_SCHEMA_VERSION) {
+      this.#noteOtherVersion(peer.id);
+      throw new LanError('LAN_VERSION');
+    }
+    writeMessage(socket, { type: 'link', schema: CURRENT_SCHEMA_VERSION });
+    await this.#keep(connection, peer.id);
+  }
+
+  forget(deviceId: string): void {
+    this.#links.get(deviceId)?.socket.destroy();
+    this.#links.delete(deviceId);
+    this.#options.sync.forget(deviceId);
+    this.#otherVersion.delete(deviceId);
+  }
+
+  publishFocus(snapshot: FocusSnapshot): void {
+    for (const { socket } of this.#links.values()) sendFocus(socket, snapshot, this.#lan.now());
+  }
+
+  /** A device that is away is nothing to report: the next dial tries again. */
+  async #dial(device: PairedDevice): Promise<void> {
+    this.#dialling.add(device.id);
+    const connection = await this.#reach(device);
+    try {
+      if (!connection?.peer.trustsUs) return;
+      writeMessage(connection.socket, { type: 'link', schema: CURRENT_SCHEMA_VERSION });
+      const { schema } = await connection.reader.message('link', STEP_MS);
+      if (schema !== CURRENT_SCHEMA_VERSION) throw new LanError('LAN_VERSION');
+      await this.#lan.seen(connection.peer);
+      await this.#keep(connection, this.#lan.store.id);
+    } catch (error) {
+      if (hasCode(error, 'LAN_VERSION')) this.#noteOtherVersion(device.id);
+    } finally {
+      connection?.socket.destroy();
+      this.#dialling.delete(device.id);
+    }
+  }
+
+  /** Two programs on one computer take their ports in the order they start, so another one there is no answer. */
+  async #reach({ id, address, port: lastPort }: PairedDevice): Promise<Connection<DialledPeer> | null> {
+    for (const port of new Set([lastPort, ...this.#options.ports].filter(isPort))) {
+      try {
+        const connection = await this.#lan.connections.connect(address, port, QUICK);
+        if (connection.peer.id === id) return connection;
+        connection.socket.destroy();
+      } catch (error) {
+        if (!isRefusal(error) && !hasCode(error, 'LAN_PROTOCOL')) break;
+      }
+    }
+    return null;
+  }
+
+  /** When both devices dial at once, both keep the link that the one with the smaller id dialled. */
+  async #keep(connection: Connection, dialedBy: string): Promise<void> {
+    const { store, now, changed } = this.#lan;
+    const { sync, files, timing, isLocked, logError } = this.#options;
+    const { socket, peer } = connection;
+    // Much may have happened during the greetings.
+    if (this.#isDisposed || socket.destroyed || !store.find(peer.id)) return;
+    const existing = this.#links.get(peer.id);
+    if (existing && dialedBy >= existing.dialedBy) return;
+    existing?.socket.destroy();
+
+    const link = { socket, dialedBy };
+    this.#links.set(peer.id, link);
+    this.#otherVersion.delete(peer.id);
+    changed();
+    const onApplied = (count: number) => {
+      if (count > 0) this.#refreshWindow();
+      changed();
+    };
+    try {
+      await runLink({ ...connection, sync, files, focus: this.focus, now, isLocked, timing, onApplied });
+    } catch (error) {
+      // Links end all the time. A batch that cannot be written is worth a line, since it will come again.
+      if (!(error instanceof LanError)) logError(error);
+    }
+    if (this.#links.get(peer.id) === link) this.#links.delete(peer.id);
+    changed();
+  }
+
+  #noteOtherVersion(deviceId: string): void {
+    this.#otherVersion.add(deviceId);
+    this.#lan.changed();
+  }
+
+  /** At once, and from then on at most once in a while. */
+  #refreshWindow(): void {
+    this.#isRefreshDue = this.#refreshTimer !== undefined;
+    if (this.#isRefreshDue) return;
+    this.#lan.emit('data:changed', undefined);
+    this.#refreshTimer = setTimeout(() => {
+      this.#refreshTimer = undefined;
+      if (this.#isRefreshDue) this.#refreshWindow();
+    }, REFRESH_MS);
+  }
+}

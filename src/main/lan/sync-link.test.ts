@@ -1,0 +1,205 @@
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Duplex } from 'node:stream';
+import { describe, expect, it, onTestFinished } from 'vitest';
+import { until } from '../app/test-computers';
+import { Mutex } from '../base/mutex';
+import { insertRecord } from '../database/records';
+import { FileStore } from '../files/file-store';
+import { storedFileName } from '../files/stored-files';
+import { openTestDevice, pull } from '../sync/test-devices';
+import { FileSync } from './file-sync';
+import { FrameReader, type LanMessage, writeData, writeMessage } from './frames';
+import { type LinkOptions, runLink } from './sync-link';
+import { streamPair } from './test-streams';
+
+const WAIT_MS = 25_000;
+const timing = { checkMs: 5, pingMs: 60_000, idleMs: 60_000 };
+
+function device(id: string) {
+  const opened = openTestDevice(id);
+  const filesDir = mkdtempSync(join(tmpdir(), 'qor-link-'));
+  const fileLock = new Mutex();
+  onTestFinished(() => fileLock.run(() => rmSync(filesDir, { recursive: true })));
+  const fileStore = new FileStore({ filesDir, fileKey: randomBytes(32), fileLock });
+  const { db, tasks, personalId: workspaceId } = opened;
+  return {
+    ...opened,
+    filesDir,
+    fileLock,
+    fileStore,
+    files: new FileSync({ db, fileStore }),
+    attach(content: Buffer) {
+      const taskId = tasks.create({ workspaceId, title: 'T' }).id;
+      return fileStore.addContent('a', content, (file) =>
+        insertRecord(db, 'attachments', { ...file, taskId }, 1),
+      );
+    },
+  };
+}
+type Device = ReturnType<typeof device>;
+
+/** Answers the code with which the link ends. */
+function run({ sync, files, now }: Device, socket: Duplex, peerId: string, options?: Partial<LinkOptions>) {
+  onTestFinished(() => void socket.destroy());
+  const parts = { socket, reader: new FrameReader(socket), peer: { id: peerId }, sync, files, now, timing };
+  return runLink({ ...parts, focus: null, onApplied() {}, isLocked: () => false, ...options }).catch(
+    (error: { code: string }) => error.code,
+  );
+}
+
+function link(a: Device, b: Device) {
+  const ends = streamPair();
+  return { ends, ended: Promise.all([run(a, ends[0], b.id), run(b, ends[1], a.id)]) };
+}
+
+/** A link whose other end the test plays. Its first pull has been read. */
+async function scripted(on: Device, options?: Partial<LinkOptions>) {
+  const [near, far] = streamPair();
+  const reader = new FrameReader(far);
+  const ended = run(on, near, 'a', options);
+  const hear = (type: string) => reader.message(type, WAIT_MS);
+  await hear('pull');
+  return { far, ended, hear, say: (message: LanMessage) => writeMessage(far, message) };
+}
+
+/** The link has the row of a file with the content "abc", and has asked for that. */
+async function asking() {
+  const [a, b] = [device('a'), device('b')];
+  const id = await a.attach(Buffer.from('abc'));
+  pull(b, a);
+  const script = await scripted(b, { timing: { ...timing, checkMs: 60_000 } });
+  expect(await script.hear('file-get')).toMatchObject({ id });
+  return { ...script, a, b, id };
+}
+
+describe('a link', () => {
+  it('pulls exactly once more for all the pokes that come during a pull', async () => {
+    const { say, hear } = await scripted(device('b'));
+    const batch = (upTo: number, more: boolean) => say({ type: 'batch', epoch: 'e', rows: [], upTo, more });
+    say({ type: 'poke' });
+    batch(1, true);
+    say({ type: 'poke' });
+    batch(2, false);
+    expect(await hear('pull')).toEqual({ type: 'pull', epoch: 'e', since: 2 });
+    batch(2, false);
+    say({ type: 'ping' });
+    await hear('pong');
+  });
+
+  it.each<[string, (id: string) => (LanMessage | string)[]]>([
+    ['an unknown message', () => [{ type: 'error' }]],
+    ['data without a file', () => ['abc']],
+    ['the end of no file', () => [{ type: 'file-end' }]],
+    ['a file that was not asked for', () => [{ type: 'file', id: 'other', sizeBytes: 3 }]],
+    ['a file inside a file', (id) => [3, 3].map((sizeBytes) => ({ type: 'file', id, sizeBytes }))],
+    ['more data than was announced', (id) => [{ type: 'file', id, sizeBytes: 2 }, 'abc']],
+    ['data of a file without a size', (id) => [{ type: 'file', id, sizeBytes: '3' }, 'a']],
+  ])('ends at %s', async (_, frames) => {
+    const { far, say, ended, id } = await asking();
+    for (const frame of frames(id))
+      typeof frame === 'string' ? await writeData(far, Buffer.from(frame)) : say(frame);
+    expect(await ended).toBe('LAN_PROTOCOL');
+  });
+
+  it('ends after silence, and when the session is locked', async () => {
+    const silent = await scripted(device('b'), { timing: { ...timing, idleMs: 20 } });
+    const locked = await scripted(device('b'), { isLocked: () => true });
+    expect([await silent.ended, await locked.ended]).toEqual(['LAN_TIMEOUT', 'LAN_UNREACHABLE']);
+  });
+
+  it('ends on both sides, and frees the files, when both close it in the middle of sending', async () => {
+    const [a, b] = [device('a'), device('b')];
+    const ids = await Promise.all([a, b].map((side) => side.attach(randomBytes(20_000_000))));
+    const { ends, ended } = link(a, b);
+    let received = 0;
+    ends[0].on('data', ({ length }) => {
+      received += length;
+      if (received > 1_000_000) for (const end of ends) end.destroy();
+    });
+    expect(await ended).toEqual(['LAN_UNREACHABLE', 'LAN_UNREACHABLE']);
+    expect(await a.fileLock.run(() => readdirSync(a.filesDir))).toEqual([storedFileName(ids[0]!)]);
+    link(a, b);
+    await until(async () => (await a.fileStore.has(ids[1]!)) && b.fileStore.has(ids[0]!));
+  });
+});
+
+describe('the content of a file', () => {
+  it.each(['ab', 'abd', 'abcd'])(
+    'is not kept when "%s" comes, and is not asked for again',
+    async (content) => {
+      const { far, say, hear, b, id } = await asking();
+      say({ type: 'file', id, sizeBytes: content.length });
+      await writeData(far, Buffer.from(content));
+      for (const type of ['file-end', 'poke', 'ping']) say({ type });
+      await hear('pong');
+      expect(await b.fileLock.run(() => readdirSync(b.filesDir))).toEqual([]);
+      say({ type: 'ping' });
+      await hear('pong');
+    },
+  );
+
+  it('is swallowed to its end when its workspace stopped being shared after the request', async () => {
+    const { far, say, hear, b, id } = await asking();
+    b.workspaces.update({ id: b.personalId, syncEnabled: false });
+    say({ type: 'file', id, sizeBytes: 3 });
+    say({ type: 'ping' });
+    await hear('pong');
+    await writeData(far, Buffer.from('abc'));
+    for (const type of ['file-end', 'ping']) say({ type });
+    await hear('pong');
+    expect(await b.fileStore.has(id)).toBe(false);
+  });
+
+  it('of a workspace that is not shared is given to nobody, and comes once that is shared again', async () => {
+    const [a, b] = [device('a'), device('b')];
+    const id = await a.attach(Buffer.from('abc'));
+    pull(b, a);
+    a.workspaces.update({ id: a.personalId, syncEnabled: false });
+    const { say, hear } = await scripted(a);
+    for (const asked of [id, '../'.repeat(50)]) {
+      say({ type: 'file-get', id: asked });
+      expect(await hear('file-missing')).toMatchObject({ id: asked.slice(0, 100) });
+    }
+    pull(b, a);
+    link(a, b);
+    await until(() => a.sync.syncedAt('b'));
+    b.workspaces.update({ id: b.personalId, syncEnabled: true });
+    await until(() => b.fileStore.has(id));
+  });
+
+  it('that is damaged, at its start or further on, does not keep the others from coming', async () => {
+    const [a, b] = [device('a'), device('b')];
+    for (const place of [100, 200_000]) {
+      const path = join(a.filesDir, storedFileName(await a.attach(randomBytes(300_000))));
+      writeFileSync(path, readFileSync(path).fill(0, place, place + 20));
+    }
+    const sound = [await a.attach(Buffer.of()), await a.attach(Buffer.from('abc'))];
+    link(a, b);
+    await until(() => b.files.kept === 2);
+    expect(readdirSync(b.filesDir).sort()).toEqual(sound.map(storedFileName).sort());
+  });
+
+  it('reaches a device that asked for it before the one in between had it', async () => {
+    const [a, b, c] = [device('a'), device('b'), device('c')];
+    const id = await a.attach(Buffer.from('abc'));
+    for (const [to, from] of [
+      [b, a],
+      [c, b],
+      [a, b],
+      [b, c],
+      [a, b],
+      [b, a],
+      [c, b],
+    ])
+      pull(to!, from!);
+    const { ends } = link(b, c);
+    await new Promise((resolve) =>
+      ends[1].on('data', (bytes) => bytes.includes('file-missing') && resolve(0)),
+    );
+    link(a, b);
+    await until(() => c.fileStore.has(id));
+  });
+});

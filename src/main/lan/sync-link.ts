@@ -1,0 +1,201 @@
+import type { Duplex } from 'node:stream';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { Mutex } from '../base/mutex';
+import type { FocusMessage, FocusSnapshot } from '../modules/focus/focus-message';
+import type { SyncStore } from '../sync/sync-store';
+import { FileRequests, sendFile } from './file-requests';
+import type { FileSync } from './file-sync';
+import { type FrameReader, type LanMessage, MAX_BATCH, writeBatch, writeMessage } from './frames';
+import { LanError } from './lan-errors';
+
+export interface LinkTiming {
+  /** How often the link looks for own changes to announce, and for a locked session. */
+  checkMs: number;
+  pingMs: number;
+  /** How long it waits for any frame. */
+  idleMs: number;
+}
+
+const LINK_TIMING: Readonly<LinkTiming> = Object.freeze({ checkMs: 1_000, pingMs: 15_000, idleMs: 45_000 });
+
+/** The focus timer as it travels: the personal workspace goes by its name between devices. */
+export interface SharedFocus {
+  snapshot(): FocusSnapshot;
+  receive(message: Omit<FocusMessage, 'type'>): void;
+}
+
+export interface LinkOptions {
+  socket: Duplex;
+  reader: FrameReader;
+  peer: { id: string };
+  sync: SyncStore;
+  files: FileSync;
+  focus: SharedFocus | null;
+  now(): number;
+  /** After every batch with the number of changes written, and with 0 after every request for a file. */
+  onApplied(count: number): void;
+  isLocked(): boolean;
+  timing?: LinkTiming | undefined;
+}
+
+/**
+ * Keeps two devices in step for as long as their connection lasts; both run the same loop. Whatever ends the link
+ * does so by destroying the socket or by throwing in that loop, and the promise fails with the reason.
+ */
+export function runLink(options: LinkOptions): Promise<never> {
+  return new SyncLink(options).run();
+}
+
+export function sendFocus(socket: Duplex, snapshot: FocusSnapshot, now: number): void {
+  writeMessage(socket, { type: 'focus', ...snapshot, sentAt: now });
+}
+
+class SyncLink {
+  readonly #options: LinkOptions;
+  readonly #requests: FileRequests;
+  /** Answers to pulls and to requests for files go out one after another, so that their frames never mix. */
+  readonly #answers = new Mutex();
+  /** The highest own change number, and the number of kept contents, that the other device was told of. */
+  #announced: { seq: number; kept: number };
+  #sharing: string;
+  #isPulling = false;
+  #pullAgain = false;
+
+  constructor(options: LinkOptions) {
+    const { socket, sync, files, onApplied } = options;
+    this.#options = options;
+    this.#announced = { seq: sync.maxSeq(), kept: files.kept };
+    this.#sharing = sync.sharing();
+    this.#requests = new FileRequests(socket, files, (isKept) => {
+      // What came from there is no news there.
+      if (isKept) this.#announced.kept += 1;
+      onApplied(0);
+    });
+  }
+
+  async run(): Promise<never> {
+    const { socket, reader, focus, now, timing = LINK_TIMING } = this.#options;
+    reader.maxMessage = MAX_BATCH;
+    const timers = [
+      setInterval(() => this.#check(), timing.checkMs),
+      setInterval(() => this.#send('ping'), timing.pingMs),
+    ];
+    try {
+      this.#pull();
+      if (focus) sendFocus(socket, focus.snapshot(), now());
+      this.#requests.wantAllMissing();
+      for (;;) {
+        const { message, data } = await reader.next(timing.idleMs);
+        // What was still unread counts no more: the device may be forgotten by now, or the vault closed.
+        if (socket.destroyed) throw new LanError('LAN_UNREACHABLE');
+        if (data) this.#requests.onData(data);
+        else this.#handle(message);
+        // The calls of the window are answered between two batches.
+        if (message?.type === 'batch') await nextTurn();
+      }
+    } finally {
+      for (const timer of timers) clearInterval(timer);
+      socket.destroy();
+      this.#requests.close();
+    }
+  }
+
+  #handle(message: LanMessage): void {
+    const { socket, sync, files, focus } = this.#options;
+    switch (message.type) {
+      case 'pull':
+        this.#answer(() => sendSince(socket, sync, message));
+        break;
+      case 'batch':
+        this.#apply(message);
+        break;
+      case 'poke':
+        this.#pull();
+        this.#requests.wantAgain();
+        break;
+      case 'file-get':
+        this.#answer(() => sendFile(socket, files, message.id));
+        break;
+      case 'file':
+        this.#requests.onFile(message);
+        break;
+      case 'file-end':
+        this.#requests.onEnd();
+        break;
+      case 'file-missing':
+        this.#requests.onMissing(message);
+        break;
+      case 'focus':
+        focus?.receive({ timer: message.timer, stamp: message.stamp, sentAt: message.sentAt });
+        break;
+      case 'ping':
+        this.#send('pong');
+        break;
+      case 'pong':
+        break;
+      default:
+        throw new LanError('LAN_PROTOCOL');
+    }
+  }
+
+  /** While nothing changes this is one look at an index. */
+  #check(): void {
+    const { socket, sync, files, isLocked } = this.#options;
+    if (isLocked()) socket.destroy();
+    if (socket.destroyed) return;
+    const seq = sync.maxSeq();
+    if (seq <= this.#announced.seq && files.kept <= this.#announced.kept) return;
+    this.#announced = { seq, kept: files.kept };
+    this.#send('poke');
+
+    const sharing = sync.sharing();
+    if (sharing === this.#sharing) return;
+    // Rows and contents that were passed over while a workspace was not shared are announced by nobody.
+    this.#sharing = sharing;
+    this.#pull();
+    this.#requests.wantAllMissing();
+  }
+
+  /** However often it is called during a pull, exactly one more follows. */
+  #pull(): void {
+    this.#pullAgain = this.#isPulling;
+    if (this.#isPulling) return;
+    this.#isPulling = true;
+    const { socket, sync, peer } = this.#options;
+    writeMessage(socket, { type: 'pull', ...sync.received(peer.id) });
+  }
+
+  #apply({ epoch, rows, upTo, more }: LanMessage): void {
+    const { sync, peer, onApplied } = this.#options;
+    const { applied, files } = sync.apply(peer.id, { epoch, rows, upTo });
+    onApplied(applied);
+    this.#requests.want(files);
+    if (more === true) return;
+    this.#isPulling = false;
+    if (this.#pullAgain) this.#pull();
+  }
+
+  #answer(write: () => Promise<void>): void {
+    const { socket } = this.#options;
+    this.#answers.run(() => (socket.destroyed ? undefined : write())).catch(() => socket.destroy());
+  }
+
+  #send(type: 'ping' | 'pong' | 'poke'): void {
+    writeMessage(this.#options.socket, { type });
+  }
+}
+
+async function sendSince(socket: Duplex, sync: SyncStore, pull: LanMessage): Promise<void> {
+  let cursor = {
+    since: Number.isInteger(pull.since) ? (pull.since as number) : 0,
+    epoch: String(pull.epoch ?? ''),
+  };
+  while (!socket.destroyed) {
+    const batch = sync.changesSince(cursor);
+    await writeBatch(socket, { type: 'batch', ...batch });
+    if (!batch.more) return;
+    cursor = { since: batch.upTo, epoch: batch.epoch };
+    // A stream that takes everything at once would leave the window no turn.
+    await nextTurn();
+  }
+}
