@@ -1,10 +1,10 @@
-import { DomainError, ErrorCode } from '@qor/core/errors';
 import { type TemplateField, WORD_SHEET } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import { isWordDocument } from '@qor/office/docx/document';
 import { editWord, movedPlace } from '@qor/office/docx/editing/edit';
 import { checkWordFields, fillWordMarked } from '@qor/office/docx/fill';
 import { renderWord } from '@qor/office/docx/render';
+import { convertWordToExcel } from '@qor/office/docx/to-workbook/convert';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import type { RenderedPages, WarningCode } from '@qor/office/page-model';
 import { editWorkbook } from '@qor/office/xlsx/edit';
@@ -44,10 +44,6 @@ interface FormatEngine {
     items: readonly FillItem[],
     options: FillOptions,
   ): { bytes: Uint8Array; render(): RenderedPages };
-}
-
-function unsupported(): never {
-  throw new DomainError(ErrorCode.TEMPLATE_UNSUPPORTED, 'The office engine cannot do this yet');
 }
 
 const excel: FormatEngine = {
@@ -96,11 +92,12 @@ export function readTraits(bytes: Uint8Array, metrics: FontMetrics): FileTraits 
 }
 
 export function convertToWorkbook(
-  _bytes: Uint8Array,
-  _mode: Payload<'convert'>['wordMode'],
-  _metrics: FontMetrics,
+  bytes: Uint8Array,
+  mode: Payload<'convert'>['wordMode'],
+  metrics: FontMetrics,
 ): FileTraits & { bytes: Uint8Array } {
-  return unsupported();
+  const converted = convertWordToExcel(bytes, { metrics, isExact: mode === 'exact' });
+  return { sourceKind: 'word', format: 'xlsx', ...converted };
 }
 
 export function editSheetFile(
