@@ -1,5 +1,5 @@
 import type { NamedStatus } from '@qor/core/document-steps';
-import { DOCUMENT_STATUSES, type DocumentStatus } from '@qor/core/documents';
+import { DOCUMENT_STATUSES, type DocumentStatus, MAX_NUMBER_LENGTH } from '@qor/core/documents';
 import type { ComponentProps } from 'react';
 import type { DocumentTypeRecord } from '../../../shared/records/workspaces';
 import { uiTexts } from '../../texts/ui-texts';
@@ -7,7 +7,7 @@ import { SavedSelect } from '../../ui/saved-select';
 
 /** The attributes of the inputs for a document's short texts. */
 export const DOCUMENT_TEXT_FIELDS = Object.freeze({
-  number: { maxLength: 100, placeholder: uiTexts.document.numberPlaceholder },
+  number: { maxLength: MAX_NUMBER_LENGTH, placeholder: uiTexts.document.numberPlaceholder },
   location: { maxLength: 200, placeholder: uiTexts.document.locationPlaceholder },
   people: { maxLength: 500, placeholder: uiTexts.document.peoplePlaceholder },
 });

@@ -5,6 +5,7 @@ import './templates.css';
 import { ipcClient } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
 import { useAction } from '../../client/use-action';
+import { useSave } from '../../client/use-save';
 import { uiTexts } from '../../texts/ui-texts';
 import { Icon } from '../../ui/icon';
 import { SavedSelect } from '../../ui/saved-select';
@@ -58,13 +59,12 @@ interface TemplateStateSelectProps extends Omit<ComponentProps<'select'>, 'value
 }
 
 export function TemplateStateSelect({ template, onChange, ...rest }: TemplateStateSelectProps) {
-  const run = useAction();
-  const save = (isActive: boolean) =>
-    run(() => ipcClient.templates.update({ id: template.id, isActive }).then(() => true));
+  const save = useSave();
+  const update = (isActive: boolean) => save(() => ipcClient.templates.update({ id: template.id, isActive }));
   return (
     <SavedSelect
       value={template.isActive ? 'active' : 'stopped'}
-      onChange={(state) => (onChange ?? save)(state === 'active')}
+      onChange={(state) => (onChange ?? update)(state === 'active')}
       {...rest}
     >
       <option value="active">{template.isReady ? texts.inUse : texts.inUseLater}</option>

@@ -77,6 +77,21 @@ async function exportFiles(ids: string[]): Promise<void> {
   showToast(failures > 0 ? { text: `${text} ${texts.exportFailed(failures)}`, tone: 'danger' } : { text });
 }
 
+/** Asks before the files of these documents leave the vault. */
+export function ExportFilesDialog({ ids, onClose }: { ids: string[]; onClose(): void }) {
+  const run = useAction();
+  return (
+    <ConfirmDialog
+      title={texts.exportFiles}
+      body={texts.exportWarning(ids.length)}
+      confirmLabel={texts.chooseFolder}
+      variant="primary"
+      onConfirm={() => run(() => exportFiles(ids))}
+      onClose={onClose}
+    />
+  );
+}
+
 async function exportList(filter: ArchiveFilter): Promise<void> {
   const sheets = [documentListSheet(await fetchAllDocuments(filter))];
   const { canceled } = await ipcClient.tables.save({ title: texts.archive, sheets });
@@ -101,16 +116,7 @@ export function DocumentExportMenu({ filter, total }: { filter: ArchiveFilter; t
           { label: texts.exportList, icon: 'grid', onSelect: () => run(() => exportList(filter)) },
         ]}
       />
-      {askedIds && (
-        <ConfirmDialog
-          title={texts.exportFiles}
-          body={texts.exportWarning(askedIds.length)}
-          confirmLabel={texts.chooseFolder}
-          variant="primary"
-          onConfirm={() => run(() => exportFiles(askedIds))}
-          onClose={() => setAskedIds(null)}
-        />
-      )}
+      {askedIds && <ExportFilesDialog ids={askedIds} onClose={() => setAskedIds(null)} />}
     </>
   );
 }

@@ -10,6 +10,7 @@ import { FileKindBadge } from '../../shared/file-kind-badge';
 import { grouped } from '../../shared/grouped';
 import { ListGroup } from '../../shared/list-group';
 import { MoreMenu } from '../../shared/more-menu';
+import { SortableHeader } from '../../shared/sortable-header';
 import { DocumentFileCount, DocumentRow, DocumentStatusChip, DocumentType } from '../document-row';
 import { EditDocumentButton } from '../edit-document-button';
 import { ExpiryBadge } from '../expiry-badge';
@@ -78,7 +79,8 @@ export function DocumentTable({ items, showWorkspace, ...sorting }: ViewProps & 
                 name={texts.listColumns[name]}
                 sortKey={sortKey}
                 look={columnLook(name)}
-                {...sorting}
+                sort={sorting.sort}
+                onSort={(key) => sorting.onSort(nextDocumentSort(sorting.sort, key))}
               />
             ))}
             <th scope="col" className={columnLook('actions')}>
@@ -98,33 +100,6 @@ export function DocumentTable({ items, showWorkspace, ...sorting }: ViewProps & 
         </tbody>
       </table>
     </div>
-  );
-}
-
-interface SortableHeaderProps extends Sorting {
-  name: string;
-  sortKey: DocumentSort | null;
-  look: string;
-}
-
-function SortableHeader({ name, sortKey, look, sort, onSort }: SortableHeaderProps) {
-  const isActive = sort.key === sortKey;
-  const direction = sort.isAscending ? 'ascending' : 'descending';
-  return (
-    <th scope="col" className={look} aria-sort={isActive ? direction : undefined}>
-      {sortKey ? (
-        <button
-          type="button"
-          className="document-table__sort"
-          onClick={() => onSort(nextDocumentSort(sort, sortKey))}
-        >
-          {name}
-          {isActive && <Icon name={sort.isAscending ? 'up' : 'down'} size={12} />}
-        </button>
-      ) : (
-        name
-      )}
-    </th>
   );
 }
 

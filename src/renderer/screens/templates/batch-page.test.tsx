@@ -1,0 +1,98 @@
+import { expect, it } from 'vitest';
+import { page } from 'vitest/browser';
+import type { GeneratedDocument } from '../../../shared/records/templates';
+import { refuse } from '../../testing/fake-bridge';
+import { asksBeforeClosing, button, field, openTemplates, templateOf, textbox } from './test-templates';
+
+const TEMPLATE = templateOf([
+  field('B1', 'Gấp', { type: 'checkbox' }),
+  field('B2', 'Họ tên'),
+  field('B3', 'Ngày', { type: 'dateTime' }),
+  field('B4', 'Tiền', { type: 'money' }),
+  field('B5', 'Người lập', { source: 'displayName' }),
+]);
+
+const made = (documentId: string) => ({ documentId, fileId: 'file' });
+const openBatch = () => openTemplates('/form/batch', { templates: { get: () => TEMPLATE } });
+
+async function paste(cell: string, text: string): Promise<boolean> {
+  await expect.element(page.getByLabelText(cell)).toBeInTheDocument();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', text);
+  const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+  return !page.getByLabelText(cell).element().dispatchEvent(event);
+}
+
+it('makes the rows of a pasted table, past one that fails, and that one in a later run', async () => {
+  const bridge = await openBatch();
+  expect(await paste('Họ tên, dòng 1', 'An\n')).toBe(false);
+  await paste('Số / ký hiệu, dòng 2', '007\tx\t"An\nPhòng 2"\t5/3/2026\t1.000\n\t\tBình\t\tnhiều\n\tcó\n');
+  await button('Tạo 3 tờ trình').click();
+  await expect.element(page.getByText('1 dòng còn thiếu hoặc nhập chưa đúng.')).toBeVisible();
+  await expect.element(textbox('Tiền, dòng 3')).toHaveAttribute('aria-invalid', 'true');
+  await textbox('Tiền, dòng 3').fill('5');
+
+  bridge.answer({
+    templates: { generate: ({ title }) => (title.endsWith('Bình') ? refuse('DISK_FULL') : made(title)) },
+  });
+  await button('Tạo 3 tờ trình').click();
+  await expect.element(page.getByText('Đã tạo 2 tờ trình, 1 không tạo được.')).toBeVisible();
+  await expect.element(page.getByText('Ổ đĩa đã đầy.')).toBeInTheDocument();
+  await expect.element(textbox('Họ tên, dòng 2')).toBeDisabled();
+  expect(bridge.sent('templates.generate')).toMatchObject([
+    {
+      title: 'Phiếu - An',
+      number: '007',
+      values: { B1: 'true', B3: '2026-03-05', B4: '1.000', B5: 'Lê Thu Hà' },
+    },
+    { title: 'Phiếu - Bình' },
+    { title: 'Phiếu - 4' },
+  ]);
+  expect(asksBeforeClosing()).toBe(true);
+
+  bridge.answer({ templates: { generate: () => made('later') } });
+  await button('Tạo 1 tờ trình').click();
+  await expect.element(page.getByText('Đã tạo 1 tờ trình.')).toBeVisible();
+  await expect.poll(asksBeforeClosing).toBe(false);
+});
+
+it('takes no more than 200 rows, and stops after the row that is being made', async () => {
+  const bridge = await openBatch();
+  await paste('Họ tên, dòng 2', 'An\n'.repeat(250));
+  let finishSecond = (_: GeneratedDocument) => {};
+  const second = new Promise<GeneratedDocument>((resolve) => {
+    finishSecond = resolve;
+  });
+  bridge.answer({
+    templates: {
+      generate: () => (bridge.sent('templates.generate').length === 2 ? second : made('first')),
+    },
+  });
+  await page.getByText('Tạo 199 tờ trình').click();
+  await expect.element(page.getByText('Đang tạo 2/199…')).toBeVisible();
+  await page.getByText('Dừng lại').click();
+  finishSecond(made('second'));
+  await expect.element(page.getByText('Đã tạo 2 tờ trình.')).toBeVisible();
+  expect(bridge.sent('templates.generate')).toHaveLength(2);
+});
+
+it('finds the columns of a workbook by their headings, below whatever stands above them', async () => {
+  const bridge = await openBatch();
+  const rows = [
+    ['Danh sách'],
+    [],
+    ['STT', 'HỌ TÊN *:', 'Gấp', 'Tiền', 'Ngày', 'Tên tờ trình'],
+    ['1', ' An '],
+    ['2'],
+    ['3', 'Bình'],
+  ];
+  bridge.answer({ tables: { read: () => ({ rows }) } });
+  await button('Lấy dữ liệu từ Excel').click();
+  await expect.element(page.getByText('Đã lấy 2 dòng. Không có cột: Số / ký hiệu, Người lập.')).toBeVisible();
+  await expect.element(textbox('Họ tên, dòng 1')).toHaveValue('An');
+
+  bridge.answer({ tables: { read: () => ({ rows: [['Khác'], ['1']] }) } });
+  await button('Lấy dữ liệu từ Excel').click();
+  await expect.element(page.getByText('Không tìm thấy dữ liệu')).toBeVisible();
+  await expect.element(textbox('Họ tên, dòng 2')).toHaveValue('Bình');
+});

@@ -1,0 +1,254 @@
+import { toDateKey } from '@qor/core/dates';
+import { readySheets } from '@qor/core/field-checks';
+import { sourceContext } from '@qor/core/source-context';
+import type { TemplateField } from '@qor/core/template-fields';
+import { sourceValue } from '@qor/core/template-forms';
+import { resolveDocument } from '@qor/core/template-values';
+import { useMemo, useState } from 'react';
+import type { TemplateDetails } from '../../../../shared/records/templates';
+import { ipcClient } from '../../../client/ipc-client';
+import { useUiStore } from '../../../client/ui-state';
+import { useAction } from '../../../client/use-action';
+import { useAskBeforeClosing } from '../../../client/use-ask-before-closing';
+import { uiTexts } from '../../../texts/ui-texts';
+import { Button, ButtonLink } from '../../../ui/button';
+import { DateInput } from '../../../ui/date-input';
+import { Field } from '../../../ui/field';
+import { Icon } from '../../../ui/icon';
+import { Select } from '../../../ui/select';
+import { ExportFilesDialog } from '../../documents/archive/archive-transfer';
+import { documentBaseTitle, fieldsOn, hasSeveralSheets } from '../generation/sheets';
+import { BatchGrid } from './batch-grid';
+import {
+  type BatchColumn,
+  type BatchRow,
+  batchColumns,
+  batchTitle,
+  isBlankBatchRow,
+  MAX_BATCH_ROWS,
+  newBatchRow,
+  rowsFromTable,
+  startingRows,
+} from './batch-rows';
+import { type BatchResult, useBatchGeneration } from './use-batch-generation';
+
+const texts = uiTexts.template.batch;
+
+export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
+  const showToast = useUiStore((state) => state.showToast);
+  const sheets = useMemo(
+    () => readySheets(template.fields, template.sheetSettings),
+    [template.fields, template.sheetSettings],
+  );
+  const [chosenSheet, setSheet] = useState<string>();
+  const sheet = sheets.find((name) => name === chosenSheet) ?? sheets[0]!;
+  const [documentDate, setDocumentDate] = useState(() => toDateKey(new Date()));
+  const { fields, columns, requestOf, checkRow } = useBatchSheet(template, sheet, documentDate);
+
+  const [rows, setRows] = useState(startingRows);
+  const [showsInvalid, setShowsInvalid] = useState(false);
+  const [result, setResult] = useState<BatchResult | null>(null);
+  const { states, progress, run, stop, reset } = useBatchGeneration();
+  const isRunning = progress !== null;
+  const isToMake = (row: BatchRow) => !checkRow(row).isBlank && states[row.key]?.kind !== 'done';
+  const toMake = rows.filter(isToMake);
+  useAskBeforeClosing(toMake.length > 0);
+
+  function startOver(newRows: BatchRow[]): void {
+    setRows(newRows);
+    reset();
+    setResult(null);
+  }
+
+  async function start(): Promise<void> {
+    setShowsInvalid(true);
+    const wrong = toMake.filter((row) => checkRow(row).invalid.length > 0).length;
+    if (wrong > 0) return showToast({ text: texts.wrongRows(wrong), tone: 'danger' });
+    const items = toMake.map((row) => ({ key: row.key, input: requestOf(row, rows.indexOf(row) + 1) }));
+    setResult(await run(items));
+  }
+
+  return (
+    <>
+      <header>
+        <h2 className="one-line">{texts.heading(template.name)}</h2>
+        <p className="muted">{texts.intro}</p>
+      </header>
+      <div className="batch-tools">
+        {hasSeveralSheets(template) && (
+          <Field label={uiTexts.template.sheet}>
+            <Select
+              value={sheet}
+              disabled={isRunning}
+              onChange={({ target }) => {
+                setSheet(target.value);
+                startOver(startingRows());
+              }}
+            >
+              {sheets.map((name) => (
+                <option key={name} value={name}>
+                  {name}
+                </option>
+              ))}
+            </Select>
+          </Field>
+        )}
+        <Field label={uiTexts.template.documentDate}>
+          <DateInput
+            required
+            value={documentDate || null}
+            disabled={isRunning}
+            onChange={(day) => setDocumentDate(day ?? '')}
+          />
+        </Field>
+        <WorkbookButtons name={template.name} columns={columns} isRunning={isRunning} onLoad={startOver} />
+      </div>
+      {fields.some(({ isRepeated }) => isRepeated) && <p className="muted small">{texts.noLists}</p>}
+      <BatchGrid
+        columns={columns}
+        rows={rows}
+        setRows={setRows}
+        states={states}
+        invalidOf={(row) => (showsInvalid ? checkRow(row).invalid : undefined)}
+        isRunning={isRunning}
+      />
+      <footer className="batch-footer">
+        <Button
+          variant="secondary"
+          disabled={isRunning || rows.length >= MAX_BATCH_ROWS}
+          onClick={() => setRows([...rows, newBatchRow()])}
+        >
+          <Icon name="plus" />
+          {texts.addRow}
+        </Button>
+        <p role="status" className="batch-footer__status figures">
+          {progress
+            ? texts.progress(progress.done, progress.total)
+            : result && texts.finished(result.ids.length, result.failed)}
+        </p>
+        <Button
+          variant={isRunning ? 'danger' : 'primary'}
+          disabled={!isRunning && (toMake.length === 0 || !documentDate)}
+          // The second click of a double click would stop what the first has started.
+          onClick={({ detail }) => detail < 2 && (isRunning ? stop() : start())}
+        >
+          {isRunning ? texts.stop : texts.start(toMake.length)}
+        </Button>
+        {!isRunning && result && result.ids.length > 0 && (
+          <MadeDocuments ids={result.ids} workspaceId={template.workspaceId} />
+        )}
+      </footer>
+    </>
+  );
+}
+
+/** What the chosen sheet makes of a row. Rows never change in place, so each is checked once. */
+function useBatchSheet(template: TemplateDetails, sheet: string, documentDate: string) {
+  const { id, profile } = template;
+  const base = documentBaseTitle(template, [sheet]);
+  const isOneOfSeveral = hasSeveralSheets(template);
+  // Every document that is made loads the template again, with another count of documents but the same fields.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the fields are all that it reads of the template
+  const fields = useMemo<TemplateField[]>(
+    () => fieldsOn(template, [sheet]),
+    [template.fields, isOneOfSeveral, sheet],
+  );
+  const columns = useMemo(() => batchColumns(fields), [fields]);
+
+  return useMemo(() => {
+    function requestOf(row: BatchRow, rowNumber: number) {
+      const values = columns.flatMap(({ field }) =>
+        field ? [[field.id, row.values[field.id] || sourceValue(field, profile)]] : [],
+      );
+      return {
+        id,
+        title: batchTitle(row, columns, base, rowNumber),
+        number: row.number.trim(),
+        documentDate,
+        values: Object.fromEntries(values),
+        ...(isOneOfSeveral && { sheets: [sheet] }),
+      };
+    }
+
+    function check(row: BatchRow): { isBlank: boolean; invalid: string[] } {
+      if (isBlankBatchRow(row)) return { isBlank: true, invalid: [] };
+      const request = requestOf(row, 1);
+      const { invalid } = resolveDocument(
+        fields,
+        request,
+        sourceContext({ profile, ...request }, new Date()),
+      );
+      return { isBlank: false, invalid };
+    }
+
+    const checked = new WeakMap<BatchRow, ReturnType<typeof check>>();
+    function checkRow(row: BatchRow) {
+      const known = checked.get(row) ?? check(row);
+      checked.set(row, known);
+      return known;
+    }
+
+    return { fields, columns, requestOf, checkRow };
+  }, [id, profile, base, isOneOfSeveral, sheet, documentDate, fields, columns]);
+}
+
+interface WorkbookButtonsProps {
+  /** Of the template. */
+  name: string;
+  columns: readonly BatchColumn[];
+  isRunning: boolean;
+  onLoad(rows: BatchRow[]): void;
+}
+
+/** An empty table goes out as a workbook, and comes back filled. */
+function WorkbookButtons({ name, columns, isRunning, onLoad }: WorkbookButtonsProps) {
+  const run = useAction();
+  const showToast = useUiStore((state) => state.showToast);
+
+  async function load(): Promise<void> {
+    const read = await ipcClient.tables.read();
+    if (read.canceled) return;
+    const { rows, missing } = rowsFromTable(read.rows, columns);
+    if (rows.length === 0) return showToast({ text: texts.noColumns, tone: 'danger' });
+    onLoad(rows);
+    const lacking = missing.length > 0 ? ` ${texts.missing(missing.join(', '))}` : '';
+    showToast({ text: texts.loaded(rows.length) + lacking });
+  }
+
+  async function saveSample(): Promise<void> {
+    const blocks = [{ columns: columns.map(({ header }) => ({ header })), rows: [] }];
+    const { canceled } = await ipcClient.tables.save({
+      title: `${texts.sample} ${name}`,
+      sheets: [{ name: texts.sample, blocks }],
+    });
+    if (!canceled) showToast({ text: texts.sampleSaved });
+  }
+
+  return (
+    <>
+      <Button variant="secondary" disabled={isRunning} onClick={() => run(load)}>
+        <Icon name="upload" />
+        {texts.load}
+      </Button>
+      <Button variant="ghost" onClick={() => run(saveSample)}>
+        <Icon name="download" />
+        {texts.saveSample}
+      </Button>
+    </>
+  );
+}
+
+function MadeDocuments({ ids, workspaceId }: { ids: string[]; workspaceId: string }) {
+  const [isAsking, setIsAsking] = useState(false);
+  return (
+    <>
+      <Button variant="secondary" onClick={() => setIsAsking(true)}>
+        {uiTexts.document.exportFiles}
+      </Button>
+      <ButtonLink variant="ghost" to={`/w/${workspaceId}/documents`}>
+        {uiTexts.document.openArchive}
+      </ButtonLink>
+      {isAsking && <ExportFilesDialog ids={ids} onClose={() => setIsAsking(false)} />}
+    </>
+  );
+}

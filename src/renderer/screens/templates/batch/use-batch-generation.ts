@@ -1,0 +1,60 @@
+import { useRef, useState } from 'react';
+import type { IpcPayload } from '../../../../shared/ipc-contract';
+import { AppError } from '../../../client/app-error';
+import { ipcClient } from '../../../client/ipc-client';
+
+export type BatchRunState =
+  { kind: 'running' } | { kind: 'done'; documentId: string } | { kind: 'failed'; text: string | null };
+
+export interface BatchResult {
+  /** Of the documents that were made, in order. */
+  ids: string[];
+  failed: number;
+  isStopped: boolean;
+}
+
+export interface BatchItem {
+  key: string;
+  input: IpcPayload<'templates', 'generate'>;
+}
+
+/** Makes documents strictly one after another. A row that fails says why, and the others go on. */
+export function useBatchGeneration() {
+  const [states, setStates] = useState<Readonly<Record<string, BatchRunState>>>({});
+  const [progress, setProgress] = useState<{ done: number; total: number } | null>(null);
+  const isStopped = useRef(false);
+  const setState = (key: string, state: BatchRunState) =>
+    setStates((before) => ({ ...before, [key]: state }));
+
+  async function run(items: readonly BatchItem[]): Promise<BatchResult> {
+    isStopped.current = false;
+    const ids: string[] = [];
+    let failed = 0;
+    for (const [done, { key, input }] of items.entries()) {
+      if (isStopped.current) break;
+      setProgress({ done, total: items.length });
+      setState(key, { kind: 'running' });
+      try {
+        const { documentId } = await ipcClient.templates.generate(input);
+        ids.push(documentId);
+        setState(key, { kind: 'done', documentId });
+      } catch (error) {
+        failed += 1;
+        setState(key, { kind: 'failed', text: error instanceof AppError ? error.message : null });
+      }
+    }
+    setProgress(null);
+    return { ids, failed, isStopped: isStopped.current };
+  }
+
+  return {
+    states,
+    progress,
+    run,
+    /** The row that is being made is finished. */
+    stop: () => {
+      isStopped.current = true;
+    },
+    reset: () => setStates({}),
+  };
+}

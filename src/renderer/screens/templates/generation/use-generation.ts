@@ -1,0 +1,135 @@
+import { toDateKey } from '@qor/core/dates';
+import { DOCUMENT_STATUSES } from '@qor/core/documents';
+import { sourceContext } from '@qor/core/source-context';
+import type { FieldValues } from '@qor/core/template-fields';
+import { resolveDocument } from '@qor/core/template-values';
+import { useMemo, useState } from 'react';
+import type { DocumentRecord } from '../../../../shared/records/documents';
+import type { TaskRecord } from '../../../../shared/records/tasks';
+import type { EnteredDocument, TemplateDetails } from '../../../../shared/records/templates';
+import type { StatusChoice } from '../../documents/document-fields';
+import { useTemplateEntries } from './entries';
+import {
+  defaultDocumentTitle,
+  documentBaseTitle,
+  fieldsOn,
+  hasSeveralSheets,
+  initialSheets,
+  offeredSheets,
+  stepOf,
+} from './sheets';
+
+/** What the form starts from. */
+export interface GenerationSource {
+  template: TemplateDetails;
+  /** Of the document that is copied or made again. */
+  entered: EnteredDocument | null;
+  task: TaskRecord | null;
+  /** The document whose file is made again. */
+  edited: DocumentRecord | null;
+}
+
+interface DocumentInfo {
+  title: string;
+  number: string;
+  documentDate: string;
+}
+
+export type Generation = ReturnType<typeof useGeneration>;
+
+/**
+ * The state of the form, and all that follows from it. The state is set once: a template that is loaded again changes
+ * what follows, never what was typed.
+ */
+export function useGeneration(
+  { template, entered, task, edited }: GenerationSource,
+  askedSheet: string | null,
+) {
+  const offered = useMemo(() => offeredSheets(template), [template]);
+  const [choice, setChoice] = useState(() =>
+    initialSheets(
+      offered.map(({ name }) => name),
+      entered?.sheets ?? [],
+      askedSheet,
+    ),
+  );
+  const chosen = useMemo(
+    () => choice.filter((sheet) => offered.some(({ name }) => name === sheet)),
+    [choice, offered],
+  );
+  const [visited, setCurrent] = useState<string>();
+  const fields = useMemo(() => fieldsOn(template, chosen), [template, chosen]);
+
+  const today = toDateKey(new Date());
+  const titleFor = (sheets: string[], day: string) =>
+    defaultDocumentTitle(documentBaseTitle(template, sheets), task, day);
+  const [start] = useState<DocumentInfo>(() => {
+    const { title = titleFor(chosen, today), number = '', documentDate = today } = edited ?? {};
+    return { title, number, documentDate };
+  });
+  const [info, setInfo] = useState(start);
+  const [status, setStatus] = useState(() => statusOf(edited));
+  const [keepsFile, setKeepsFile] = useState(false);
+  const [showsInvalid, setShowsInvalid] = useState(false);
+  const day = info.documentDate || today;
+
+  const entries = useTemplateEntries(template.fields, template.profile, entered);
+  const { values } = entries;
+  const extraRows = entries.rowsFor(fields);
+  const context = sourceContext({ profile: template.profile, ...info }, new Date());
+  const { invalid, invalidRows } = resolveDocument(fields, { values, extraRows }, context);
+  const allInvalid = [...invalid, ...invalidRows.flat()];
+
+  return {
+    offered,
+    chosen,
+    /** The sheet whose entries are shown. */
+    current: chosen.find((sheet) => sheet === visited) ?? chosen[0],
+    setCurrent,
+    /** Those of the chosen sheets. */
+    fields,
+    entries,
+    info,
+    setInfo,
+    /** The document's date, or today while that is empty. */
+    day,
+    status,
+    setStatus,
+    isStatusChanged: JSON.stringify(status) !== JSON.stringify(statusOf(edited)),
+    keepsFile,
+    setKeepsFile,
+    /** Nothing is marked as wrong before the first try to send the form. */
+    showsInvalid,
+    showInvalid: () => setShowsInvalid(true),
+    isTouched: entries.isTouched || info !== start,
+    hasProblems: allInvalid.length > 0,
+    /** The ids that are missing or wrong, by the values of their line. */
+    invalid: new Map<FieldValues, string[]>([
+      [values, invalid],
+      ...extraRows.map((row, index) => [row, invalidRows[index] ?? []] as const),
+    ]),
+    steps: chosen.map((sheet) =>
+      stepOf(offered.find(({ name }) => name === sheet)!, fields, values, allInvalid),
+    ),
+    request: {
+      id: template.id,
+      title: info.title.trim() || documentBaseTitle(template, chosen),
+      number: info.number,
+      documentDate: day,
+      values,
+      extraRows,
+      ...(hasSeveralSheets(template) && chosen.length > 0 && { sheets: chosen }),
+    },
+    /** The title follows the choice until the user has changed it. */
+    choose(sheets: string[]): void {
+      const isDefault = [day, today].some((date) => info.title === titleFor(chosen, date));
+      if (isDefault) setInfo({ ...info, title: titleFor(sheets, day) });
+      setChoice(sheets);
+    },
+  };
+}
+
+function statusOf(document: DocumentRecord | null): StatusChoice {
+  if (document?.customStatusId) return { customStatusId: document.customStatusId };
+  return { status: document?.status ?? DOCUMENT_STATUSES[0] };
+}

@@ -1,0 +1,166 @@
+import type { RenderedPages } from '@qor/office/page-model';
+import { expect, it } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { EnteredDocument, TemplateDetails } from '../../../shared/records/templates';
+import { useUiStore } from '../../client/ui-state';
+import { documentDetails } from '../../testing/document-details';
+import {
+  address,
+  asksBeforeClosing,
+  button,
+  field,
+  openTemplates,
+  templateOf,
+  textbox,
+} from './test-templates';
+
+const RECEIVER = field('B1', 'Người nhận', { isRequired: true });
+const AUTHOR = field('B2', 'Người lập', { source: 'displayName' });
+const ITEM = field('B5', 'Hàng', { isRepeated: true });
+const AMOUNT = field('C5', 'Tiền', { type: 'money', isRepeated: true });
+const PAYER = field('D1', 'Người nộp', { sheet: 'Thu', isRequired: true });
+
+const MADE = { documentId: 'made', fileId: 'file' };
+const receiver = () => page.getByRole('textbox', { name: 'Người nhận' });
+const line = (number: number, name: string) =>
+  page.getByRole('listitem', { name: `Dòng ${number}` }).getByRole('textbox', { name });
+
+/** A page for every sheet, with a mark for every field. */
+function pagesOf({ sheets, fields }: TemplateDetails): RenderedPages {
+  return {
+    pages: sheets.map(({ name }) => ({ width: 595, height: 842, items: [], sheet: name })),
+    marks: fields.map(({ id, sheet }, index) => ({
+      key: `${id}:0`,
+      page: sheets.findIndex(({ name }) => name === sheet),
+      rects: [{ x: 50, y: 50 + 40 * index, width: 200, height: 20 }],
+    })),
+    ...{ images: {}, targets: [], warnings: [], missingFonts: [] },
+  };
+}
+
+function openForm(template: TemplateDetails, search = '', entered: EnteredDocument | null = null) {
+  const edited = {
+    id: 'made',
+    title: 'Phiếu cũ',
+    number: '007',
+    documentDate: '2026-01-02',
+  };
+  return openTemplates(`/form/new${search}`, {
+    templates: {
+      get: () => template,
+      entered: () => entered,
+      render: () => pagesOf(template),
+      generate: () => MADE,
+      regenerate: () => MADE,
+    },
+    documents: { get: () => documentDetails({ ...edited, status: 'approved' }) },
+  });
+}
+
+it('marks what is missing, outlives a reload, and files the document once however often it is sent', async () => {
+  const template = templateOf([RECEIVER, AUTHOR, ITEM, AMOUNT]);
+  const bridge = await openForm(template);
+  await expect.element(textbox('Người lập')).toHaveValue('Lê Thu Hà');
+  expect(asksBeforeClosing()).toBe(false);
+  await line(1, 'Hàng').fill('Giấy');
+  await button('Thêm dòng').click();
+  await line(2, 'Tiền').fill('nhiều');
+  expect(asksBeforeClosing()).toBe(true);
+
+  await button('Tạo tờ trình').click();
+  await expect.element(receiver()).toHaveAttribute('aria-invalid', 'true');
+  await expect.element(line(2, 'Tiền')).toHaveAttribute('aria-invalid', 'true');
+  await expect.element(line(1, 'Tiền')).not.toHaveAttribute('aria-invalid');
+
+  bridge.answer({ templates: { get: () => ({ ...template, name: 'Phiếu chi' }) } });
+  bridge.push('data:changed');
+  await expect.element(page.getByRole('heading', { name: 'Phiếu chi' })).toBeVisible();
+  await receiver().fill('An');
+  await line(2, 'Tiền').fill('1.000');
+  const { form } = receiver().element() as HTMLInputElement;
+  form!.requestSubmit();
+  form!.requestSubmit();
+
+  await expect.element(address()).toHaveTextContent('/w/office/documents');
+  expect(bridge.sent('templates.generate')).toMatchObject([
+    {
+      values: { B1: 'An', B2: 'Lê Thu Hà', B5: 'Giấy' },
+      extraRows: [{ B5: '', C5: '1.000' }],
+      status: 'draft',
+    },
+  ]);
+  await expect.poll(() => useUiStore.getState().openDocumentId).toBe('made');
+});
+
+it('makes a document again from its values, without those no longer asked and without its unchanged status', async () => {
+  const values = { B1: 'An', B5: 'Giấy', gone: 'x' };
+  const entered: EnteredDocument = {
+    templateId: 'form',
+    values,
+    extraRows: [{ gone: 'y' }, { B5: 'Bút' }, { B5: 'Mực' }],
+    sheets: null,
+  };
+  const bridge = await openForm(templateOf([RECEIVER, ITEM], { isActive: false }), '?edit=made', entered);
+  await button('Xóa dòng 1').click();
+  await expect.element(line(1, 'Hàng')).toHaveValue('Bút');
+  await button('Lưu thay đổi').click();
+  expect(bridge.sent('templates.regenerate')).toEqual([
+    {
+      ...{ id: 'form', documentId: 'made', title: 'Phiếu cũ', number: '007', documentDate: '2026-01-02' },
+      ...{ values: { B1: 'An', B5: 'Bút' }, extraRows: [{ B5: 'Mực' }], keepsFile: false },
+    },
+  ]);
+});
+
+it('names the document after the chosen sheets until the user has named it', async () => {
+  const sheetSettings = { Thu: { isUsed: true, title: 'Phiếu thu', typeId: null } };
+  await openForm(templateOf([RECEIVER, PAYER], { sheetSettings }));
+  const title = () => (textbox('Tên tờ trình').element() as HTMLInputElement).value;
+  async function toggle(sheet: string) {
+    await page.getByRole('checkbox', { name: sheet }).click();
+    await button('Bắt đầu nhập').click();
+  }
+  await toggle('Thu');
+  expect(title()).toMatch(/^Phiếu thu \d\d\/\d\d\/\d{4}$/);
+  await textbox('Tên tờ trình').fill('Tên riêng');
+  await button('Thêm hoặc bớt mẫu').click();
+  await toggle('Chi');
+  expect(title()).toBe('Tên riêng');
+});
+
+it('leads to the sheet that lacks a value, and from a mark to its entry', async () => {
+  const entered = { templateId: 'form', values: { B1: 'An' }, extraRows: [], sheets: ['Chi', 'Thu'] };
+  const bridge = await openForm(templateOf([RECEIVER, PAYER]), '?from=made', entered);
+  await button('Tạo tờ trình').click();
+  await expect
+    .element(page.getByRole('textbox', { name: 'Người nộp' }))
+    .toHaveAttribute('aria-invalid', 'true');
+  expect(bridge.sent('templates.generate')).toEqual([]);
+
+  await button('Tất cả mẫu').click();
+  const mark = document.querySelector('[data-mark="B1:0"]')!;
+  await userEvent.click(mark);
+  await expect.element(receiver()).toHaveFocus();
+  await expect.poll(() => mark.getAttribute('aria-current')).toBe('true');
+});
+
+it('takes a choice that is not on the list, and adds it to the shared one', async () => {
+  const choice = field('B1', 'Phòng', {
+    type: 'choice',
+    options: ['Kế toán'],
+    allowsOther: true,
+    listId: 'list',
+  });
+  const bridge = await openForm(templateOf([choice]));
+  bridge.answer({ choiceLists: { addItem: () => undefined } });
+  await page.getByRole('combobox', { name: 'Phòng' }).selectOptions('Gõ giá trị khác…');
+  await userEvent.keyboard('Kế toán kho ');
+  await button('Thêm “Kế toán kho” vào danh sách').click();
+  await expect.element(textbox('Phòng')).toHaveValue('Kế toán kho');
+  expect(bridge.sent('choiceLists.addItem')).toEqual([{ id: 'list', item: 'Kế toán kho' }]);
+});
+
+it('says which place of the file cannot be filled', async () => {
+  await openForm(templateOf([ITEM], { problems: { B5: 'listInMerge' } }));
+  await expect.element(page.getByText('Hàng (B5): Ô này được gộp qua nhiều dòng')).toBeVisible();
+});
