@@ -33,6 +33,7 @@ export interface FirewallOptions {
 /** Whether the Windows firewall lets other computers in. It only reads: changing rules is for an administrator. */
 export class Firewall {
   readonly #options: Required<FirewallOptions>;
+  #reading: Promise<FirewallState['state']> | null = null;
 
   constructor(options: FirewallOptions = {}) {
     this.#options = { program: process.execPath, platform: process.platform, run: runPowerShell, ...options };
@@ -40,7 +41,11 @@ export class Firewall {
 
   async read(): Promise<FirewallState> {
     const { program } = this.#options;
-    return { state: await this.#state(), program, command: adminCommand(program) };
+    // The window asks again at every change of data; PowerShell takes seconds, and one of it is enough.
+    this.#reading ??= this.#state().finally(() => {
+      this.#reading = null;
+    });
+    return { state: await this.#reading, program, command: adminCommand(program) };
   }
 
   openSettings(): void {

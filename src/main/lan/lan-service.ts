@@ -58,6 +58,7 @@ export class LanService {
   /** Opening a port takes a moment, in which the next change may come. */
   readonly #listening = new Mutex();
   #visibilityTimer: NodeJS.Timeout | undefined;
+  #search: Promise<FoundDevice[]> | null = null;
   #isDiscoverable = false;
   #isDisposed = false;
 
@@ -152,8 +153,12 @@ export class LanService {
     return this.#announce();
   }
 
+  /** The window asks again at every change of data, and a device lets nobody in who greets it that often. */
   async discover(): Promise<{ devices: FoundDevice[] }> {
-    return { devices: await discover(this.#lan, this.#discovery) };
+    this.#search ??= discover(this.#lan, this.#discovery).finally(() => {
+      this.#search = null;
+    });
+    return { devices: await this.#search };
   }
 
   scan(): Promise<ScanReport> {

@@ -5,16 +5,18 @@ import { classes } from '../../ui/classes';
 interface ProgressBarProps {
   /** 0 to 100. */
   percent: number;
+  /** What makes progress, when it is not a task. */
+  label?: string;
   /** Sets another width. */
   className?: string;
 }
 
-export function ProgressBar({ percent, className }: ProgressBarProps) {
+export function ProgressBar({ percent, label = uiTexts.task.progress, className }: ProgressBarProps) {
   return (
     <span className={classes('progress-bar', className)}>
       <span
         role="progressbar"
-        aria-label={uiTexts.task.progress}
+        aria-label={label}
         aria-valuenow={percent}
         aria-valuemin={0}
         aria-valuemax={100}

@@ -2,6 +2,7 @@ import { Suspense, useLayoutEffect, useRef } from 'react';
 import { Outlet, useLocation } from 'react-router';
 import './app-layout.css';
 import { Skeleton } from '../../ui/skeleton';
+import { LanRequestPrompt } from '../settings/devices/pairing-dialogs';
 import { UpdateResultDialog } from '../updates/update-result-dialog';
 import { GlobalDialog } from './global-dialog';
 import { OpenDrawer } from './open-drawer';
@@ -18,6 +19,7 @@ export function AppLayout() {
       <UpdateResultDialog />
       <OpenDrawer />
       <GlobalDialog />
+      <LanRequestPrompt />
     </div>
   );
 }

@@ -1,6 +1,7 @@
 import { uiTexts } from '../../texts/ui-texts';
 import { AboutSettingsTab } from './about/about-settings-tab';
 import { BackupSettingsTab } from './backup/backup-settings-tab';
+import { DevicesSettingsTab } from './devices/devices-settings-tab';
 import { FocusSettingsSection } from './focus-settings-section';
 import { GeneralSettingsTab } from './general/general-settings-tab';
 import { NotificationSettingsSection } from './notification-settings-section';
@@ -14,6 +15,7 @@ export const SETTINGS_TABS = Object.freeze({
   notifications: NotificationSettingsSection,
   security: SecuritySettingsSection,
   backup: BackupSettingsTab,
+  devices: DevicesSettingsTab,
   storage: StorageSettingsTab,
   about: AboutSettingsTab,
 });

@@ -1,0 +1,46 @@
+import { useEffect, useState } from 'react';
+import './devices.css';
+import type { FoundDevice } from '../../../../shared/records/lan';
+import { onAppEvent } from '../../../client/events';
+import { ipcClient } from '../../../client/ipc-client';
+import { useQuery } from '../../../client/use-query';
+import { uiTexts } from '../../../texts/ui-texts';
+import { QueryView } from '../../../ui/query-view';
+import { Skeleton } from '../../../ui/skeleton';
+import { LanTrustedDevicesCard } from './device-lists';
+import { LanFindDevicesCard } from './find-devices-card';
+import { PairDeviceDialog } from './pairing-dialogs';
+import { LanThisDeviceCard } from './this-device-card';
+
+function useLanState() {
+  const query = useQuery(() => ipcClient.lan.state(), 'lan-state');
+  useEffect(() => onAppEvent('lan:changed', query.reload), [query.reload]);
+  return query;
+}
+
+export function DevicesSettingsTab() {
+  const query = useLanState();
+  const [pairingWith, setPairingWith] = useState<FoundDevice | null>(null);
+
+  // A code that nobody can see any more must not let anybody in.
+  useEffect(() => () => void ipcClient.lan.setVisible({ visible: false }).catch(() => {}), []);
+
+  return (
+    <QueryView query={query} skeleton={<Skeleton style={{ height: '24rem' }} />}>
+      {(state) => (
+        <>
+          <p className="muted">{uiTexts.devices.intro}</p>
+          <LanThisDeviceCard state={state} />
+          <LanFindDevicesCard
+            pairedIds={state.devices.map(({ id }) => id)}
+            defaultPort={state.ports.first}
+            onPair={setPairingWith}
+          />
+          <LanTrustedDevicesCard devices={state.devices} />
+          <p className="muted small">{uiTexts.devices.securityNote}</p>
+          {pairingWith && <PairDeviceDialog device={pairingWith} onClose={() => setPairingWith(null)} />}
+        </>
+      )}
+    </QueryView>
+  );
+}
