@@ -165,3 +165,8 @@ function DateTimeInput({ field: { time, label }, value, onChange, ...control }: 
     </div>
   );
 }
+
+/** Leads to the first input that is marked as wrong, once the marks are drawn: in a long form it may be far away. */
+export function focusFirstInvalid(): void {
+  requestAnimationFrame(() => document.querySelector<HTMLElement>('[aria-invalid="true"]:enabled')?.focus());
+}

@@ -17,6 +17,7 @@ import { Field } from '../../../ui/field';
 import { Icon } from '../../../ui/icon';
 import { Select } from '../../../ui/select';
 import { ExportFilesDialog } from '../../documents/archive/archive-transfer';
+import { focusFirstInvalid } from '../field-input';
 import { documentBaseTitle, fieldsOn, hasSeveralSheets } from '../generation/sheets';
 import { BatchGrid } from './batch-grid';
 import {
@@ -63,7 +64,10 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
   async function start(): Promise<void> {
     setShowsInvalid(true);
     const wrong = toMake.filter((row) => checkRow(row).invalid.length > 0).length;
-    if (wrong > 0) return showToast({ text: texts.wrongRows(wrong), tone: 'danger' });
+    if (wrong > 0) {
+      showToast({ text: texts.wrongRows(wrong), tone: 'danger' });
+      return focusFirstInvalid();
+    }
     const items = toMake.map((row) => ({ key: row.key, input: requestOf(row, rows.indexOf(row) + 1) }));
     setResult(await run(items));
   }

@@ -23,6 +23,7 @@ import { Section } from '../../../ui/section';
 import { Skeleton } from '../../../ui/skeleton';
 import { TextInput } from '../../../ui/text-input';
 import { DocumentStatusSelect } from '../../documents/document-fields';
+import { focusFirstInvalid } from '../field-input';
 import { templatesPath } from '../template-actions';
 import { FieldEntriesCard, focusEntry } from './field-entries';
 import { GeneratePreview } from './generate-preview';
@@ -184,6 +185,7 @@ function useSubmit(workspaceId: string, { task, edited }: GenerationSource, gene
     const unfinished = steps.filter(({ missing }) => missing > 0).map(({ name }) => name);
     if (unfinished[0] !== undefined && !unfinished.includes(current!)) generation.setCurrent(unfinished[0]);
     showToast({ text: uiTexts.errors.TEMPLATE_VALUES, tone: 'danger' });
+    focusFirstInvalid();
   }
 
   function submit(event: FormEvent): void {

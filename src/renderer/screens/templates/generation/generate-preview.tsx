@@ -41,7 +41,7 @@ export const GeneratePreview = memo(function GeneratePreview(props: GeneratePrev
     const own = all.filter(({ page }) => page.sheet === sheet);
     return hasSheets && scope === 'sheet' && own.length > 0 ? own : all;
   }, [pages, hasSheets, scope, sheet]);
-  const labelled = useMemo(() => labelledMarks(marks ?? [], fields), [marks, fields]);
+  const labelled = useMemo(() => labelledMarks(marks ?? [], fields).sort(widestFirst), [marks, fields]);
 
   function pick(key: string): void {
     setIsFullScreen(false);
@@ -104,6 +104,11 @@ function labelledMarks(marks: readonly ValueMark[], fields: readonly TemplateFie
       label: field.isRepeated ? `${field.label} (${texts.list.line(Number(line) + 1)})` : field.label,
     };
   });
+}
+
+/** The mark of an empty value covers a whole line of its paragraph: the others on that line must lie above it. */
+function widestFirst(one: ValueMark, other: ValueMark): number {
+  return (other.rects[0]?.width ?? 0) - (one.rects[0]?.width ?? 0);
 }
 
 function ValueMarkOverlay({

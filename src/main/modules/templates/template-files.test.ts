@@ -1,0 +1,133 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { field, letter, openTestTemplates, workbook } from './test-templates';
+
+const FORM = workbook({ Phiếu: { A1: 'Người nhận: {{hoTen}}', A2: '{{soTien}}', A3: 'Ký: {{họ tên}}' } });
+const OLD_OFFICE = new Uint8Array([0xd0, 0xcf, 0x11, 0xe0, 0xa1, 0xb1, 0x1a, 0xe1, ...new Uint8Array(600)]);
+
+test('each file of an import gets its own result, and those that fail stop no other', async () => {
+  const { templates, workspaceId, chosen, folder } = openTestTemplates();
+  const paths = [
+    chosen('Phiếu chi.xlsx', FORM),
+    chosen('Cũ.doc', OLD_OFFICE),
+    chosen('Hỏng.xlsx', FORM.slice(0, 200)),
+    chosen('Lớn.xlsx', new Uint8Array(10 * 1024 * 1024 + 1)),
+    join(folder('chosen'), 'Mất.docx'),
+    folder('Thư mục'),
+    chosen(`${'Công văn '.repeat(12)}.docx`, letter('Kính gửi {{noiNhan}}')),
+  ];
+  const { results } = await templates.importPaths({ workspaceId }, paths);
+  expect(results).toMatchObject([
+    { fileName: 'Phiếu chi.xlsx', format: 'xlsx', fieldCount: 3 },
+    { error: 'TEMPLATE_OLD_FORMAT' },
+    { error: 'TEMPLATE_INVALID' },
+    { error: 'TEMPLATE_TOO_LARGE' },
+    { error: 'FILE_UNREADABLE' },
+    { error: 'VALIDATION' },
+    { format: 'docx', fieldCount: 1 },
+  ]);
+  expect(templates.list({ workspaceId })).toMatchObject([
+    { name: 'Công văn '.repeat(12).slice(0, 80), sourceKind: 'word', isReady: true },
+    { name: 'Phiếu chi', typeId: null, fieldCount: 3, isReady: true },
+  ]);
+});
+
+test('a full disk ends an import, for every other file would meet it too', async () => {
+  const { add, fileStore } = openTestTemplates();
+  const full = Object.assign(new Error('no space'), { code: 'ENOSPC', syscall: 'write' });
+  vi.spyOn(fileStore, 'addContent').mockRejectedValue(full);
+  await expect(add(FORM)).rejects.toBe(full);
+});
+
+test('no more placeholders become fields than a template holds', async () => {
+  const { add } = openTestTemplates();
+  const { fields } = await add(letter(...Array.from({ length: 250 }, (_, index) => `{{mục ${index}}}`)));
+  expect([fields.length, fields.at(-1)?.cell]).toEqual([200, 'P200']);
+});
+
+test('an earlier file comes back with its own fields and its own format', async () => {
+  const { templates, add, chosen } = openTestTemplates();
+  const { id, fields, workbookFileId } = await add(FORM);
+
+  await templates.replaceFile({ id }, chosen('Mới.xlsx', workbook({ Phiếu: { A2: '{{soTien}}' } })));
+  const replaced = await templates.get({ id });
+  expect(replaced).toMatchObject({ fields, fileName: 'Mới.xlsx' });
+  expect(Object.values(replaced.problems)).toEqual(['placeholder', 'placeholder']);
+
+  await templates.replaceFile({ id }, chosen('Thư.docx', letter('{{a}}')));
+  expect(await templates.get({ id })).toMatchObject({ format: 'docx', sourceKind: 'word', fields: [] });
+
+  await templates.restoreVersion({ id, fileId: workbookFileId });
+  expect(await templates.get({ id })).toMatchObject({
+    format: 'xlsx',
+    sourceKind: 'excel',
+    fields,
+    problems: {},
+  });
+  expect(templates.exportFile(id).fileName).toBe('Phiếu chi.xlsx');
+  expect(templates.versions({ id }).map(({ fileName, isCurrent }) => [fileName, isCurrent])).toEqual([
+    ['Thư.docx', false],
+    ['Mới.xlsx', false],
+    ['Phiếu chi.xlsx', true],
+  ]);
+
+  // The row of the current file still holds the fields that it had before.
+  const designed = [field('B9')];
+  templates.update({ id, fields: designed });
+  await templates.restoreVersion({ id, fileId: workbookFileId });
+  expect((await templates.get({ id })).fields).toEqual(designed);
+});
+
+test('the file of another template is no version to go back to', async () => {
+  const { templates, add } = openTestTemplates();
+  const [one, other] = [await add(FORM), await add(FORM)];
+  await expect(templates.restoreVersion({ id: one.id, fileId: other.workbookFileId })).rejects.toThrow(
+    'The file belongs to another template',
+  );
+});
+
+test('clearing keeps the ten newest earlier files and the current one, however old that is', async () => {
+  const { templates, add, chosen, paths } = openTestTemplates();
+  const { id, workbookFileId } = await add(FORM);
+  for (let number = 1; number <= 13; number += 1)
+    await templates.replaceFile({ id }, chosen(`${number}.xlsx`, FORM));
+  await templates.restoreVersion({ id, fileId: workbookFileId });
+  expect(await templates.clearVersions({ id })).toEqual({ removed: 3 });
+  expect(templates.versions({ id }).slice(-2)).toMatchObject([
+    { fileName: '4.xlsx' },
+    { id: workbookFileId },
+  ]);
+  expect(readdirSync(paths.files)).toHaveLength(11);
+});
+
+test('a converted template keeps its Word original, also in a copy and through its versions', async () => {
+  const { templates, add, chosen } = openTestTemplates();
+  const word = await add(letter('Kính gửi {{noiNhan}}'), undefined, `${'x'.repeat(80)}.docx`);
+  const { id } = await templates.convert({ id: word.id, wordMode: 'merged' });
+  const converted = await templates.get({ id });
+  expect(converted).toMatchObject({
+    name: `${'x'.repeat(72)} (Excel)`,
+    ...{ format: 'xlsx', sourceKind: 'word', hasOriginal: true, problems: {} },
+    fields: [{ sheet: 'Mẫu', token: 'noiNhan' }],
+  });
+  await expect(templates.convert({ id, wordMode: 'exact' })).rejects.toThrow(
+    'Only Word templates can be converted',
+  );
+
+  await templates.replaceFile({ id }, chosen('Khác.xlsx', FORM));
+  await templates.restoreVersion({ id, fileId: converted.workbookFileId });
+  const copy = await templates.get(await templates.duplicate({ id }));
+  expect(copy).toMatchObject({
+    name: `${'x'.repeat(70)} (bản sao)`,
+    sourceKind: 'word',
+    fields: converted.fields,
+  });
+  expect(copy.workbookFileId).not.toBe(converted.workbookFileId);
+
+  expect(await templates.get(await templates.useOriginal(copy))).toMatchObject({
+    name: `${'x'.repeat(70)} (b (Word)`,
+    ...{ format: 'docx', hasOriginal: false, fields: [{ cell: 'P1' }] },
+  });
+  await expect(templates.useOriginal(word)).rejects.toThrow('There is no original');
+});
