@@ -314,6 +314,6 @@ export class SlideRenderer {
     const tree = first(part.root, 'spTree');
     const map = (box: Box) => ({ ...box, x: frame.x + box.x, y: frame.y + box.y });
     this.#children(tree, { ...scope, part, map, isInDiagram: true });
-    return tree !== undefined;
+    return (first(tree, 'sp') ?? first(tree, 'grpSp')) !== undefined;
   }
 }

@@ -88,13 +88,22 @@ export class TextBox {
     return lines.flatMap((line) => this.#lineItems(line, frame, top));
   }
 
-  #breakLines({ parts, font, marginLeft, indent }: SlideParagraph, frame: Frame): LayoutLine[] {
+  /** How far the first line gives way to a bullet that doesn't hang far enough: it would lie on the first letter. */
+  #bulletPush({ bullet, indent }: SlideParagraph): number {
+    return bullet
+      ? Math.max(0, this.#parts.metrics.width(bullet.text, bullet.font) + Math.min(indent, 0))
+      : 0;
+  }
+
+  #breakLines(paragraph: SlideParagraph, frame: Frame): LayoutLine[] {
+    const { parts, font, marginLeft, indent } = paragraph;
+    const firstIndent = Math.max(indent, 0) + this.#bulletPush(paragraph);
     const { metrics, budget } = this.#parts;
     const width = frame.wraps ? Math.max(1, frame.width - marginLeft) : UNWRAPPED_WIDTH;
     return parts.flatMap((runs, index) => {
       const characters = runs.reduce((count, { text }) => count + text.length, 0);
       if (!budget.spendOnItems(runs.length + 1) || !budget.spend(characters)) return [];
-      return layoutLines(runs, { width, metrics, font, firstIndent: index === 0 ? Math.max(indent, 0) : 0 });
+      return layoutLines(runs, { width, metrics, font, firstIndent: index === 0 ? firstIndent : 0 });
     });
   }
 
@@ -136,7 +145,7 @@ export class TextBox {
     const pieces = lineTextItems(line, left, frame.x + frame.width, y, startsLeft ? 'left' : align);
     const items = pieces.filter(({ text }) => text.trim());
     if (!isFirst || !bullet) return items;
-    const x = Math.min((pieces[0]?.x ?? start) + Math.min(indent, 0), start);
+    const x = Math.min((pieces[0]?.x ?? start) + Math.min(indent, 0), start) - this.#bulletPush(paragraph);
     return [
       textItem(x, y, bullet.text, this.#parts.metrics.width(bullet.text, bullet.font), bullet.font),
       ...items,

@@ -23,6 +23,7 @@ const RULE_WIDTH = 0.05;
 const DASH_PATTERNS = Object.freeze({ dash: '4 3', dot: '1 2' });
 /** The least share of a picture that a crop leaves. */
 const MIN_UNCROPPED = 0.01;
+const MIN_AREA_POINTS = 4;
 
 /** Colours come from other people's files: whatever is not six hexadecimal digits is black. */
 function pageColor(value: string | null | undefined): string {
@@ -81,7 +82,13 @@ function PageShape({ item }: { item: RectItem }) {
     );
   }
   const radius = geometry === 'roundRect' ? Math.min(width, height) / 6 : 0;
-  return <rect x={x} y={y} width={width} height={height} rx={radius} {...paintOf(item)} />;
+  // Smoothed edges would show as seams between the filled cells of a table; a thin rule needs them to show at all.
+  const isArea =
+    geometry === 'rect' && !item.stroke && !item.turn && Math.min(width, height) >= MIN_AREA_POINTS;
+  const edges = isArea ? 'crispEdges' : undefined;
+  return (
+    <rect x={x} y={y} width={width} height={height} rx={radius} shapeRendering={edges} {...paintOf(item)} />
+  );
 }
 
 function PageLine({ item: { x1, y1, x2, y2, color, width, dash, isDouble } }: { item: LineItem }) {
