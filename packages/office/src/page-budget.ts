@@ -3,6 +3,7 @@ import type { Warnings } from './page-items';
 /** A few seconds of the main process, and an answer that the window can still take. */
 const MAX_WORK = 20_000_000;
 const ITEM_WORK = 20;
+const SHAPE_WORK = 100;
 const PICTURE_CHARACTERS_PER_WORK = 32;
 
 /**
@@ -22,7 +23,7 @@ export class PageBudget {
     return this.#left < 0;
   }
 
-  /** One for a cell or a shape that is looked at, and for a character that is laid out. False when none was left. */
+  /** One for a cell of a sheet that is looked at, and for a character that is laid out. False when none was left. */
   spend(work: number): boolean {
     this.#left -= work;
     if (this.isSpent) this.#warnings.add('truncated');
@@ -31,6 +32,11 @@ export class PageBudget {
 
   spendOnItems(count: number): boolean {
     return this.spend(count * ITEM_WORK);
+  }
+
+  /** A shape or a table cell of a slide: all that it inherits is looked up, also when it shows nothing. */
+  spendOnShape(): boolean {
+    return this.spend(SHAPE_WORK);
   }
 
   spendOnPicture(dataUrl: string): boolean {

@@ -1,6 +1,9 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { DomainError } from '@qor/core/errors';
 import { expect, it } from 'vitest';
 import { createFontMetrics } from './font-metrics';
 import { renderFile } from './render-file';
+import { packageOf } from './xlsx/test-file';
 
 const metrics = createFontMetrics(() => null);
 const bytes = new Uint8Array([0, 1, 2, 253, 254, 255]).subarray(1, 5);
@@ -23,3 +26,37 @@ it('shows a picture whole inside the margins of a page', () => {
 it.each(['scan.tiff', 'notes.txt', 'README', ''])('has no pages for %j', (fileName) => {
   expect(renderFile(bytes, fileName, { metrics })).toBeNull();
 });
+
+it('goes by the name, but shows no workbook that calls itself a Word file', () => {
+  const workbook = packageOf(['<sheetData/>']).save();
+  expect(renderFile(workbook, 'Báo giá.XLSX', { metrics })?.pages).toHaveLength(1);
+  expect(renderFile(workbook, 'Báo giá.docx', { metrics })).toBeNull();
+});
+
+const SAMPLES = new URL('../../../../shared/samples/', import.meta.url);
+
+it.skipIf(!existsSync(SAMPLES)).each(['xlsx', 'pptx'])(
+  'makes sound pages of the %s files of other programs, or refuses them with a code',
+  (kind) => {
+    const names = readdirSync(new URL(kind, SAMPLES));
+    const refused = names.filter((name) => {
+      try {
+        const file = readFileSync(new URL(`${kind}/${encodeURIComponent(name)}`, SAMPLES));
+        const { pages, images } = renderFile(file, name, { metrics })!;
+        const isBroken = (item: (typeof pages)[0]['items'][0]) =>
+          Object.values(item).some((value) => typeof value === 'number' && !Number.isFinite(value)) ||
+          (item.type === 'image' && !images[item.image]);
+        expect(
+          pages.flatMap(({ items }) => items.filter(isBroken)),
+          name,
+        ).toEqual([]);
+        return false;
+      } catch (error) {
+        if (error instanceof DomainError) return true;
+        throw error;
+      }
+    });
+    expect(refused.length).toBeLessThan(names.length / 10);
+  },
+  120_000,
+);

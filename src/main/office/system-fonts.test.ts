@@ -55,3 +55,14 @@ it('finds fonts in subfolders by family and style, the first of two alike, the r
   expect(load('Thử', false, false)).toBeNull();
   expect(indexFonts({ folders: [root], hasSubfolders: false }).size).toBe(0);
 });
+
+it('measures an office font by its free twin only where it is not installed itself', () => {
+  const widthOfCalibri = () =>
+    createLoader(() => indexFonts({ folders: [root], hasSubfolders: true }))('Calibri', true, false)?.advance(
+      0x41,
+    );
+  writeFileSync(join(root, 'b', 'twin.ttf'), fontFile('Carlito', 'Bold', 400));
+  expect(widthOfCalibri()).toBe(0.4);
+  writeFileSync(join(root, 'b', 'own.ttf'), fontFile('Calibri', 'Regular', 500));
+  expect(widthOfCalibri()).toBe(0.5);
+});

@@ -6,6 +6,18 @@ import { createFontMetrics, type FontLoader, type FontMetrics } from '@qor/offic
 
 const FONT_FILE = /\.(ttf|otf|ttc)$/i;
 
+/**
+ * Free fonts with the very widths of those that office files name. Where only these are installed, as on Linux,
+ * fontconfig has the window draw with them, so they are also what has to be measured.
+ */
+const METRIC_TWINS: ReadonlyMap<string, string> = new Map([
+  ['times new roman', 'Liberation Serif'],
+  ['arial', 'Liberation Sans'],
+  ['courier new', 'Liberation Mono'],
+  ['calibri', 'Carlito'],
+  ['cambria', 'Caladea'],
+]);
+
 interface FacePlace {
   path: string;
   offset: number;
@@ -89,7 +101,9 @@ export function indexFonts({ folders, hasSubfolders }: FontFolders): FontIndex {
 export function createLoader(index: () => FontIndex): (...face: Parameters<FontLoader>) => FontFace | null {
   return (family, bold, italic) => {
     const fonts = index();
-    const place = fonts.get(keyOf(family, bold, italic)) ?? fonts.get(keyOf(family, false, false));
+    const placeOf = (name: string) =>
+      fonts.get(keyOf(name, bold, italic)) ?? fonts.get(keyOf(name, false, false));
+    const place = placeOf(family) ?? placeOf(METRIC_TWINS.get(family.toLowerCase()) ?? family);
     if (!place) return null;
     try {
       return readFace(readFileSync(place.path), place.offset);

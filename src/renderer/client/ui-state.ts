@@ -92,6 +92,7 @@ export const useUiStore = create<UiState>((set) => {
     setPrinting: (printing) => set({ printing }),
 
     // Dialogs that belong to a screen stay: each takes itself out when its screen goes.
-    reset: () => set({ printing: null, openTaskId: null, openDocumentId: null, dialog: null, toasts: [] }),
+    // So does a print job: one that waits for its save dialog would else save a picture of the lock screen.
+    reset: () => set({ openTaskId: null, openDocumentId: null, dialog: null, toasts: [] }),
   };
 });

@@ -178,8 +178,7 @@ export class SlideRenderer {
 
   #children(parent: XmlElement | undefined, scope: Scope): void {
     for (const node of elements(parent)) {
-      // Also what shows nothing was looked up, with all that is inside it.
-      if (!this.#deck.budget.spendOnItems(1)) return;
+      if (!this.#deck.budget.spendOnShape()) return;
       if (!isYes(attribute(first(nonVisualOf(node), 'cNvPr'), 'hidden'))) this.#draw(node, scope);
     }
   }
@@ -289,9 +288,8 @@ export class SlideRenderer {
     const table = first(data, 'tbl');
     if (table) {
       if (hasTableStyle(table)) this.#deck.warnings.add('tableStyle');
-      this.#add(
-        tableItems(table, box, { theme: this.#theme, text: this.#text, styles: this.#plainStyles() }),
-      );
+      const parts = { theme: this.#theme, text: this.#text, styles: this.#plainStyles() };
+      this.#add(tableItems(table, box, parts, this.#deck.budget));
       return;
     }
     if (attribute(data, 'uri')?.endsWith('diagram') && this.#diagram(box, scope)) return;

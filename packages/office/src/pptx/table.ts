@@ -1,4 +1,5 @@
 import { DEFAULT_LINE_POINTS, pointsAt } from '../drawingml/markup';
+import type { PageBudget } from '../page-budget';
 import { type Border, lineItem, rectItem } from '../page-items';
 import type { PageItem, PageRect } from '../page-model';
 import { attribute, element, elements, first, isYes, numberAttribute, type XmlElement } from '../xml';
@@ -97,7 +98,12 @@ function cellLayers(
  * An `a:tbl` from the corner of its frame. Rows keep the heights that they state, so a text may reach into the next
  * row: all fills come first, or they would hide it.
  */
-export function tableItems(table: XmlElement, corner: PageRect, parts: TableParts): PageItem[] {
+export function tableItems(
+  table: XmlElement,
+  corner: PageRect,
+  parts: TableParts,
+  budget: PageBudget,
+): PageItem[] {
   const rows = elements(table, 'tr');
   const left = edgesOf(corner.x, elements(first(table, 'tblGrid'), 'gridCol'), 'w');
   const top = edgesOf(corner.y, rows, 'h');
@@ -106,7 +112,8 @@ export function tableItems(table: XmlElement, corner: PageRect, parts: TablePart
   const cells = rows.flatMap((node, row) => {
     const look = isStyled ? rowLook(properties, row, parts.theme) : null;
     return elements(node, 'tc').flatMap((cell, column) => {
-      if (isYes(attribute(cell, 'hMerge')) || isYes(attribute(cell, 'vMerge'))) return [];
+      if (isYes(attribute(cell, 'hMerge')) || isYes(attribute(cell, 'vMerge')) || !budget.spendOnShape())
+        return [];
       const span = (name: string) => Math.max(1, Math.trunc(numberAttribute(cell, name) ?? 1));
       const [x, y] = [left(column), top(row)];
       const box = {

@@ -28,7 +28,12 @@ interface FileViewerDialogProps extends FileActions {
 }
 
 /** One stored file as it would print. */
-export function FileViewerDialog({ service, fileId, onClose, ...actions }: FileViewerDialogProps) {
+export function FileViewerDialog(props: FileViewerDialogProps) {
+  // A query keeps its old answer until the new one comes: another file's pages must not stand there to be printed.
+  return <FileViewer key={props.fileId} {...props} />;
+}
+
+function FileViewer({ service, fileId, onClose, ...actions }: FileViewerDialogProps) {
   const query = useQuery(() => service.view({ id: fileId }), fileId);
   return (
     <PagesDialog title={query.data?.title ?? uiTexts.pages.title} query={query} onClose={onClose}>

@@ -4,8 +4,12 @@ import workerUrl from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url';
 
 export const MAX_PDF_PAGES = 150;
 
-/** 200 dots to the inch: sharp at the largest zoom, and as good on paper as an office scanner's copy. */
-const PIXELS_PER_POINT = 200 / 72;
+/** Sharp at the largest zoom, and as good on paper as an office scanner's copy. */
+const FINE_DPI = 200;
+/** Nothing shows before the last page is read, so a long file makes do with half the pixels. */
+const COARSE_DPI = 140;
+const MAX_FINE_PAGES = 20;
+const POINTS_PER_INCH = 72;
 /** An A3 page still gets them all; a poster or a long strip gets fewer, and a canvas that can be made. */
 const MAX_PIXELS = 8_000_000;
 const MAX_SIDE_PIXELS = 16_000;
@@ -46,10 +50,13 @@ async function openPdf(bytes: Uint8Array) {
   });
 }
 
-async function rasterize(page: PDFPageProxy): Promise<{ width: number; height: number; address: string }> {
+async function rasterize(
+  page: PDFPageProxy,
+  dpi: number,
+): Promise<{ width: number; height: number; address: string }> {
   const { width, height } = page.getViewport({ scale: 1 });
   const scale = Math.min(
-    PIXELS_PER_POINT,
+    dpi / POINTS_PER_INCH,
     Math.sqrt(MAX_PIXELS / (width * height)),
     MAX_SIDE_PIXELS / Math.max(width, height),
   );
@@ -82,11 +89,12 @@ export async function renderPdf(
   try {
     const pdf = await opening.promise;
     const count = Math.min(pdf.numPages, MAX_PDF_PAGES);
+    const dpi = count <= MAX_FINE_PAGES ? FINE_DPI : COARSE_DPI;
     const pages: RenderedPage[] = [];
     const images: Record<string, string> = {};
     for (let number = 1; number <= count; number += 1) {
       signal.throwIfAborted();
-      const { width, height, address } = await rasterize(await pdf.getPage(number));
+      const { width, height, address } = await rasterize(await pdf.getPage(number), dpi);
       const image = `p${number}`;
       images[image] = address;
       pages.push({

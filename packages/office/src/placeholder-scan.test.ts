@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest';
+import { docxOf } from './docx/test-file';
+import { findPlaceholders } from './placeholder-scan';
+import { packageOf } from './xlsx/test-file';
+
+it('finds each token once in a paragraph, also across runs and in tables', () => {
+  const paragraph = (...runs: string[]) =>
+    `<w:p>${runs.map((text) => `<w:r><w:t>${text}</w:t></w:r>`).join('')}</w:p>`;
+  const body = `${paragraph('{{t', 'en}}, {{ten}}')}<w:p/><w:tbl><w:tr><w:tc>${paragraph('{{ten}}')}</w:tc></w:tr></w:tbl>`;
+  expect(findPlaceholders(docxOf(body))).toEqual([
+    { sheet: 'Word', cell: 'P1', token: 'ten' },
+    { sheet: 'Word', cell: 'P3', token: 'ten' },
+  ]);
+});
+
+it('searches neither formulas nor hidden sheets', () => {
+  const sheet = `<sheetData><row r="2"><c r="B2" t="inlineStr"><is><t>{{ so }} {{ngay}}</t></is></c>
+    <c r="C2" t="str"><f>B2</f><v>{{ so }}</v></c></row></sheetData>`;
+  const sheets = '<sheet name="Ẩn" state="hidden" r:id="r1"/><sheet name="Mẫu" r:id="r2"/>';
+  const file = packageOf([sheet, sheet], {
+    'xl/workbook.xml': `<workbook><sheets>${sheets}</sheets></workbook>`,
+  });
+  expect(findPlaceholders(file.save())).toEqual([
+    { sheet: 'Mẫu', cell: 'B2', token: ' so ' },
+    { sheet: 'Mẫu', cell: 'B2', token: 'ngay' },
+  ]);
+});

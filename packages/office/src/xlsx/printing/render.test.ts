@@ -1,0 +1,254 @@
+import { describe, expect, it } from 'vitest';
+import { createFontMetrics } from '../../font-metrics';
+import type { RenderedPage, RenderedPages } from '../../page-model';
+import type { CellMark } from '../fill';
+import { packageOf, relationships } from '../test-file';
+import { parseHeader } from './header-footer';
+import { pageLayout, renderExcel } from './render';
+
+/** At 12 points every character is 6 wide and a line 12 high. */
+const metrics = createFontMetrics(() => ({ advance: () => 0.5, ascent: 0.8, descent: 0.2, leading: 0 }));
+
+const STYLE = { money: 1, date: 2, right: 3, wrapped: 4, filled: 5, boxed: 6, justified: 7, wrappedMoney: 8 };
+const STYLES = `<styleSheet><fonts><font><sz val="12"/><name val="Thử"/></font></fonts>
+  <fills><fill/><fill><patternFill patternType="solid"><fgColor rgb="FFFFEE00"/></patternFill></fill></fills>
+  <borders><border/><border><left style="thick"/><bottom style="dashed"/></border></borders>
+  <cellXfs><xf/><xf numFmtId="3"/><xf numFmtId="14"/><xf><alignment horizontal="right"/></xf>
+  <xf><alignment wrapText="1"/></xf><xf fillId="1"/><xf borderId="1"/>
+  <xf><alignment horizontal="justify" vertical="top"/></xf><xf numFmtId="3"><alignment wrapText="1"/></xf>
+  </cellXfs></styleSheet>`;
+
+/** Columns of 60 points with room for 9 characters, 8 to a page; rows of 20 points, 36 to a page. */
+const SIZES = '<sheetFormatPr defaultColWidth="10" defaultRowHeight="20"/>';
+const FIT = '<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>';
+
+type Cells = Record<string, string | number | null | [value: string | number | null, style: number]>;
+
+function sheetOf(cells: Cells, more = ''): string {
+  const rows = new Map<string, string>();
+  for (const [name, entry] of Object.entries(cells)) {
+    const [value, style] = Array.isArray(entry) ? entry : [entry, 0];
+    const inside =
+      typeof value === 'string' ? `<is><t>${value}</t></is>` : value === null ? '' : `<v>${value}</v>`;
+    const type = typeof value === 'string' ? 'inlineStr' : 'n';
+    const row = name.replace(/\D+/, '');
+    rows.set(row, `${rows.get(row) ?? ''}<c r="${name}" s="${style}" t="${type}">${inside}</c>`);
+  }
+  const data = [...rows].map(([row, inside]) => `<row r="${row}">${inside}</row>`).join('');
+  return `${SIZES}<sheetData>${data}</sheetData>${more}`;
+}
+
+function fileOf(sheets: string[], names = '', parts: Record<string, string> = {}): Uint8Array {
+  const entries = sheets.map((_, index) => `<sheet name="Sheet${index + 1}" r:id="r${index + 1}"/>`).join('');
+  const workbook = `<workbook><sheets>${entries}</sheets><definedNames>${names}</definedNames></workbook>`;
+  return packageOf(sheets, { 'xl/styles.xml': STYLES, 'xl/workbook.xml': workbook, ...parts }).save();
+}
+
+const named = (name: string, text: string) =>
+  `<definedName name="_xlnm.${name}" localSheetId="0">${text}</definedName>`;
+const merged = (range: string) => `<mergeCells><mergeCell ref="${range}"/></mergeCells>`;
+const render = (file: Uint8Array, marks?: CellMark[]) => renderExcel(file, { metrics, marks });
+const firstPage = (cells: Cells, more = '') => render(fileOf([sheetOf(cells, more)])).pages[0]!;
+
+/** What stands on each baseline, in drawing order. */
+function linesOf({ items }: RenderedPage): string[] {
+  const lines = new Map<number, string>();
+  for (const item of items)
+    if (item.type === 'text') lines.set(item.y, (lines.get(item.y) ?? '') + item.text);
+  return [...lines.values()];
+}
+
+describe('planning', () => {
+  it.each<[string, Cells, string, object]>([
+    ['an empty sheet', {}, '', { across: 1, down: 1, scale: 1 }],
+    ['a ninth column', { I1: 'x' }, '', { across: 2, down: 1 }],
+    [
+      'a fill and a border',
+      { I1: [null, STYLE.filled], A50: [null, STYLE.boxed] },
+      '',
+      { across: 2, down: 2 },
+    ],
+    ['a cell with only an alignment', { I1: [null, STYLE.right] }, '', { across: 1 }],
+    ['a sheet 6 % too tall', { A39: 'x' }, '', { down: 1, scale: 0.94 }],
+    ['a sheet 9 % too tall', { A40: 'x' }, '', { down: 2, scale: 1 }],
+    ['a manual break', { A39: 'x' }, '<rowBreaks><brk id="2"/></rowBreaks>', { down: 3, scale: 1 }],
+    ['fitting one page', { A110: 'x' }, FIT, { across: 1, down: 1, scale: 0.33 }],
+    [
+      'fitting the width',
+      { P110: 'x' },
+      `${FIT}<pageSetup fitToHeight="0"/>`,
+      { across: 1, down: 2, scale: 0.52 },
+    ],
+    ['landscape paper', { L1: 'x' }, '<pageSetup orientation="landscape"/>', { across: 1 }],
+    ['a scale of 0', { A1: 'x' }, '<pageSetup scale="0"/>', { scale: 1 }],
+  ])('%s', (_name, cells, more, layout) => {
+    expect(pageLayout(fileOf([sheetOf(cells, more)]), 'no such sheet', { metrics })).toMatchObject(layout);
+  });
+
+  it.each([
+    ["'Thu, chi'!$A$1:$A$2", ['a', 'b']],
+    ['Sheet1!$A$2:$A$2,Sheet1!$C$1:$C$2', ['b']],
+    ['Sheet1!$A:$A', ['ac', 'b']],
+  ])('prints the area %s', (area, lines) => {
+    const file = fileOf([sheetOf({ A1: 'a', C1: 'c', A2: 'b' })], named('Print_Area', area));
+    expect(render(file).pages.map(linesOf)).toEqual([lines]);
+  });
+
+  it('goes down before it goes across, repeats the title rows and marks the cell below them', () => {
+    const cells = { A1: 'tên', I1: 'tiền', A35: 'cuối', A36: 'đầu', I45: 'hết' };
+    const file = fileOf(
+      [sheetOf({}), sheetOf(cells)],
+      named('Print_Titles', "'$3:$4'!$1:$1").replace('"0"', '"1"'),
+    );
+    const mark = (key: string, row: number) => ({ key, sheet: 'Sheet2', address: { row, column: 1 } });
+    const { pages, marks } = render(file, [mark('below', 36), mark('unprinted', 900)]);
+    expect(pages.map(linesOf)).toEqual([[], ['tên', 'cuối'], ['tên', 'đầu'], ['tiền'], ['tiền', 'hết']]);
+    expect(marks).toEqual([
+      { key: 'below', page: 2, rects: [{ x: 50.4, y: 74, width: expect.closeTo(60), height: 20 }] },
+    ]);
+  });
+
+  it.each<[string, string[], number]>([
+    ['the pages of a sheet', [sheetOf({ A6000: 'x' })], 100],
+    ['the sheets of a workbook', Array(3).fill(sheetOf({ A2160: 'x' })), 120],
+  ])('cuts %s and says so', (_name, sheets, count) => {
+    const { pages, warnings } = render(fileOf(sheets));
+    expect([pages.length, warnings]).toEqual([count, ['truncated']]);
+  });
+});
+
+describe('the text of a cell', () => {
+  const LONG = 'abcdefghijklmnopqrstuvwxyz';
+
+  it.each<[string, Cells, string, string[]]>([
+    ['runs on into empty neighbours only', { A1: LONG, C1: '!' }, '', ['abcdefghijklmnopqrs!']],
+    ['runs leftwards when it is right-aligned', { B1: [LONG, STYLE.right] }, '', ['abcdefghijklmnopqrs']],
+    ['stays inside its merged range', { A1: LONG }, merged('A1:B1'), ['abcdefghijklmnopqrs']],
+    [
+      'loses the wrapped lines that lie above its box',
+      { A1: ['một hai ba bốn năm sáu', STYLE.wrapped] },
+      '',
+      ['năm sáu'],
+    ],
+    ['is a number that just fits', { A1: [1_250_000, STYLE.money] }, '', ['1,250,000']],
+    ['is never a part of a number', { A1: [12_500_000, STYLE.money] }, '', ['#########']],
+    ['nor a number broken into lines', { A1: [12_500_000, STYLE.wrappedMoney] }, '', ['#########']],
+    ['nor a part of a date', { A1: [45_000, STYLE.date] }, '', ['#########']],
+    [
+      'is rounded in the General format',
+      { A1: 12345.678966, A2: 1234567890.5 },
+      '',
+      ['12345.679', '#########'],
+    ],
+  ])('%s', (_name, cells, more, lines) => {
+    expect(linesOf(firstPage(cells, more))).toEqual(lines);
+  });
+
+  it('puts numbers to the right, and leaves the last justified line ragged', () => {
+    const { items } = firstPage({ A1: 7, A2: ['ab cd efgh ij', STYLE.justified] });
+    const lefts = Object.fromEntries(
+      items.flatMap((item) => (item.type === 'text' ? [[item.text, item.x]] : [])),
+    );
+    expect(lefts).toMatchObject({ 7: 102, ab: 53, cd: 96, efgh: 53, ij: 83 });
+  });
+
+  it('lies over the fill of the neighbour that it runs into, as the borders do', () => {
+    const { items } = firstPage({ A1: [LONG, STYLE.boxed], B1: [null, STYLE.filled] });
+    expect(items).toMatchObject([
+      { type: 'rect', x: 110.4, fill: 'FFEE00' },
+      { type: 'line', y1: 74, y2: 74, dash: 'dash', width: 0.5 },
+      { type: 'line', x1: 50.4, x2: 50.4, width: 2.25 },
+      { type: 'text' },
+    ]);
+  });
+});
+
+describe('headers and footers', () => {
+  it('number the pages of their sheet', () => {
+    const codes = '<oddHeader>&amp;L&amp;A&amp;G</oddHeader><oddFooter>&amp;R&amp;P/&amp;N</oddFooter>';
+    const { pages, warnings } = render(
+      fileOf([sheetOf({ A50: 'x' }, `<headerFooter>${codes}</headerFooter>`)]),
+    );
+    expect(pages.map(linesOf)).toEqual([
+      ['Sheet1', '1/2'],
+      ['x', 'Sheet1', '2/2'],
+    ]);
+    expect(pages[0]!.items).toMatchObject([{ x: 50.4, y: 31.2 }, { x: 526.9, y: 817.9 }, {}, {}]);
+    expect(warnings).toEqual(['headers']);
+  });
+
+  it('change fonts by their codes, and begin each section in the plain one', () => {
+    const base = { name: 'Thử', size: 12 };
+    const text = '&"Arial,Bold"&14&KFF0000a&"-,Regular"&Ub&R&&&D&K01+000';
+    const red = { name: 'Arial', size: 14, color: 'FF0000', italic: false };
+    expect(parseHeader(text, base, {})).toEqual({
+      L: [],
+      C: [
+        { text: 'a', font: { ...red, bold: true } },
+        { text: 'b', font: { ...red, bold: false, underline: true } },
+      ],
+      R: [
+        { text: '&', font: base },
+        { text: 'K01+000', font: base },
+      ],
+    });
+  });
+});
+
+describe('drawings', () => {
+  const PICTURE = '<pic><blipFill><blip r:embed="r1"/><srcRect l="10000"/></blipFill></pic>';
+  const corner = (name: string, column: number, row: number, offset = 0) =>
+    `<${name}><col>${column}</col><colOff>${offset}</colOff><row>${row}</row></${name}>`;
+
+  /** On the second sheet, behind one page. */
+  function withDrawings(...anchors: string[]): RenderedPages {
+    return render(
+      fileOf([sheetOf({}), sheetOf({}, '<drawing r:id="r1"/>')], '', {
+        'xl/_rels/sheet2.xml.rels': relationships(['drawing', 'drawing.xml']),
+        'xl/_rels/drawing.xml.rels': relationships(['image', 'logo.png']),
+        'xl/drawing.xml': `<wsDr>${anchors.map((inside) => `<anchor>${inside}</anchor>`).join('')}</wsDr>`,
+        'xl/logo.png': 'png',
+      }),
+    );
+  }
+
+  it('widen the printed range, and a picture stands on every page that it reaches', () => {
+    const { pages, images } = withDrawings(corner('from', 1, 30, 12_700) + corner('to', 3, 50) + PICTURE);
+    const picture = { image: 's1i1', x: 111.4, width: 119, height: 400, crop: { left: 0.1, top: 0 } };
+    expect(pages.map(({ items }) => items)).toMatchObject([
+      [],
+      [{ ...picture, y: 654 }],
+      [{ ...picture, y: -66 }],
+    ]);
+    expect(Object.keys(images)).toEqual(['s1i1']);
+  });
+
+  it('are shapes with their text and lines; charts and groups leave a warning', () => {
+    const box = '<pos x="0" y="0"/><ext cx="1270000" cy="254000"/>';
+    const look = '<prstGeom prst="ellipse"/><solidFill><srgbClr val="00ff00"/></solidFill><ln><noFill/></ln>';
+    const { pages, warnings } = withDrawings(
+      `${box}<sp><spPr>${look}</spPr><txBody><p><r><t>Duyệt</t></r></p></txBody></sp>`,
+      `${box}<cxnSp><spPr><xfrm flipV="1"/></spPr></cxnSp>`,
+      `${box}<graphicFrame/>`,
+      `${box}<grpSp>${PICTURE}</grpSp>`,
+    );
+    expect(pages[1]!.items).toMatchObject([
+      { type: 'rect', geometry: 'ellipse', fill: '00ff00', stroke: null, width: 100 },
+      { type: 'text', text: 'Duyệt', x: 55.4, y: 67.6 },
+      { type: 'line', y1: 74, y2: 54, width: 0.75 },
+    ]);
+    expect(warnings).toEqual(['charts', 'shapes']);
+  });
+
+  it('reach no further than a sheet does', () => {
+    const { pages, warnings } = withDrawings(corner('from', -5, 0) + corner('to', 2e9, 2e9) + PICTURE);
+    expect([pages.length, warnings]).toEqual([101, ['truncated']]);
+  });
+});
+
+it('ends early where a few lines ask for millions of items', () => {
+  const grid = sheetOf({}, `${FIT}<printOptions gridLines="1"/>`);
+  const { pages, warnings } = render(fileOf([grid], named('Print_Area', 'A1:IV5000')));
+  expect(pages.reduce((count, { items }) => count + items.length, 0)).toBeLessThanOrEqual(1_000_000);
+  expect(warnings).toEqual(['truncated']);
+});
