@@ -97,6 +97,17 @@ describe('the edges of the sheet', () => {
   });
 });
 
+it('lets no shape hide the text on it', () => {
+  const filled = (fill: string, ...pixels: Pixels) => ({
+    ...{ ...edges(pixels), x: 0, y: 0, width: 1, height: 1, isBehind: false },
+    shape: { fill, outline: null, geometry: 'rect' as const },
+  });
+  const shapes = [filled('FFFFFF', 0, 0, 60, 30), filled('002060', 0, 0, 60, 30), filled('FF0000', 70, 0, 90, 30)];
+  const { pictures, frames } = arrange([pageOf({ boxes: [box('a', 5, 5, 55, 25)], pictures: shapes })]);
+  expect(pictures.map(({ shape }) => shape!.fill)).toEqual([null, null, 'FF0000']);
+  expect(frames.map(({ fill }) => fill)).toEqual(['002060']);
+});
+
 it('leaves out text whose cells are taken, and says so', () => {
   const { sheet, warnings } = build([{ boxes: [box('a', 0, 0, 50, 20), box('b', 20, 10, 70, 30)] }]);
   expect([textOf(sheet), warnings]).toEqual(['a', ['overlap']]);

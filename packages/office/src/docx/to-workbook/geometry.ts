@@ -21,6 +21,7 @@ const MAX_TRIMMED_HEIGHT = 4;
 /** How many of the following boxes one is compared with, which keeps trimming linear. */
 const TRIM_REACH = 39;
 const BAND_PIXELS = 64;
+const PAPER_COLOR = 'FFFFFF';
 
 export interface Rectangle {
   left: number;
@@ -56,6 +57,25 @@ export function hasText(box: LayoutBox): boolean {
 
 function pixels(points: number): number {
   return Math.min(MAX_PIXELS, Math.round(points / POINTS_PER_PIXEL));
+}
+
+/**
+ * Excel draws every shape over the cells, so the ground of a text box would hide its own text. A shape with text
+ * on it keeps only its outline, and its colour goes to the cells.
+ */
+function withTextUncovered(page: LayoutFragment): LayoutFragment {
+  const frames = [...page.frames];
+  const pictures = page.pictures.map((picture) => {
+    const { x0, x1, y0, y1, shape } = picture;
+    const isUnder = (box: LayoutBox) => {
+      const [x, y] = [(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2];
+      return x0 < x && x < x1 && y0 < y && y < y1 && hasText(box);
+    };
+    if (!shape?.fill || !page.boxes.some(isUnder)) return picture;
+    if (shape.fill.toUpperCase() !== PAPER_COLOR) frames.unshift({ x0, x1, y0, y1, fill: shape.fill, borders: {} });
+    return { ...picture, shape: { ...shape, fill: null } };
+  });
+  return { ...page, frames, pictures };
 }
 
 function leftOverhang(pages: readonly LayoutFragment[]): number {
@@ -178,7 +198,7 @@ function withoutTallGaps(positions: readonly number[]): number[] {
 
 export function arrange(pages: readonly LayoutFragment[]): Arrangement {
   const overhang = leftOverhang(pages);
-  const flat = flatten(pages, overhang);
+  const flat = flatten(pages.map(withTextUncovered), overhang);
   const shown = withoutHiddenLines(flat.boxes);
   keepInFrames(shown, flat.frames);
   spreadEdges(shown, flat.frames);
