@@ -102,7 +102,11 @@ it('lets no shape hide the text on it', () => {
     ...{ ...edges(pixels), x: 0, y: 0, width: 1, height: 1, isBehind: false },
     shape: { fill, outline: null, geometry: 'rect' as const },
   });
-  const shapes = [filled('FFFFFF', 0, 0, 60, 30), filled('002060', 0, 0, 60, 30), filled('FF0000', 70, 0, 90, 30)];
+  const shapes = [
+    filled('FFFFFF', 0, 0, 60, 30),
+    filled('002060', 0, 0, 60, 30),
+    filled('FF0000', 70, 0, 90, 30),
+  ];
   const { pictures, frames } = arrange([pageOf({ boxes: [box('a', 5, 5, 55, 25)], pictures: shapes })]);
   expect(pictures.map(({ shape }) => shape!.fill)).toEqual([null, null, 'FF0000']);
   expect(frames.map(({ fill }) => fill)).toEqual(['002060']);
@@ -122,6 +126,14 @@ it.each([
 ])('chooses the paper and the scale (%#)', (section, width, setup, codes) => {
   const { sheet, warnings } = build([{ boxes: [box('a', 0, 0, width, 20)] }], section);
   expect([first(sheet, 'pageSetup')!.attributes, warnings]).toEqual([setup, codes]);
+});
+
+it('ends the first empty column inside the page', () => {
+  const { sheet } = build([{ boxes: [box('a', 0, 0, 600, 20)] }]);
+  expect(elements(first(sheet, 'cols')).map(({ attributes }) => attributes.width)).toEqual([
+    '73.515625',
+    '2.328125',
+  ]);
 });
 
 it('writes pages with frames and drawings that Excel need not repair', async () => {

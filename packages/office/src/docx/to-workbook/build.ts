@@ -35,6 +35,7 @@ const FOOTER_HEIGHT = 14;
 const MIN_MARGIN = 12;
 /** Content that needs more shrinking than this was never meant to fit. */
 const MIN_SCALE = 0.85;
+const MAX_SPARE_PIXELS = 64;
 
 interface WorkbookContent {
   pages: readonly LayoutFragment[];
@@ -56,8 +57,15 @@ function paperNumber({ section: { width, height }, warnings }: WorkbookContent):
   return (paper ?? PAPER_SIZES[0]).number;
 }
 
-function printNodes(content: WorkbookContent, { overhang, columns }: Arrangement): XmlElement[] {
-  const { section, pages } = content;
+interface PrintPlan {
+  /** In points, by the attributes of `pageMargins`. */
+  margins: Record<string, number>;
+  percent: number | undefined;
+  /** The pixels of the sheet that fit across a page. */
+  across: number;
+}
+
+function planPrint({ section, pages }: WorkbookContent, { overhang, columns }: Arrangement): PrintPlan {
   const aboveFooter = Math.max(section.footerDistance + FOOTER_HEIGHT, section.bottom - BOTTOM_SLACK);
   const margins = {
     left: Math.max(0, section.left - overhang),
@@ -67,11 +75,28 @@ function printNodes(content: WorkbookContent, { overhang, columns }: Arrangement
     header: section.headerDistance,
     footer: section.footerDistance,
   };
+  const room = (section.width - margins.left - margins.right) / POINTS_PER_PIXEL;
   const scale = Math.min(
-    (section.width - margins.left - margins.right) / (columns.at(-1)! * POINTS_PER_PIXEL * PRINT_SLACK),
+    room / (columns.at(-1)! * PRINT_SLACK),
     (section.height - margins.top - margins.bottom) /
       (Math.max(...pages.map(({ height }) => height)) * PRINT_SLACK),
   );
+  const percent = scale > MIN_SCALE && scale < 1 ? Math.floor(scale * 100) : undefined;
+  return { margins, percent, across: Math.floor((room * 100) / (percent ?? 100)) };
+}
+
+/**
+ * LibreOffice prints the column after a line that fills its cell. An empty one of the usual width would not fit
+ * and add a blank page for every page, so the first empty column ends where the page does.
+ */
+function withSpareColumn(columns: readonly number[], { across }: PrintPlan): readonly number[] {
+  const last = columns.at(-1)!;
+  const spare = Math.min(MAX_SPARE_PIXELS, across - 1 - last);
+  return spare > 0 ? [...columns, last + spare] : columns;
+}
+
+function printNodes(content: WorkbookContent, { margins, percent }: PrintPlan): XmlElement[] {
+  const { section } = content;
   const inches = Object.entries(margins).map(([side, points]) => [
     side,
     String(Math.max(0, points) / POINTS_PER_INCH),
@@ -80,7 +105,7 @@ function printNodes(content: WorkbookContent, { overhang, columns }: Arrangement
     element('pageMargins', Object.fromEntries(inches)),
     element('pageSetup', {
       paperSize: String(paperNumber(content)),
-      scale: scale > MIN_SCALE && scale < 1 ? String(Math.floor(scale * 100)) : undefined,
+      scale: percent?.toString(),
       orientation: section.width > section.height ? 'landscape' : 'portrait',
     }),
   ];
@@ -119,11 +144,12 @@ export function buildWorkbook(content: WorkbookContent): Uint8Array {
   const pictures = arrangement.pictures.filter(isDrawable);
   if (pictures.length < arrangement.pictures.length) content.warnings.add('shapes');
 
+  const plan = planPrint(content, arrangement);
   const styles = new StyleTable();
   const sheet = element('worksheet', NAMESPACES, [
     element('sheetViews', {}, [element('sheetView', { showGridLines: '0', workbookViewId: '0' })]),
     element('sheetFormatPr', { defaultRowHeight: '15' }),
-    ...unlessEmpty(element('cols', {}, columnNodes(arrangement.columns))),
+    ...unlessEmpty(element('cols', {}, columnNodes(withSpareColumn(arrangement.columns, plan)))),
     element('sheetData', {}, rowNodes(arrangement.rows, grid, styles)),
     ...unlessEmpty(
       countedList(
@@ -131,7 +157,7 @@ export function buildWorkbook(content: WorkbookContent): Uint8Array {
         grid.merges.map((ref) => element('mergeCell', { ref })),
       ),
     ),
-    ...printNodes(content, arrangement),
+    ...printNodes(content, plan),
     ...unlessEmpty(headerFooter(content)),
     ...unlessEmpty(rowBreaks(arrangement)),
   ]);

@@ -72,7 +72,8 @@ function withTextUncovered(page: LayoutFragment): LayoutFragment {
       return x0 < x && x < x1 && y0 < y && y < y1 && hasText(box);
     };
     if (!shape?.fill || !page.boxes.some(isUnder)) return picture;
-    if (shape.fill.toUpperCase() !== PAPER_COLOR) frames.unshift({ x0, x1, y0, y1, fill: shape.fill, borders: {} });
+    if (shape.fill.toUpperCase() !== PAPER_COLOR)
+      frames.unshift({ x0, x1, y0, y1, fill: shape.fill, borders: {} });
     return { ...picture, shape: { ...shape, fill: null } };
   });
   return { ...page, frames, pictures };
