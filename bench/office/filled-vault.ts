@@ -5,9 +5,10 @@ import { AppSession } from '../../src/main/app/session';
 import { openVaultDatabase } from '../../src/main/app/session-database';
 import { createPaths } from '../../src/main/base/paths';
 import { createDesktop } from '../../src/main/platform/desktop/create-desktop';
+import { addYearOfPapers } from '../year-of-papers';
 import { makeYearOfWork, type YearOptions } from '../year-of-work';
 
-/** Makes a vault without a password in a user data folder and puts a year of work into it. */
+/** Makes a vault without a password in a user data folder and puts a year of work and papers into it. */
 export async function fillVault(userData: string, options?: YearOptions): Promise<void> {
   const paths = createPaths(join(userData, 'data'));
   const desktop = await createDesktop({ name: 'QOR', appId: APP_ID, tempFolder: paths.temp });
@@ -23,7 +24,7 @@ export async function fillVault(userData: string, options?: YearOptions): Promis
   // The services of an open session would write their own state over that of the year.
   await session.vault.unlock();
   const db = openVaultDatabase(paths, session.vault, Date.now);
-  makeYearOfWork(db, options);
+  addYearOfPapers(db, makeYearOfWork(db, options));
   db.close();
   session.vault.lockKeys();
   desktop.system.close();

@@ -29,16 +29,32 @@ export interface XmlOutput {
   flush?(): void;
 }
 
-/** An element whose children may be made one by one as they are written, so that they never all lie in memory. */
-export interface WrittenElement extends Pick<XmlElement, 'name' | 'attributes'> {
-  children: Iterable<WrittenElement | string> & { length?: number };
+/**
+ * Content that its maker has written and encoded itself, made piece by piece as it goes out: a million cells as
+ * elements would fill the memory.
+ */
+interface Markup {
+  pieces: Iterable<string>;
 }
 
-export function write(node: WrittenElement | string, output: XmlOutput): void {
-  if (typeof node === 'string') {
-    output.text += encode(node);
-    return;
+export interface WrittenElement extends Pick<XmlElement, 'name' | 'attributes'> {
+  children: readonly (WrittenElement | Markup | string)[];
+}
+
+function writeMarkup({ pieces }: Markup, output: XmlOutput): void {
+  for (const piece of pieces) {
+    output.text += piece;
+    if (output.text.length > PIECE_LENGTH) output.flush?.();
   }
+}
+
+export function write(node: WrittenElement | Markup | string, output: XmlOutput): void {
+  if (typeof node === 'string') output.text += encode(node);
+  else if ('pieces' in node) writeMarkup(node, output);
+  else writeElement(node, output);
+}
+
+function writeElement(node: WrittenElement, output: XmlOutput): void {
   output.text += `<${node.name}`;
   for (const name in node.attributes) {
     const value = node.attributes[name];

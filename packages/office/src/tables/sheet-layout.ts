@@ -100,19 +100,23 @@ function heightOf(cells: readonly LayoutCell[], widths: readonly number[]): numb
   return Math.min(MAX_ROW_POINTS, Math.max(ROW_POINTS, most * LINE_POINTS + 3));
 }
 
-function dayNumber(value: TableValue): TableValue {
-  if (typeof value !== 'string' || !isValidDateKey(value)) return value;
-  return dateToSerial(new Date(`${value}T00:00:00Z`));
-}
-
-function tableCells(columns: readonly TableColumn[], row: TableRow, isBand: boolean): LayoutCell[] {
-  const cells = cellsOf(row);
-  const isSub = isSpecial(row);
-  return columns.map(({ kind = 'text' }, index) => {
-    const { value: given, tone } = cellOf(cells[index]);
-    const value = kind === 'date' ? dayNumber(given) : given;
-    return [value, cellLook(typeof value === 'number' ? kind : 'text', { tone, isBand, isSub })];
-  });
+/** Makes the cells of a table's rows. A long table names the same days again and again, so each is read once. */
+function cellMaker(columns: readonly TableColumn[]): (row: TableRow, isBand: boolean) => LayoutCell[] {
+  const days = new Map<string, TableValue>();
+  function dayNumber(text: string): TableValue {
+    if (!days.has(text))
+      days.set(text, isValidDateKey(text) ? dateToSerial(new Date(`${text}T00:00:00Z`)) : text);
+    return days.get(text)!;
+  }
+  return (row, isBand) => {
+    const cells = cellsOf(row);
+    const isSub = isSpecial(row);
+    return columns.map(({ kind = 'text' }, index) => {
+      const { value: given, tone } = cellOf(cells[index]);
+      const value = kind === 'date' && typeof given === 'string' ? dayNumber(given) : given;
+      return [value, cellLook(typeof value === 'number' ? kind : 'text', { tone, isBand, isSub })];
+    });
+  };
 }
 
 /** Columns count from 0 here, rows from 1. */
@@ -222,11 +226,12 @@ export class SheetLayout {
     this.header ??= top;
 
     const bands = bandsOf(rows);
+    const tableCells = cellMaker(columns);
     for (const [index, row] of rows.entries()) {
       if (isGroup(row)) {
         this.#fullWidth(cellOf(cellsOf(row)[0]).value, LOOKS.group, 22);
       } else {
-        const cells = tableCells(columns, row, bands[index]!);
+        const cells = tableCells(row, bands[index]!);
         this.#add(cells, heightOf(cells, this.widths));
       }
     }

@@ -41,6 +41,7 @@ interface Look {
   vertical?: 'center';
   wrap?: boolean;
   indent?: number;
+  shrink?: boolean;
 }
 
 const rgb = (color: ColorName) => `rgb="FF${COLORS[color]}"`;
@@ -63,8 +64,14 @@ function borderXml(sides: Look['borders']): string {
   return `<border>${lines.join('')}</border>`;
 }
 
-function alignmentXml({ align, vertical, wrap, indent }: Look): string {
-  const attributes = Object.entries({ horizontal: align, vertical, wrapText: wrap && 1, indent })
+function alignmentXml({ align, vertical, wrap, indent, shrink }: Look): string {
+  const attributes = Object.entries({
+    horizontal: align,
+    vertical,
+    wrapText: wrap && 1,
+    indent,
+    shrinkToFit: shrink && 1,
+  })
     .filter(([, value]) => value)
     .map(([name, value]) => ` ${name}="${value}"`);
   return attributes.length > 0 ? `<alignment${attributes.join('')}/>` : '';
@@ -147,6 +154,8 @@ export const LOOKS = Object.freeze({
     font: { size: 18, bold: true, color: 'accent' },
     fill: 'band',
     borders: ['left', 'right', 'bottom'],
+    // A tile is as wide as the table's column under it, and a figure must never lose a digit at its edges.
+    shrink: true,
     ...CENTRED,
   }),
 });

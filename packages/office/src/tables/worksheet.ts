@@ -3,7 +3,7 @@ import type { TableValue } from '@qor/core/tables';
 import { RELATIONSHIPS_NAMESPACE, SPREADSHEET_NAMESPACE } from '../new-package';
 import { escaped } from '../xlsx/escapes';
 import { element, type XmlElement } from '../xml';
-import type { WrittenElement } from '../xml-writer';
+import { encode, type WrittenElement } from '../xml-writer';
 import { type LayoutRow, ROW_POINTS, type SheetLayout } from './sheet-layout';
 import { COLORS } from './style-sheet';
 
@@ -14,29 +14,28 @@ const BAR_COLOR = 'FF8FCBC3';
 /** In inches. */
 const MARGINS = { left: '0.4', right: '0.4', top: '0.5', bottom: '0.6', header: '0.3', footer: '0.3' };
 const FOOTER = '&LQOR&R&P/&N';
-const KEEP_SPACES = { 'xml:space': 'preserve' };
 
 /** Texts are inline strings, so one that begins with "=" is never taken for a formula. */
-function cellNode(ref: string, value: TableValue, style: number): XmlElement {
-  const s = String(style);
-  if (value === null || value === '') return element('c', { r: ref, s });
-  if (Number.isFinite(value)) return element('c', { r: ref, s }, [element('v', {}, [String(value)])]);
-  const text = element('t', KEEP_SPACES, [escaped(String(value))]);
-  return element('c', { r: ref, s, t: 'inlineStr' }, [element('is', {}, [text])]);
+function cellXml(ref: string, value: TableValue, style: number): string {
+  const start = `<c r="${ref}" s="${style}"`;
+  if (value === null || value === '') return `${start}/>`;
+  if (Number.isFinite(value)) return `${start}><v>${value}</v></c>`;
+  return `${start} t="inlineStr"><is><t xml:space="preserve">${encode(escaped(String(value)))}</t></is></c>`;
 }
 
-function* rowNodes(rows: readonly LayoutRow[]): Generator<XmlElement> {
+function* rowsXml(rows: readonly LayoutRow[]): Generator<string> {
   const letters: string[] = [];
   for (const [index, { cells, height }] of rows.entries()) {
-    const r = String(index + 1);
+    const number = String(index + 1);
     while (letters.length < cells.length) letters.push(columnName(letters.length + 1));
-    const nodes = cells.map(([value, style], column) => cellNode(letters[column] + r, value, style));
-    yield element('row', height === undefined ? { r } : { r, ht: String(height), customHeight: '1' }, nodes);
+    const size = height === undefined ? '' : ` ht="${height}" customHeight="1"`;
+    const content = cells.map(([value, style], column) => cellXml(letters[column] + number, value, style));
+    yield `<row r="${number}"${size}>${content.join('')}</row>`;
   }
 }
 
 function sheetData(rows: readonly LayoutRow[]): WrittenElement {
-  return { name: 'sheetData', attributes: {}, children: rowNodes(rows) };
+  return { name: 'sheetData', attributes: {}, children: [{ pieces: rowsXml(rows) }] };
 }
 
 function sheetViews({ fixedHeader }: SheetLayout): XmlElement {

@@ -4,7 +4,7 @@ import { EMPTY_REPORT_CONFIG } from '@qor/core/report-files';
 import { DEFAULT_SETTINGS, type Settings } from '@qor/core/settings';
 import type { TableSheet } from '@qor/core/tables';
 import { expect, it, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { ReportTemplateRecord } from '../../../shared/records/report-templates';
 import { useUiStore } from '../../client/ui-state';
@@ -92,6 +92,20 @@ it('remembers one report for periods and another for chosen work, and fills the 
     .toMatchObject([{ id: 'own', values: { 'report.scope': 'Cá nhân' }, rows: { length: 60 } }]);
   await card('Mẫu của QOR').click();
   expect(bridge.sent('settings.update')).toEqual([{ reportTemplateId: 'own' }, { reportTemplateId: null }]);
+});
+
+it('runs one export at a time, and keeps the focus on its button meanwhile', async () => {
+  let cancel = () => {};
+  const save = () =>
+    new Promise<{ canceled: boolean }>((resolve) => (cancel = () => resolve({ canceled: true })));
+  const { saved } = await openDialog({}, { tables: { save } });
+  await button('Lưu ra Excel').click();
+  await expect.element(button('Xem, in, lưu PDF')).toBeDisabled();
+  await userEvent.keyboard('{Enter}');
+  cancel();
+  await expect.element(button('Lưu ra Excel')).toBeEnabled();
+  await expect.element(button('Lưu ra Excel')).toHaveFocus();
+  expect(saved()).toHaveLength(1);
 });
 
 it('still exports when the templates cannot be listed', async () => {

@@ -56,9 +56,12 @@ export function ExportReportDialog({
 
   const lacksTask = isOne && chosen.length === 0;
   // The built-in reports need no templates, so they can be had even when that list fails.
-  const isReady = !lacksTask && !isBusy && (templates.data !== undefined || templates.error !== null);
+  const isReady = !lacksTask && (templates.data !== undefined || templates.error !== null);
+  // A button that is disabled loses the focus, which must be there again after the preview or the file dialog.
+  const availability = { disabled: !isReady, 'aria-disabled': isBusy || undefined };
 
   async function withExport(use: (made: ReportExport) => unknown): Promise<void> {
+    if (isBusy) return;
     const ids = chosen.map(({ id }) => id);
     setIsBusy(true);
     await run(async () =>
@@ -119,11 +122,11 @@ export function ExportReportDialog({
           <Button variant="ghost" onClick={onClose}>
             {uiTexts.common.cancel}
           </Button>
-          <Button variant="secondary" disabled={!isReady} onClick={() => withExport(setPreview)}>
+          <Button variant="secondary" {...availability} onClick={() => withExport(setPreview)}>
             <Icon name="print" />
             {uiTexts.report.print}
           </Button>
-          <Button disabled={!isReady} onClick={() => withExport(save)}>
+          <Button {...availability} onClick={() => withExport(save)}>
             <Icon name="download" />
             {uiTexts.report.saveExcel}
           </Button>

@@ -42,6 +42,8 @@ function useElementWidth() {
   const ref = useRef<HTMLDivElement>(null);
   const [width, setWidth] = useState(0);
   useLayoutEffect(() => {
+    // The observer's first word comes too late for the first paint.
+    setWidth(ref.current!.clientWidth);
     const observer = new ResizeObserver(([entry]) => setWidth(entry!.contentRect.width));
     observer.observe(ref.current!);
     return () => observer.disconnect();

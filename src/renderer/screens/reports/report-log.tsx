@@ -20,16 +20,12 @@ const LOG_SHOWN_LIMIT = 400;
 
 type LogRange = DateRange & { workspaceId: string | undefined };
 
-/** What happened in a period, newest first. It is asked for only when the user scrolls near it. */
+/** What happened in a period, newest first. It is asked for only when the user scrolls near it. Key it by its range. */
 export function ReportLogCard({ range }: { range: LogRange }) {
   const [card, wasInView] = useInView<HTMLElement>();
   return (
     <Section ref={card} title={texts.sheets.log}>
-      {wasInView ? (
-        <ReportLog key={JSON.stringify(range)} range={range} />
-      ) : (
-        <Skeleton style={{ height: '10rem' }} />
-      )}
+      {wasInView ? <ReportLog range={range} /> : <Skeleton style={{ height: '10rem' }} />}
     </Section>
   );
 }

@@ -143,8 +143,8 @@ function WorkCells({ item, progress }: { item: ReportStep; progress: ReactNode }
       <td>
         <TaskTimesList item={item} />
       </td>
-      <td>{progress}</td>
-      <td>{workedText(item.focusMs)}</td>
+      <td className="report-work__progress">{progress}</td>
+      <td className="report-work__worked">{workedText(item.focusMs)}</td>
       <td className="report-work__notes">{item.notes && <CollapsibleNotes text={item.notes} />}</td>
     </>
   );
@@ -201,9 +201,7 @@ export function ReportDocumentsTable({ documents }: Pick<PeriodReport, 'document
                 <td>{document.typeName ?? uiTexts.document.untyped}</td>
                 <td>{documentStatusLabel(document)}</td>
                 {REPORT_DOCUMENT_DATES.map((name) => (
-                  <td key={name} className="report-documents__date">
-                    {dayText(document[name])}
-                  </td>
+                  <td key={name}>{dayText(document[name])}</td>
                 ))}
               </tr>
             ))}

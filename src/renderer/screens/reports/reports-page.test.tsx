@@ -32,7 +32,7 @@ async function openReports(report: Partial<PeriodReport> = {}, { address = '/rep
       <Address />
     </MemoryRouter>,
   );
-  await expect.element(page.getByRole('heading', { name: 'Tóm tắt' })).toBeVisible();
+  await expect.element(page.getByRole('heading', { name: 'Giấy tờ trong kỳ' })).toBeVisible();
   return bridge;
 }
 

@@ -3,7 +3,7 @@ import { type DateRange, daysBetween, isValidDateKey } from '@qor/core/dates';
 import { formatDay } from '@qor/core/formats';
 import { MAX_RANGE_DAYS } from '@qor/core/limits';
 import { RELATIVE_RANGES, REPORT_PERIOD_UNITS, type ReportPeriodUnit } from '@qor/core/periods';
-import { useCallback, useEffect, useState } from 'react';
+import { Fragment, memo, useCallback, useDeferredValue, useEffect, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import type { PeriodReport, ReportWorkItem } from '../../../shared/records/reports';
 import './reports.css';
@@ -93,7 +93,7 @@ export function ReportsPage() {
       </div>
       {unit === 'custom' && <ReportRangePicker value={range} today={today} onChange={setCustom} />}
       <QueryView query={query} skeleton={<Skeleton style={{ height: '24rem' }} />}>
-        {(loaded) => <ReportsView {...loaded} />}
+        {(loaded) => <ReportsView loaded={loaded} />}
       </QueryView>
     </div>
   );
@@ -152,16 +152,16 @@ function rangeLabel({ from, to }: DateRange): string {
   return from === to ? formatDay(from) : `${formatDay(from)} – ${formatDay(to)}`;
 }
 
-function ReportsView({ report, profile, unit, workspaceId }: LoadedReport) {
+function ReportsView({ loaded }: { loaded: LoadedReport }) {
+  const { report, profile, unit, workspaceId } = loaded;
+  // The lists begin below the edge of the window, so the overview is painted without waiting for them.
+  const listed = useDeferredValue<LoadedReport | null>(loaded, null);
   const workspaces = useAppState((state) => state.workspaces);
   const [exported, setExported] = useState<{ task?: ReportWorkItem } | null>(null);
   const exportTask = useCallback((task: ReportWorkItem) => setExported({ task }), []);
 
-  const { from, to } = report;
   const scope = workspaces.find(({ id }) => id === workspaceId)?.name ?? texts.allWorkspaces;
-  const period = unit === 'custom' ? rangeLabel(report) : periodLabel(unit, from);
-  // Another period begins with short lists again, at their tops.
-  const subject = `${from} ${to} ${workspaceId}`;
+  const period = unit === 'custom' ? rangeLabel(report) : periodLabel(unit, report.from);
 
   return (
     <>
@@ -173,9 +173,7 @@ function ReportsView({ report, profile, unit, workspaceId }: LoadedReport) {
         </Button>
       </div>
       <ReportOverview report={report} />
-      <ReportWorkTable key={`work ${subject}`} work={report.work} onExport={exportTask} />
-      <ReportLogCard range={{ from, to, workspaceId }} />
-      <ReportDocumentsTable key={`documents ${subject}`} documents={report.documents} />
+      {listed && <ReportLists loaded={listed} onExport={exportTask} />}
       {exported && (
         <ExportReportDialog
           period={{ report, profile, unit, scope, period }}
@@ -187,3 +185,21 @@ function ReportsView({ report, profile, unit, workspaceId }: LoadedReport) {
     </>
   );
 }
+
+interface ReportListsProps {
+  loaded: LoadedReport;
+  onExport(task: ReportWorkItem): void;
+}
+
+const ReportLists = memo(function ReportLists({ loaded, onExport }: ReportListsProps) {
+  const { from, to, work, documents } = loaded.report;
+  const range = { from, to, workspaceId: loaded.workspaceId };
+  // Another period begins with short lists again, at their tops.
+  return (
+    <Fragment key={JSON.stringify(range)}>
+      <ReportWorkTable work={work} onExport={onExport} />
+      <ReportLogCard range={range} />
+      <ReportDocumentsTable documents={documents} />
+    </Fragment>
+  );
+});
