@@ -17,25 +17,25 @@ function isPlain(value: unknown): value is Record<string, unknown> | unknown[] {
   return typeof value === 'object' && value !== null;
 }
 
+const isBytes = (value: unknown) => value instanceof Uint8Array || value instanceof ArrayBuffer;
+
+function holdsBytes(value: unknown): boolean {
+  return isPlain(value) && (isBytes(value) || Object.values(value).some(holdsBytes));
+}
+
 /** A copy without its byte arrays, which go into `found`; what holds none is not copied. */
 function withoutBytes(value: unknown, path: Path, found: [Path, Uint8Array][]): unknown {
-  if (value instanceof Uint8Array || value instanceof ArrayBuffer) {
+  if (isBytes(value)) {
     found.push([path, value instanceof Uint8Array ? value : new Uint8Array(value)]);
     return null;
   }
-  if (!isPlain(value)) return value;
-  const before = found.length;
-  if (Array.isArray(value)) {
-    const items = value.map((item, index) =>
-      isPlain(item) ? withoutBytes(item, [...path, index], found) : item,
-    );
-    return found.length > before ? items : value;
-  }
+  if (!isPlain(value) || !holdsBytes(value)) return value;
+  if (Array.isArray(value)) return value.map((item, index) => withoutBytes(item, [...path, index], found));
   const entries = Object.entries(value).map(([key, item]) => [
     key,
-    isPlain(item) ? withoutBytes(item, [...path, key], found) : item,
+    withoutBytes(item, [...path, key], found),
   ]);
-  return found.length > before ? Object.fromEntries(entries) : value;
+  return Object.fromEntries(entries);
 }
 
 export function encodeMessage(value: unknown): Uint8Array<ArrayBuffer> {
