@@ -1,77 +1,106 @@
-import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'puppeteer-core';
-import { attach, freePort, spawnProgram } from '../tests/running-program';
+import { launchProgram } from '../tests/running-program';
 import { fillVault } from './office/filled-vault';
 import type { Report } from './office/typical';
 
 const ROUNDS = 7;
-/** Lets the window finish what one click began before the next is timed. */
-const PAUSE_MS = 400;
+/** A screen that stays the same for so long is whole. */
+const QUIET_MS = 600;
+/** The window loads the scripts of all screens in its first idle moments. */
+const WARM_UP_MS = 3000;
 
-/** A walk through the window. Each step clicks something and waits for an element that wasn't there before. */
-interface Step {
-  /** A step without a name only leads on. */
-  name?: string;
-  click: string;
-  shows: string;
-}
+/**
+ * An element by its selector, and by its text or accessible name where that isn't enough. A screen that draws what
+ * lies below the fold later counts as shown once it has a new element of the selector `shows`.
+ */
+type Target = readonly [selector: string, name?: string, shows?: string];
 
-const sidebarLink = (place: number) => `.sidebar__links .nav-link:nth-child(${place})`;
-const periodUnit = (place: number) => `.period-picker .segmented-control__item:nth-child(${place})`;
+const link = (name: string): Target => ['a', name];
+const button = (name: string): Target => ['button', name];
 
-const STEPS: readonly Step[] = [
-  { click: sidebarLink(2), shows: 'main h1' },
-  { name: 'reports: this week', click: sidebarLink(4), shows: '.line-chart' },
-  { name: 'reports: this month', click: periodUnit(3), shows: '.line-chart' },
-  { name: 'reports: this year', click: periodUnit(4), shows: '.line-chart' },
-];
+const OVERVIEW = link('Tổng quan');
+const ARCHIVE = link('Kho giấy tờ');
+const FOCUS = link('Tập trung');
+const WORKSPACE = link('Kế toán An Bình');
+const CLOSE: Target = ['dialog button', 'Đóng'];
 
-/** Runs in the page, whose clock doesn't count the way to it and back. */
-const timeToPaint = ({ click, shows }: Step) => `(async () => {
-  const frame = () => new Promise(requestAnimationFrame);
-  const shown = () => document.querySelector(${JSON.stringify(shows)});
-  const before = shown();
+/** The clicks that lead to a screen; the last one is measured. */
+const SCREENS: Readonly<Record<string, readonly Target[]>> = {
+  'the overview': [FOCUS, OVERVIEW],
+  'a tick in its agenda': [['.day-agenda [role="checkbox"][aria-checked="false"]']],
+  'the activity': [OVERVIEW, ['a.card-link', 'Xem chi tiết']],
+  'the archive as a table': [ARCHIVE, button('Xem dạng bảng'), FOCUS, ARCHIVE],
+  'the archive as cards': [button('Xem dạng thẻ'), FOCUS, ARCHIVE],
+  'the archive by month': [button('Xem theo tháng'), FOCUS, ARCHIVE],
+  'the drawer of a document': [['main .record-row__open']],
+  'a step of its status line': [['.status-step__button:not([aria-current])']],
+  "a workspace's documents": [CLOSE, WORKSPACE, link('Danh sách'), link('Giấy tờ')],
+  'its task list': [link('Danh sách')],
+  'a tick in that list': [['.workspace-task [role="checkbox"]']],
+  'reports: this week': [['a', 'Báo cáo', '.line-chart']],
+  'reports: this month': [['.period-picker button', 'Tháng', '.line-chart']],
+  'reports: this year': [['.period-picker button', 'Năm', '.line-chart']],
+  'the storage tab': [['.user-menu button'], link('Cài đặt'), button('Dung lượng')],
+  'the stored files of documents': [button('Tệp giấy tờ')],
+  'the focus timer': [CLOSE, FOCUS],
+};
+
+/** Runs in the page: from a click until the last change that it brings has been painted. */
+const TIME_CLICK = `([selector, name, shows], quietMs) => new Promise((resolve, reject) => {
+  const target = [...document.querySelectorAll(selector)].find(
+    (element) => !name || (element.ariaLabel ?? element.textContent).startsWith(name),
+  );
+  if (!target) return reject(new Error('Nothing to click: ' + selector + ' ' + name));
+  const before = shows && document.querySelector(shows);
+  let isShown = false;
   const start = performance.now();
-  document.querySelector(${JSON.stringify(click)}).click();
-  do await frame(); while (!shown() || shown() === before);
-  await new Promise(setTimeout);
-  return performance.now() - start;
-})()`;
-
-async function walk(page: Page): Promise<number[]> {
-  const times: number[] = [];
-  for (const step of STEPS) {
-    await wait(PAUSE_MS);
-    times.push((await page.evaluate(timeToPaint(step))) as number);
+  let painted = start;
+  let timer = setTimeout(end, quietMs);
+  const observer = new MutationObserver(() => {
+    if (!isShown) requestAnimationFrame(() => setTimeout(() => (painted = performance.now())));
+    isShown ||= Boolean(shows) && ![null, before].includes(document.querySelector(shows));
+    clearTimeout(timer);
+    timer = setTimeout(end, quietMs);
+  });
+  function end() {
+    observer.disconnect();
+    resolve(painted - start);
   }
-  return times;
+  observer.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
+  target.click();
+})`;
+
+async function timeOf(page: Page, clicks: readonly Target[]): Promise<number> {
+  let time = 0;
+  for (const target of clicks) {
+    time = (await page.evaluate(`(${TIME_CLICK})(${JSON.stringify(target)}, ${QUIET_MS})`)) as number;
+  }
+  return time;
 }
 
-/** From the click to the painted screen, in the running program on a year of work and papers. */
+/** How long people wait after a click, with a year of tasks and documents: the best of several rounds. */
 export async function run(report: Report): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'qor-bench-screens-'));
-  const user = join(folder, 'user');
-  process.env.XDG_CONFIG_HOME = `${user}-config`;
-  await fillVault(user);
-  const port = await freePort();
-  const program = spawnProgram(user, [], { QOR_DEVTOOLS_PORT: String(port) });
+  const userData = join(folder, 'user');
+  process.env.XDG_CONFIG_HOME = `${userData}-config`;
+  await fillVault(userData);
+  const { page, end } = await launchProgram(userData);
   try {
-    const { driver, page } = await attach(port);
     await page.waitForSelector('main h1');
-    const rounds: number[][] = [];
-    for (let round = 0; round < ROUNDS; round++) rounds.push(await walk(page));
-    await driver.disconnect();
-    for (const [index, { name }] of STEPS.entries()) {
-      const times = rounds.map((round) => round[index]!).sort((one, other) => one - other);
-      if (name) report(name, times[Math.floor(ROUNDS / 2)]!, 'ms');
+    await wait(WARM_UP_MS);
+    const best = new Map<string, number>();
+    for (let round = 0; round < ROUNDS; round++) {
+      for (const [name, clicks] of Object.entries(SCREENS)) {
+        best.set(name, Math.min(best.get(name) ?? Infinity, await timeOf(page, clicks)));
+      }
     }
+    for (const [name, time] of best) report(name, time, 'ms');
   } finally {
-    program.kill('SIGTERM');
-    await once(program, 'exit');
+    await end();
     rmSync(folder, { recursive: true, force: true });
   }
 }

@@ -7,7 +7,7 @@ import { build } from '../scripts/build.js';
 
 const START_MS = 30_000;
 
-export async function freePort(): Promise<number> {
+async function freePort(): Promise<number> {
   const server = createServer().listen(0, '127.0.0.1');
   await once(server, 'listening');
   const { port } = server.address() as { port: number };
@@ -16,7 +16,7 @@ export async function freePort(): Promise<number> {
   return port;
 }
 
-export async function attach(port: number): Promise<{ driver: Browser; page: Page }> {
+async function attach(port: number): Promise<{ driver: Browser; page: Page }> {
   for (const end = Date.now() + START_MS; Date.now() < end; await wait(100)) {
     try {
       const driver = await puppeteer.connect({
@@ -51,6 +51,11 @@ export async function startProgram(
   environment: NodeJS.ProcessEnv = {},
 ): Promise<RunningProgram> {
   await build();
+  return launchProgram(folder, args);
+}
+
+/** The same, for whoever has built it already. */
+export async function launchProgram(folder: string, args: readonly string[] = []): Promise<RunningProgram> {
   const port = await freePort();
   const ports = { QOR_DEVTOOLS_PORT: String(port), QOR_LAN_PORT: String(await freePort()) };
   const program = spawnProgram(folder, args, { ...ports, ...environment });

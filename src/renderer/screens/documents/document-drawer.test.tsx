@@ -71,7 +71,9 @@ it('draws the way of an archived document under the names of its workspace, and 
     OWN_STATUSES,
   );
   const steps = page.getByRole('list', { name: 'Tiến trình giấy tờ' }).getByRole('button').elements();
-  expect(steps.map((button) => `${button.textContent}|${button.getAttribute('title')}`)).toEqual([
+  expect(
+    steps.map((button) => `${button.parentElement!.textContent}|${button.getAttribute('title')}`),
+  ).toEqual([
     'Nháp10/03/2026|Đã qua bước này',
     'Chờ gửi|Đã qua bước này',
     'Trưởng phòng xem|Đã qua bước này',

@@ -76,7 +76,7 @@ export function DocumentStatusChip({ document }: { document: DocumentRecord }) {
 export function DocumentType({ document: { typeName, typeColor } }: { document: DocumentRecord }) {
   if (!typeName) return null;
   return (
-    <span className="document-type">
+    <span className="document-type" title={typeName}>
       <ColorDot color={typeColor} />
       <span className="one-line">{typeName}</span>
     </span>

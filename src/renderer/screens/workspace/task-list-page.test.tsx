@@ -1,6 +1,6 @@
 import { monthBounds, shiftMonth, toDateKey } from '@qor/core/dates';
 import { formatDay } from '@qor/core/formats';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { TaskRecord } from '../../../shared/records/tasks';
 import { useUiStore } from '../../client/ui-state';
@@ -143,4 +143,35 @@ it('opens the steps of a task in place', async () => {
   expect(useUiStore.getState().openTaskId).toBe('s');
   await button(`Thu gọn việc con của ${task.title}`).click();
   await expect.element(steps).not.toBeInTheDocument();
+});
+
+it('gives the title the room in the smallest window, and shows every label of a task', async () => {
+  const { innerWidth, innerHeight } = window;
+  // What the sidebar and the margins leave of 900 pixels.
+  await page.viewport(590, 600);
+  onTestFinished(() => page.viewport(innerWidth, innerHeight));
+  const names = ['Công ty TNHH Nội thất Gỗ Việt', 'Chờ khách', 'Bảo hiểm', 'Ngân hàng'];
+  const [client, ...tags] = names.map((name) => ({
+    id: name,
+    name,
+    color: 'blue' as const,
+    classificationId: 'c',
+  }));
+  const task = taskDetails({
+    title: 'Đối chiếu công nợ với Công ty Hoàng Gia',
+    code: 'KT-485',
+    priority: 3,
+    options: [client!],
+    tags,
+  });
+  answer = ({ presence }) => (presence ? { total: 0 } : { items: [task], total: 1 });
+  await open();
+  await expect.element(page.getByText(task.title)).toBeVisible();
+  const title = page.getByText(task.title).element();
+  expect(title.scrollWidth).toBe(title.clientWidth);
+  for (const name of names) {
+    const label = page.getByText(name).element();
+    const { left, top, height } = label.getBoundingClientRect();
+    expect(document.elementFromPoint(left + 2, top + height / 2)).toBe(label);
+  }
 });

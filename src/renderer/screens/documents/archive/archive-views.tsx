@@ -121,7 +121,7 @@ const DocumentTableRow = memo(function DocumentTableRow({ document, showWorkspac
         >
           <FileKindBadge fileName={document.fileName} isSmall />
           <span className="record-row__text">
-            <span className="record-row__title one-line">{title}</span>
+            <span className="archive__title">{title}</span>
             {taskTitle && <span className="archive__line one-line">{taskTitle}</span>}
             <ExpiryBadge document={document} />
           </span>
@@ -178,7 +178,7 @@ const DocumentCard = memo(function DocumentCard({ document, showWorkspace, actio
       >
         <FileKindBadge fileName={document.fileName} />
         <span className="record-row__text">
-          <span className="document-card__title">{title}</span>
+          <span className="archive__title">{title}</span>
           <span className="archive__line one-line">{showWorkspace ? document.workspaceName : date}</span>
         </span>
       </button>

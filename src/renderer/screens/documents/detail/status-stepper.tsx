@@ -116,8 +116,8 @@ function StatusStep({ step, document, isLastOfStatus, before, after, onChange }:
           <span className={`status-step__line status-step__line--${after}`} />
         </span>
         <span className="status-step__name">{name}</span>
-        {date && <span className="status-step__date figures">{formatDay(date)}</span>}
       </button>
+      {date && <span className="status-step__date figures">{formatDay(date)}</span>}
     </li>
   );
 }

@@ -1,12 +1,12 @@
 import { parseDateKey } from '@qor/core/dates';
 import { useMemo } from 'react';
+import './task-columns.css';
 import './task-list-groups.css';
 import { useToday } from '../../../client/use-now';
 import { uiTexts } from '../../../texts/ui-texts';
 import { ListGroup } from '../../shared/list-group';
 import { useWorkspace } from '../workspace-context';
 import { type TaskGroup, type TaskGrouping, taskGroups } from './task-groups';
-import { TaskListHeader } from './task-list-header';
 import type { LoadedTaskList } from './use-task-list';
 import { WorkspaceTaskRow } from './workspace-task-row';
 
@@ -22,7 +22,7 @@ export function TaskListGroups({ list, grouping }: { list: LoadedTaskList; group
   return (
     <div className="task-list-groups">
       <div className="task-list-groups__head">
-        <p className="task-list-groups__count">
+        <p>
           {uiTexts.task.count(total)}
           {running.total > 0 && `, ${uiTexts.task.runningCount(running.total)}`}
         </p>
@@ -44,5 +44,18 @@ function TaskGroupSection({ group, showCount }: { group: TaskGroup; showCount: b
         <WorkspaceTaskRow key={task.id} task={task} showSpan={showSpan} />
       ))}
     </ListGroup>
+  );
+}
+
+/** For the eye only: each row says what its values are. */
+function TaskListHeader() {
+  return (
+    <div className="task-list-header task-columns" aria-hidden="true">
+      {Object.entries(uiTexts.task.columns).map(([name, caption]) => (
+        <span key={name} className={`task-columns__${name}`}>
+          {caption}
+        </span>
+      ))}
+    </div>
   );
 }

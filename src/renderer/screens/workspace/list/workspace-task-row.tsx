@@ -56,29 +56,27 @@ export const WorkspaceTaskRow = memo(function WorkspaceTaskRow({
           title={title}
           onClick={() => openTask(id)}
         >
-          <span className="workspace-task__work">
-            <span
-              className={classes(
-                'workspace-task__title one-line',
-                statusCategory === StatusCategory.DONE && 'workspace-task__title--done',
-              )}
-            >
-              {title}
-            </span>
-            <TaskContext task={task} isStep={isStep} />
+          <span
+            className={classes(
+              'workspace-task__title task-columns__title one-line',
+              statusCategory === StatusCategory.DONE && 'workspace-task__title--done',
+            )}
+          >
+            {title}
           </span>
+          <TaskContext task={task} isStep={isStep} />
           <span className="workspace-task__progress task-columns__progress">
             <TaskMeta task={task} />
           </span>
-          <span className="workspace-task__priority">
+          <span className="workspace-task__priority task-columns__priority">
             <PriorityLabel priority={priority} />
           </span>
-          <span className="workspace-task__status">
+          <span className="workspace-task__status task-columns__status">
             <Chip color={task.statusColor}>
               <span className="one-line">{task.statusName}</span>
             </Chip>
           </span>
-          <span className="workspace-task__due">
+          <span className="workspace-task__due task-columns__due">
             <TaskDueLabel task={task} showSpan={showSpan} />
           </span>
         </button>
@@ -94,7 +92,7 @@ function TaskContext({ task, isStep }: { task: TaskRecord; isStep: boolean }) {
   const tags = task.tags.slice(0, MAX_TAGS);
   if (!text && task.options.length === 0 && tags.length === 0) return null;
   return (
-    <span className="workspace-task__context">
+    <span className="workspace-task__context task-columns__work">
       {text && <span className="one-line">{text}</span>}
       <TaskOptions task={task} />
       {tags.map(({ id, name, color }) => (

@@ -123,6 +123,11 @@ function StorageUsageBar({ parts, total, onOpen }: StorageUsageBarProps) {
     onPointerEnter: () => setHovered(key),
     onPointerLeave: () => setHovered(null),
   });
+  // A file is counted with its record, also while it has yet to come from another computer.
+  const whole = Math.max(
+    total,
+    parts.reduce((sum, { bytes }) => sum + bytes, 0),
+  );
   const describe = ({ key, bytes }: StoragePart) => `${texts.parts[key]}: ${formatFileSize(bytes)}`;
   return (
     <>
@@ -147,7 +152,7 @@ function StorageUsageBar({ parts, total, onOpen }: StorageUsageBarProps) {
               <StorageText name={texts.parts[key]} detail={detail} />
               <span className="storage-legend__figures">
                 <StorageSize bytes={bytes} />
-                <span className="muted small">{formatShare(bytes, total)}</span>
+                <span className="muted small">{formatShare(bytes, whole)}</span>
               </span>
               <Icon name="right" className="muted" />
             </button>
