@@ -7,7 +7,7 @@ import { build } from '../scripts/build.js';
 
 const START_MS = 30_000;
 
-async function freePort(): Promise<number> {
+export async function freePort(): Promise<number> {
   const server = createServer().listen(0, '127.0.0.1');
   await once(server, 'listening');
   const { port } = server.address() as { port: number };
@@ -16,7 +16,7 @@ async function freePort(): Promise<number> {
   return port;
 }
 
-async function attach(port: number): Promise<{ driver: Browser; page: Page }> {
+export async function attach(port: number): Promise<{ driver: Browser; page: Page }> {
   for (const end = Date.now() + START_MS; Date.now() < end; await wait(100)) {
     try {
       const driver = await puppeteer.connect({
@@ -51,11 +51,15 @@ export async function startProgram(
   environment: NodeJS.ProcessEnv = {},
 ): Promise<RunningProgram> {
   await build();
-  return launchProgram(folder, args);
+  return launchProgram(folder, args, environment);
 }
 
 /** The same, for whoever has built it already. */
-export async function launchProgram(folder: string, args: readonly string[] = []): Promise<RunningProgram> {
+export async function launchProgram(
+  folder: string,
+  args: readonly string[] = [],
+  environment: NodeJS.ProcessEnv = {},
+): Promise<RunningProgram> {
   const port = await freePort();
   const ports = { QOR_DEVTOOLS_PORT: String(port), QOR_LAN_PORT: String(await freePort()) };
   const program = spawnProgram(folder, args, { ...ports, ...environment });

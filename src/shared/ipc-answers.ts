@@ -4,6 +4,7 @@ import type { ReportField } from '@qor/core/report-files';
 import type { Settings } from '@qor/core/settings';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { RenderedPages } from '@qor/office/page-model';
+import type { CalendarTable } from './calendar-table';
 import type { IpcEvent, IpcMethod, IpcNamespace } from './ipc-channels';
 import type { ActivityList } from './records/activity';
 import type { AboutDeveloper, AppInfo, StartupStatus } from './records/app';
@@ -232,6 +233,7 @@ export type IpcAnswers = AnswerPerCall<{
     documents: DocumentsPanel;
     workspace: DashboardOverview;
     period: DashboardPeriod;
+    calendar: CalendarTable;
   };
   activity: { list: ActivityList };
   focus: {

@@ -111,7 +111,7 @@ export const IPC_METHODS = Object.freeze({
     'sendWorkspace',
   ],
   print: ['setup', 'paper', 'pdf'],
-  dashboard: ['overview', 'documents', 'workspace', 'period'],
+  dashboard: ['overview', 'documents', 'workspace', 'period', 'calendar'],
   activity: ['list'],
   focus: [
     'state',

@@ -84,18 +84,3 @@ it('loads what lies in a dialog first, and the rest in the order in which it app
   bridge.push('data:changed');
   expect(loaded).toEqual(['drawer', 'page', 'card']);
 });
-
-it('shows the first part of a long load only where the whole has not come yet', async () => {
-  const bridge = installFakeBridge();
-  const { answers, load } = heldLoads();
-  const { result, act } = await renderHook(() =>
-    useQuery((showPart) => {
-      showPart('part');
-      return load();
-    }, 'key'),
-  );
-  expect(result.current.data).toBe('part');
-  await act(async () => answers[0]!.resolve('whole'));
-  await act(async () => bridge.push('data:changed'));
-  expect(result.current.data).toBe('whole');
-});

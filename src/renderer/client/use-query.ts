@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { onDataChanged } from './data-changes';
 import { keepUnchanged } from './keep-unchanged';
 import { beginLoad, endLoad } from './loads-under-way';
@@ -18,29 +18,19 @@ export interface Query<Data> extends Loaded<Data> {
 
 /**
  * Loads data when the component appears, when the key changes and whenever any data may have changed. The key
- * names what is loaded: a fixed text, an id, or the JSON text of the payload. A long load may hand over a first part,
- * which is shown until the whole has come for the first time.
+ * names what is loaded: a fixed text, an id, or the JSON text of the payload.
  */
-export function useQuery<Data>(
-  load: (showPart: (part: Data) => void) => Promise<Data>,
-  key: string,
-): Query<Data> {
+export function useQuery<Data>(load: () => Promise<Data>, key: string): Query<Data> {
   const [loaded, setLoaded] = useState<Loaded<Data>>({ error: null });
   const [runs] = useState(newestRun);
-  const latest = useLatest({ load, key });
-  const loadedKey = useRef<string>(undefined);
+  const latest = useLatest(load);
 
   const reload = useCallback(async () => {
     const isNewest = runs.start();
-    const { load, key } = latest.current;
-    const showPart = (data: Data) => {
-      if (isNewest() && loadedKey.current !== key) setLoaded({ data, error: null });
-    };
     beginLoad(runs);
     try {
-      const answer = await load(showPart);
+      const answer = await latest.current();
       if (!isNewest()) return;
-      loadedKey.current = key;
       setLoaded((before) => {
         const data = keepUnchanged(before.data, answer);
         return data === before.data && !before.error ? before : { data, error: null };

@@ -13,6 +13,7 @@ export const dashboard = {
   documents: z.strictObject({ workspaceId: id.optional() }),
   workspace: z.strictObject({ workspaceId: id }),
   period: z.strictObject(figures),
+  calendar: z.strictObject(figures),
 } satisfies NamespaceContract<'dashboard'>;
 
 export const activity = {

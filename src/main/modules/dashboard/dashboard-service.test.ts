@@ -1,4 +1,7 @@
 import { expect, it } from 'vitest';
+import { calendarRecords } from '../../../shared/calendar-table';
+import { ClassificationOptionService } from '../labels/classification-option-service';
+import { ClassificationService } from '../labels/classification-service';
 import { openTestOffice } from '../test-office';
 import { DashboardService } from './dashboard-service';
 
@@ -55,4 +58,27 @@ it('shows an archived workspace only on its own page', () => {
 it('has nothing to say about papers when there are none', () => {
   const { dashboard } = openDashboard();
   expect(dashboard.documents({})).toEqual({ statuses: {}, named: [], expiring: 0, items: [] });
+});
+
+it('tells the calendar of the tasks of its days what the task list would', () => {
+  const office = openDashboard();
+  const { dashboard, addTask, tasks, workspaceId } = office;
+  const { id: classificationId } = new ClassificationService(office).create({
+    workspaceId,
+    name: 'Khách hàng',
+  });
+  const option = (name: string) =>
+    new ClassificationOptionService(office).create({ classificationId, name, color: 'rose' });
+  option('Minh An');
+  const classify = [{ classificationId, optionId: option('Hoàng Gia').id }];
+  const parentId = addTask('Có giờ', { dueDate: '2024-03-20', dueTime: '08:30', priority: 3, classify });
+  addTask('Giai đoạn', { parentId, dueDate: '2024-03-16' });
+  addTask('Giai đoạn không hạn', { parentId });
+  addTask('Không hạn');
+  addTask('Tháng trước', { startDate: '2024-02-01', dueDate: '2024-02-29' });
+
+  const table = dashboard.calendar({ from: '2024-03-01', to: '2024-03-31' });
+  const listed = tasks.list({ activeFrom: '2024-03-01', activeTo: '2024-03-31' } as never);
+  expect(table.total).toBe(3);
+  expect(listed.items).toMatchObject(calendarRecords(table));
 });

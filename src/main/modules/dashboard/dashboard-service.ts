@@ -1,5 +1,6 @@
 import { addDays, startOfDay, toDateKey } from '@qor/core/dates';
 import { MAX_INSTANT } from '@qor/core/limits';
+import type { CalendarTable } from '../../../shared/calendar-table';
 import type { ValidPayload } from '../../../shared/ipc-contract';
 import type {
   DashboardDay,
@@ -14,6 +15,7 @@ import type { SettingsService } from '../settings/settings-service';
 import { filteredTasks } from '../tasks/task-filter';
 import type { TaskRepository } from '../tasks/task-repository';
 import { OVERDUE_SQL } from '../tasks/work-conditions';
+import { readCalendar } from './calendar-tasks';
 import { type Completion, type FocusedTime, readCompletions, readFocusedTime } from './done-work';
 import { countClassifications, countWorkspaces, sumCounts } from './work-counts';
 
@@ -84,6 +86,10 @@ export class DashboardService {
           })),
       classifications: workspaceId ? countClassifications(this.#db, { ...scope, workspaceId }, now) : [],
     };
+  }
+
+  calendar(days: ValidPayload<'dashboard', 'calendar'>): CalendarTable {
+    return readCalendar(this.#db, days, this.#now());
   }
 
   documents({ workspaceId }: ValidPayload<'dashboard', 'documents'>): DocumentsPanel {

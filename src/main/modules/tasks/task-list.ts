@@ -7,7 +7,7 @@ import { readTasks } from './task-rows';
 
 const DATED_FIRST = 't.due_date IS NULL, t.due_date';
 
-const SORTS: Readonly<Record<TaskFilter['sort'], string>> = {
+export const TASK_SORTS: Readonly<Record<TaskFilter['sort'], string>> = {
   due: `${DATED_FIRST}, t.due_time IS NULL, t.due_time, t.priority DESC, t.created_at`,
   priority: `t.priority DESC, ${DATED_FIRST}, t.created_at`,
   created: 't.created_at DESC',
@@ -20,7 +20,7 @@ export function listTasks(db: Database, filter: Partial<TaskFilter>, now: number
   const { matching, params } = filteredTasks(filter, now);
   const page = prepared<[id: string, total: number]>(
     db,
-    `SELECT t.id, count(*) OVER () ${matching} ORDER BY ${SORTS[sort]}, t.id LIMIT :limit OFFSET :offset`,
+    `SELECT t.id, count(*) OVER () ${matching} ORDER BY ${TASK_SORTS[sort]}, t.id LIMIT :limit OFFSET :offset`,
   )
     .raw()
     .all({ ...params, limit, offset });

@@ -11,6 +11,9 @@ export const TASK_JOINS = `tasks AS t
 const STAGES = `tasks AS stage WHERE stage.parent_id = t.id AND stage.deleted_at IS NULL`;
 const DONE_STATUSES = `SELECT id FROM task_statuses WHERE category = 'done'`;
 
+export const SUBTASK_COLUMNS = `(SELECT count(*) FROM ${STAGES}) AS subtaskTotal,
+  (SELECT count(*) FROM ${STAGES} AND stage.status_id IN (${DONE_STATUSES})) AS subtaskDone`;
+
 /** Labels that another computer removed may still hang on a task for a while, hence the live ones only. */
 export const TASK_COLUMNS = `
   t.id, t.workspace_id AS workspaceId, t.parent_id AS parentId, t.status_id AS statusId,
@@ -27,8 +30,7 @@ export const TASK_COLUMNS = `
     FROM task_options AS link
     JOIN classification_options AS option ON option.id = link.option_id AND option.deleted_at IS NULL
     WHERE link.task_id = t.id) AS options,
-  (SELECT count(*) FROM ${STAGES}) AS subtaskTotal,
-  (SELECT count(*) FROM ${STAGES} AND stage.status_id IN (${DONE_STATUSES})) AS subtaskDone,
+  ${SUBTASK_COLUMNS},
   (SELECT count(*) FROM attachments AS attachment
     WHERE attachment.task_id = t.id AND attachment.deleted_at IS NULL) AS attachmentCount`;
 

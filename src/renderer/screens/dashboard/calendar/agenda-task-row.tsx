@@ -1,7 +1,7 @@
 import { progressColorVar } from '@qor/core/colors';
 import { dueLabel } from '@qor/core/formats';
 import { memo } from 'react';
-import type { TaskRecord } from '../../../../shared/records/tasks';
+import type { CalendarRecord } from '../../../../shared/calendar-table';
 import './agenda-task-row.css';
 import { subtaskPercent } from '../../../client/task-state';
 import { useUiStore } from '../../../client/ui-state';
@@ -12,7 +12,7 @@ import { ProgressBar } from '../../shared/progress-bar';
 import { TaskDoneToggle } from '../../tasks/task-done-toggle';
 import type { CalendarTask } from './calendar-tasks';
 
-function dueText(task: TaskRecord, isDueDay: boolean): string {
+function dueText(task: CalendarRecord, isDueDay: boolean): string {
   if (!task.dueDate) return uiTexts.calendar.noDue;
   if (!isDueDay) return uiTexts.calendar.due(dueLabel(task));
   return task.dueTime ? `${uiTexts.calendar.dueHere} ${task.dueTime}` : uiTexts.calendar.dueHere;

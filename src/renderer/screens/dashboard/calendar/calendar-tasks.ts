@@ -5,12 +5,12 @@ import {
   type CalendarState,
 } from '@qor/core/calendar';
 import type { CalendarHidden } from '@qor/core/settings';
-import type { TaskRecord } from '../../../../shared/records/tasks';
+import type { CalendarRecord } from '../../../../shared/calendar-table';
 import { isShownOnCalendar, taskSpan } from '../../../client/month-grid';
 
 /** A task on the month calendar; its bar covers the days from `start` to `end`. */
 export interface CalendarTask extends CalendarItem {
-  task: TaskRecord;
+  task: CalendarRecord;
   state: CalendarState;
   /** The days that the task itself lies on, however the calendar draws it. */
   from: string;
@@ -18,7 +18,7 @@ export interface CalendarTask extends CalendarItem {
 }
 
 export function calendarTask(
-  task: TaskRecord,
+  task: CalendarRecord,
   state: CalendarState,
   mode: CalendarMode,
   today: string,

@@ -17,7 +17,7 @@ interface DayAgendaProps {
 export function DayAgenda({ planner, date, showWorkspace, className }: DayAgendaProps) {
   const { agendaOn, tasks } = planner;
   const { due, running, undated } = useMemo(() => agendaOn(date), [agendaOn, date]);
-  if (!tasks.data || tasks.data.isPart) return null;
+  if (!tasks.data) return null;
   const isFree = due.length === 0;
   const list = { showWorkspace, onHide: planner.view.hideTask };
 

@@ -2,7 +2,7 @@ import { DEFAULT_SETTINGS, type Settings } from '@qor/core/settings';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import type { IpcPayload } from '../../../../shared/ipc-contract';
+import type { CalendarTable } from '../../../../shared/calendar-table';
 import type { DashboardPeriod } from '../../../../shared/records/dashboard';
 import type { TaskRecord } from '../../../../shared/records/tasks';
 import { type FakeBridge, installFakeBridge } from '../../../testing/fake-bridge';
@@ -35,17 +35,30 @@ function Calendar() {
 }
 
 /** The month has these tasks, the soonest due first. */
-async function openCalendar(tasks: Partial<TaskRecord>[]) {
+async function openCalendar(tasks: Partial<TaskRecord>[], leftOut = 0) {
   const records = tasks.map((fields, index) =>
     taskDetails({ id: `${index}`, title: `Việc ${index}`, ...fields }),
   );
-  const list = ({ offset = 0, limit = 100 }: IpcPayload<'tasks', 'list'>) => ({
-    items: records.slice(offset, offset + limit),
-    total: records.length,
-  });
+  const table: CalendarTable = {
+    rows: records.map((task, index) => [
+      task.id,
+      task.title,
+      task.priority,
+      task.startDate,
+      task.dueDate,
+      task.dueTime,
+      task.createdAt,
+      task.completedAt,
+      0,
+      0,
+      index,
+    ]),
+    statuses: records,
+    options: [],
+    total: records.length + leftOut,
+  };
   bridge = installFakeBridge({
-    dashboard: { period: () => ({}) as DashboardPeriod },
-    tasks: { list },
+    dashboard: { period: () => ({}) as DashboardPeriod, calendar: () => table },
     settings: {
       update: (patch) => {
         settings = { ...settings, ...patch };
@@ -81,7 +94,7 @@ it('tells that a task is late one minute after it was due, though nothing was lo
   await expect.element(button('Quá hạn 0')).toBeVisible();
   await vi.advanceTimersByTimeAsync(60_000);
   await expect.element(button('Quá hạn 1')).toBeVisible();
-  expect(bridge.sent('tasks.list')).toHaveLength(1);
+  expect(bridge.sent('dashboard.calendar')).toHaveLength(1);
 });
 
 it('keeps both of two quick filters', async () => {
@@ -115,10 +128,10 @@ it('moves to the month of the selected day, and back', async () => {
   await expect.element(page.getByRole('heading', { name: 'Hôm nay, Thứ Năm, 12/03' })).toBeVisible();
 });
 
-it('shows the last days of a month that has more tasks than one call gives', async () => {
+it('shows the last days of a crowded month, and tells how many tasks were too many', async () => {
   const early = Array.from({ length: 500 }, () => ({ startDate: null, dueDate: '2026-03-02' }));
-  await openCalendar([...early, { ...DUE_TODAY, title: 'Đóng thuế' }]);
+  await openCalendar([...early, { ...DUE_TODAY, title: 'Đóng thuế' }], 7);
   await expect.element(button('12/03/2026, 1 công việc')).toBeVisible();
   await expect.element(page.getByRole('listitem').filter({ hasText: 'Đóng thuế' })).toBeVisible();
-  await expect.element(page.getByText(/chưa hiển thị trên lịch/)).not.toBeInTheDocument();
+  await expect.element(page.getByText(/7 .*chưa hiển thị trên lịch/)).toBeVisible();
 });

@@ -1,11 +1,16 @@
 import { minutesOf } from '@qor/core/formats';
+import { memo } from 'react';
 import type { DashboardDay } from '../../../../shared/records/dashboard';
 import './dashboard-charts.css';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Section } from '../../../ui/section';
 import { DailyBarChart } from './daily-bar-chart';
 
-export function DashboardCharts({ series }: { series: readonly DashboardDay[] }) {
+export const DashboardCharts = memo(function DashboardCharts({
+  series,
+}: {
+  series: readonly DashboardDay[];
+}) {
   return (
     <div className="dashboard-charts">
       <Section>
@@ -24,4 +29,4 @@ export function DashboardCharts({ series }: { series: readonly DashboardDay[] })
       </Section>
     </div>
   );
-}
+});
