@@ -162,17 +162,19 @@ const PageItems = memo(function PageItems({
   items: readonly PageItem[];
   images: PageImages;
 }) {
-  return items.map((item, index) => {
-    const Item = PAGE_ITEM_DRAWERS[item.type] as Drawer<PageItem>;
-    // biome-ignore-start lint/suspicious/noArrayIndexKey: an item has no identity but its place in the drawing order
-    if (!item.turn) return <Item key={index} item={item} images={images} />;
-    return (
-      <g key={index} transform={`rotate(${item.turn.angle} ${item.turn.x} ${item.turn.y})`}>
-        <Item item={item} images={images} />
-      </g>
-    );
-    // biome-ignore-end lint/suspicious/noArrayIndexKey: see above
-  });
+  // biome-ignore lint/suspicious/noArrayIndexKey: an item has no identity but its place in the drawing order
+  return items.map((item, index) => <DrawnItem key={index} item={item} images={images} />);
+});
+
+/** A preview that follows typing comes back with nearly all of its items unchanged. */
+const DrawnItem = memo(function DrawnItem({ item, images }: { item: PageItem; images: PageImages }) {
+  const Item = PAGE_ITEM_DRAWERS[item.type] as Drawer<PageItem>;
+  const drawn = <Item item={item} images={images} />;
+  return item.turn ? (
+    <g transform={`rotate(${item.turn.angle} ${item.turn.x} ${item.turn.y})`}>{drawn}</g>
+  ) : (
+    drawn
+  );
 });
 
 interface PageSvgProps extends ComponentProps<'svg'> {
