@@ -6,11 +6,11 @@ export interface GuideStep {
 }
 
 const SAVE_POINTS = [
-  'Bấm Lưu hoặc nhấn Ctrl+S. Dấu * cạnh tên mẫu cho biết còn thay đổi chưa lưu.',
-  'Mỗi lần lưu tạo một phiên bản để quay lại khi cần.',
+  'Thay đổi chỉ có hiệu lực sau khi bấm Lưu hoặc nhấn Ctrl+S.',
+  'Dấu * cạnh tên mẫu cho biết còn thay đổi chưa lưu. Khi đó QOR sẽ hỏi trước khi bạn rời đi.',
 ];
 const USE_POINTS = [
-  'Bấm Tạo tờ trình, điền biểu mẫu, xem trước rồi in hoặc lưu.',
+  'Bấm Lưu và tạo tờ trình, điền biểu mẫu, xem trước rồi in hoặc lưu.',
   'Cần nhiều tờ cùng mẫu thì dùng Tạo hàng loạt: mỗi dòng là một tờ trình.',
 ];
 
@@ -19,7 +19,7 @@ const WORD_STEPS: readonly GuideStep[] = [
     picture: 'pick',
     title: 'Chọn chỗ cần điền',
     points: [
-      'Bấm vào chỗ trống hoặc đoạn chữ trên trang để đặt ô nhập ở đó.',
+      'Ở chế độ Chọn ô nhập, bấm vào chỗ trống hoặc đoạn chữ để đặt ô nhập ở đó.',
       'Chỗ trống dạng (….) được tìm sẵn: bấm Thêm tất cả để tạo ô nhập cho mọi chỗ.',
       'Chỗ ghi sẵn {{họ tên}} trong tệp được nhận tự động.',
     ],
@@ -28,8 +28,9 @@ const WORD_STEPS: readonly GuideStep[] = [
     picture: 'name',
     title: 'Đặt tên và kiểu nhập',
     points: [
-      'Đặt tên để biết cần điền gì, ví dụ Họ và tên.',
+      'Bấm vào một ô nhập trong danh sách để mở và đặt tên, ví dụ Họ và tên.',
       'Chọn kiểu nhập: chữ, số, số tiền, thời gian, hoặc chọn từ danh sách.',
+      'Tùy chọn thêm có tự điền và căn chỉnh.',
     ],
   },
   {
@@ -37,7 +38,7 @@ const WORD_STEPS: readonly GuideStep[] = [
     title: 'Sửa chữ và bảng (khi cần)',
     points: [
       'Mở Chỉnh sửa văn bản, bảng để sửa chữ, thêm đoạn hoặc bảng ngay tại đây.',
-      'Tệp gốc trên máy bạn không thay đổi.',
+      'Sửa nhầm thì nhấn Ctrl+Z. Tệp gốc trên máy bạn không thay đổi.',
     ],
   },
   { picture: 'save', title: 'Bấm Lưu', points: SAVE_POINTS },
@@ -49,16 +50,18 @@ const EXCEL_STEPS: readonly GuideStep[] = [
     picture: 'pick',
     title: 'Chọn ô cần điền',
     points: [
-      'Bấm vào ô trên trang tính để đặt ô nhập ở đó.',
-      'Tệp có nhiều trang tính thì mỗi trang là một mẫu riêng; trang không dùng có thể tắt.',
+      'Ở chế độ Chọn ô nhập, bấm vào ô trên trang tính để đặt ô nhập ở đó.',
+      'Ô ghi sẵn {{họ tên}} trong tệp được nhận tự động.',
+      'Tệp có nhiều trang tính thì mỗi trang là một mẫu riêng.',
     ],
   },
   {
     picture: 'name',
     title: 'Đặt tên và kiểu nhập',
     points: [
-      'Đặt tên để biết cần điền gì, ví dụ Họ và tên, rồi chọn kiểu nhập.',
-      'Bảng có nhiều dòng: đánh dấu Lặp lại theo dòng cho dòng thứ nhất, khi tạo tờ trình sẽ thêm dòng được.',
+      'Bấm vào một ô nhập trong danh sách để mở, đặt tên và chọn kiểu nhập.',
+      'Tùy chọn thêm có tự điền, căn chỉnh và Lặp lại theo dòng.',
+      'Bảng có nhiều dòng thì chỉ cần làm dòng thứ nhất và cho lặp lại.',
     ],
   },
   {
@@ -67,6 +70,7 @@ const EXCEL_STEPS: readonly GuideStep[] = [
     points: [
       'Mở Chỉnh sửa bảng để sửa chữ, kẻ viền, thêm dòng hoặc cột.',
       'Công thức bắt đầu bằng dấu =, ví dụ =SUM(E5:E9).',
+      'Sửa nhầm thì nhấn Ctrl+Z.',
     ],
   },
   { picture: 'save', title: 'Bấm Lưu', points: SAVE_POINTS },

@@ -4,6 +4,7 @@ import type { Axis } from './grid';
 import {
   type ArrowKey,
   type CellSelection,
+  cellAlong,
   clamp,
   FIRST_CELL,
   isArrowKey,
@@ -90,8 +91,7 @@ function arrowKeyCommand(
 ): SheetKeyCommand {
   const next = isCtrl ? jumpToDataEdge : stepCell;
   if (!isShift) return moveCommand(next(view, selection, key));
-  const corner = movingCorner(selection);
-  return { kind: 'grow', corner: next(view, { from: corner, to: corner }, key) };
+  return { kind: 'grow', corner: next(view, cellAlong(view, movingCorner(selection), key), key) };
 }
 
 function pageKeyTarget(

@@ -1,6 +1,6 @@
 import { type CellAddress, cellName, parseCell } from '@qor/core/cells';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
-import { type Axis, cellAt, cellCovering, lastPosition, lineCount } from './grid';
+import { type Axis, blankCell, cellAt, cellCovering, lastPosition, lineCount } from './grid';
 
 /**
  * A rectangle of cells from its top-left to its bottom-right position. `from` is the active cell. Unlike a selection
@@ -131,6 +131,13 @@ export function movingCorner({ from, to, anchor = from }: CellSelection): CellAd
     row: from.row < anchor.row ? from.row : to.row,
     column: from.column < anchor.column ? from.column : to.column,
   };
+}
+
+/** A position as a selection, as long in an arrow's direction as the merged cell there: a step has to leave that. */
+export function cellAlong(view: SheetGrid, position: CellAddress, key: ArrowKey): CellSelection {
+  const { axis } = ARROW_STEPS[key];
+  const cell = cellCovering(view, position) ?? blankCell(position);
+  return { from: onLine(position, axis, cell[axis]), to: onLine(position, axis, lastPosition(cell)[axis]) };
 }
 
 /** Where the texts of one row end, or those of the whole sheet. */

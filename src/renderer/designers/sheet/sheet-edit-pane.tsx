@@ -17,7 +17,7 @@ import { type CellEditing, SheetCellEditor } from './cell-editor';
 import { useSheetClipboard } from './clipboard';
 import { fillEdit, sheetCommands } from './commands';
 import { type MenuPlace, SheetContextMenu } from './context-menu';
-import { cellAt, cellEditText, isMerged, styleOf, withSpareCells } from './grid';
+import { cellAt, cellCovering, cellEditText, isMerged, styleOf, withSpareCells } from './grid';
 import { moveCommand, type SheetKeyCommand, sheetKeyCommand } from './keys';
 import {
   type ArrowKey,
@@ -85,7 +85,7 @@ export function SheetEditPane({ view, edits }: { view: SheetPreview; edits: Edit
   }
 
   function write(target: string, value: string): void {
-    const written = cellAt(view, parseCell(target)!);
+    const written = cellCovering(view, parseCell(target)!);
     if (!written?.isShortened) void edits.apply(view.name, { kind: 'setCell', cell: target, value });
     else if (value !== cellEditText(written)) {
       useUiStore.getState().showToast({ text: uiTexts.sheet.tooLong, tone: 'danger' });

@@ -1,4 +1,3 @@
-import type { CellRange } from '@qor/core/cells';
 import type { SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import {
   type ComponentProps,
@@ -6,30 +5,32 @@ import {
   type MouseEvent,
   type PointerEvent,
   type ReactNode,
-  type RefObject,
   type SyntheticEvent,
   useImperativeHandle,
-  useLayoutEffect,
   useMemo,
   useRef,
   useState,
 } from 'react';
 import './sheet.css';
-import { keepUnchanged } from '../../client/keep-unchanged';
 import { uiTexts } from '../../texts/ui-texts';
 import { classes } from '../../ui/classes';
 import { toQuarter } from '../ribbon/controls';
 import { PIXELS_PER_POINT } from './cell-css';
+import {
+  boxOf,
+  HEADER_COLUMN_WIDTH,
+  type LineEdges,
+  scrollToCell,
+  useFitWidthZoom,
+  useLineEdges,
+  useNearLines,
+} from './geometry';
 import { type Axis, cellCovering, indexGridCells, lastPosition, type PlaceMarks } from './grid';
-import { type CellSelection, cellInRange, clamp, lineInRange } from './selection';
+import { type CellSelection, cellInRange, lineInRange } from './selection';
 import { layOutRows, notesByRow, SheetHeaderCell, SheetRow } from './sheet-rows';
 
-const HEADER_COLUMN_WIDTH = 32;
 /** The least that a drag leaves of a row, in points, or of a column, in pixels. */
 const MIN_LINE_SIZE = 6;
-const MIN_ZOOM = 0.4;
-/** Pixels left free beside a table that is shrunk to fit, for the borders at its edges. */
-const FIT_MARGIN = 4;
 
 const NO_MARKS = new Map<string, never>();
 
@@ -66,13 +67,12 @@ export function cellRefOfEvent({ target }: SyntheticEvent): string | undefined {
   return (target as Element).closest<HTMLElement>('[data-cell]')?.dataset.cell;
 }
 
-/** Scrolls as little as it takes, once the frame is drawn. The name is that of a drawn cell, not a covered one. */
+/** Scrolls as little as it takes, once the frame is drawn. */
 export function revealCell(container: HTMLElement | null, name: string): void {
-  requestAnimationFrame(() =>
-    container
-      ?.querySelector(`[data-cell="${name}"]`)
-      ?.scrollIntoView({ block: 'nearest', inline: 'nearest' }),
-  );
+  requestAnimationFrame(() => {
+    const table = container?.querySelector('table');
+    if (table) scrollToCell(table, name);
+  });
 }
 
 /** A worksheet as a table that looks like it. It changes nothing: its owner hears of what the pointer does. */
@@ -97,6 +97,7 @@ export function SheetGridView({
   const { containerRef, zoom } = useFitWidthZoom(width);
   useImperativeHandle(ref, () => containerRef.current!);
   const { tableRef, edges } = useLineEdges(sheet, zoom);
+  const near = useNearLines(containerRef, sheet, zoom);
   const { hovered, handlers } = useGridPointer({ sheet, zoom, header, onPick, onSelect });
   const rows = useMemo(() => layOutRows(sheet), [sheet]);
   const notes = useMemo(() => notesByRow(marks, overrides), [marks, overrides]);
@@ -143,6 +144,7 @@ export function SheetGridView({
                   height={sheet.rows[index]!}
                   cells={cells}
                   notes={notes.get(index + 1)}
+                  near={index + 1 >= near.row[0] && index + 1 <= near.row[1] ? near.column : undefined}
                   isSelected={lineInRange(selection, 'row', index + 1)}
                   isResizable={isResizable}
                 />
@@ -174,65 +176,6 @@ function ColumnWidths({ widths }: { widths: readonly number[] }) {
     ),
     [widths],
   );
-}
-
-/** Measures now, and again whenever the element's size changes. Gives the function that stops it. */
-function watchSize(element: RefObject<Element | null>, measure: () => void): () => void {
-  measure();
-  const observer = new ResizeObserver(measure);
-  observer.observe(element.current!);
-  return () => observer.disconnect();
-}
-
-/** A wide sheet shrinks to its container; a narrow one is never enlarged. */
-function useFitWidthZoom(tableWidth: number) {
-  const containerRef = useRef<HTMLDivElement>(null);
-  const [zoom, setZoom] = useState(1);
-  useLayoutEffect(
-    () =>
-      watchSize(containerRef, () => {
-        const room = containerRef.current?.clientWidth;
-        if (room) setZoom(clamp((room - FIT_MARGIN) / tableWidth, MIN_ZOOM, 1));
-      }),
-    [tableWidth],
-  );
-  return { containerRef, zoom };
-}
-
-/** Where each line ends, in screen pixels from the table's corner. The header is line 0. */
-type LineEdges = Record<Axis, number[]>;
-
-/** Read from the table, not added up: borders and zoom round sizes, and a frame must lie where the pointer hits. */
-function useLineEdges(sheet: SheetGrid, zoom: number) {
-  const tableRef = useRef<HTMLTableElement>(null);
-  const [edges, setEdges] = useState<LineEdges>({ row: [], column: [] });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: they are what the table was drawn from
-  useLayoutEffect(
-    () =>
-      watchSize(tableRef, () => {
-        const table = tableRef.current;
-        if (!table) return;
-        const { left, top } = table.getBoundingClientRect();
-        const body = table.tBodies[0]!;
-        // The headers stick while the sheet scrolls; the rows and the columns themselves don't.
-        const bottoms = [...body.rows].map((row) => row.getBoundingClientRect().bottom - top);
-        const lefts = [...table.rows[0]!.cells]
-          .slice(1)
-          .map((cell) => cell.getBoundingClientRect().left - left);
-        const { top: firstTop, right: lastRight } = body.getBoundingClientRect();
-        const measured = { row: [firstTop - top, ...bottoms], column: [...lefts, lastRight - left] };
-        setEdges((before) => keepUnchanged(before, measured));
-      }),
-    [sheet, zoom],
-  );
-  return { tableRef, edges };
-}
-
-/** A range that reaches beyond the table ends with it. */
-function boxOf(edges: LineEdges, { from, to }: CellRange): CSSProperties {
-  const edge = (axis: Axis, line: number) => edges[axis][Math.min(line, edges[axis].length - 1)] ?? 0;
-  const [left, top] = [edge('column', from.column - 1), edge('row', from.row - 1)];
-  return { left, top, width: edge('column', to.column) - left, height: edge('row', to.row) - top };
 }
 
 interface SelectionFrameProps {

@@ -161,7 +161,7 @@ function NumberTools({ style, onPick }: { style: CellStyle; onPick(format: Numbe
       />
       {shortcuts.map(([label, sign, format]) => (
         <SmallTextButton key={label} label={label} isDisabled={!format} onClick={() => onPick(format!)}>
-          {sign}
+          <span className="ribbon-sign" data-sign={sign} />
         </SmallTextButton>
       ))}
     </RibbonGroup>

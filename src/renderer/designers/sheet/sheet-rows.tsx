@@ -1,7 +1,7 @@
 import { columnName, parseCell } from '@qor/core/cells';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import type { CellStyle } from '@qor/office/xlsx/styles';
-import { type CSSProperties, memo } from 'react';
+import { type CSSProperties, memo, type ReactNode } from 'react';
 import { keepUnchanged } from '../../client/keep-unchanged';
 import { uiTexts } from '../../texts/ui-texts';
 import { classes } from '../../ui/classes';
@@ -111,6 +111,8 @@ export const SheetHeaderCell = memo(function SheetHeaderCell({
 interface RowCellsProps {
   cells: readonly DrawnCell[];
   notes: RowNotes | undefined;
+  /** The columns whose cells are drawn; none in a row that is far from the view. */
+  near: readonly [first: number, last: number] | undefined;
 }
 
 interface SheetRowProps extends RowCellsProps {
@@ -121,28 +123,48 @@ interface SheetRowProps extends RowCellsProps {
   isResizable: boolean;
 }
 
-export const SheetRow = memo(function SheetRow({ row, height, cells, notes, ...header }: SheetRowProps) {
+/** Every row is there, and as high as it should be, so the table has its full size however little of it is drawn. */
+export const SheetRow = memo(function SheetRow({
+  row,
+  height,
+  cells,
+  notes,
+  near,
+  ...header
+}: SheetRowProps) {
   const pixels = height * PIXELS_PER_POINT;
   return (
     <tr style={{ height: pixels }}>
-      <SheetHeaderCell axis="row" index={row} height={pixels} {...header} />
-      <RowCells cells={cells} notes={notes} />
+      {near ? <SheetHeaderCell axis="row" index={row} height={pixels} {...header} /> : <td />}
+      <RowCells cells={cells} notes={notes} near={near} />
     </tr>
   );
 });
 
 /** An edit brings the whole sheet anew: only the rows that it changed are drawn again. */
 const RowCells = memo(
-  function RowCells({ cells, notes }: RowCellsProps) {
+  function RowCells({ cells, notes, near }: RowCellsProps) {
     const texts = cells.map(({ cell }) => notes?.[cell.ref]?.override ?? cell.text);
-    return cells.map((drawn, index) => (
-      <SheetCell
-        key={drawn.cell.column}
-        {...drawn}
-        {...notes?.[drawn.cell.ref]}
-        spill={texts[index] ? spillOf(cells, texts, index) : NO_SPILL}
-      />
-    ));
+    const drawn: ReactNode[] = [];
+    // Neighbours that aren't drawn share one empty table cell.
+    let gap: { column: number; span: number } | undefined;
+    const closeGap = () => {
+      if (gap) drawn.push(<td key={-gap.column} colSpan={gap.span} />);
+      gap = undefined;
+    };
+
+    for (const [index, item] of cells.entries()) {
+      const { column, columnSpan, rowSpan, ref } = item.cell;
+      const spill = near && texts[index] ? spillOf(cells, texts, index) : NO_SPILL;
+      const isNear = near && column <= near[1] && column + columnSpan > near[0];
+      // A cell that reaches into other rows or over its neighbours may show although it starts far away.
+      const isDrawn = isNear || rowSpan > 1 || spill.left + spill.right > 0;
+      if (isDrawn || (gap && gap.column + gap.span !== column)) closeGap();
+      if (isDrawn) drawn.push(<SheetCell key={column} drawn={item} {...notes?.[ref]} {...spill} />);
+      else gap = { column: gap?.column ?? column, span: (gap?.span ?? 0) + columnSpan };
+    }
+    closeGap();
+    return drawn;
   },
   (before, after) => keepUnchanged(before, after) === before,
 );
@@ -177,16 +199,26 @@ function spillOf(cells: readonly DrawnCell[], texts: readonly string[], index: n
   return { left: each, right: each };
 }
 
-interface SheetCellProps extends DrawnCell {
-  mark?: PlaceMark;
-  override?: string;
-  spill: Spill;
+/** No letter is much wider than this share of its font's size. */
+const WIDE_LETTER = 0.75;
+
+/** Thousands of clipped boxes make every frame slow, and most texts are plainly too short to need it. */
+function surelyFits(text: string, { style: { font }, width, height }: DrawnCell): boolean {
+  const size = font.size * PIXELS_PER_POINT;
+  return size <= height && text.length * size * WIDE_LETTER <= width && !text.includes('\n');
 }
 
-function SheetCell({ cell, style, width, height, mark, override, spill }: SheetCellProps) {
+interface SheetCellProps extends Spill {
+  drawn: DrawnCell;
+  mark?: PlaceMark;
+  override?: string;
+}
+
+const SheetCell = memo(function SheetCell({ drawn, mark, override, left, right }: SheetCellProps) {
+  const { cell, style, width, height } = drawn;
   const text = override ?? cell.text;
   const runs = override === undefined ? cell.runs : undefined;
-  const box = { ...heightless(height), marginLeft: -spill.left, marginRight: -spill.right };
+  const box = { ...heightless(height), marginLeft: -left, marginRight: -right };
   return (
     <td
       data-cell={cell.ref}
@@ -199,7 +231,10 @@ function SheetCell({ cell, style, width, height, mark, override, spill }: SheetC
     >
       {text !== '' && width > 0 && height > 0 && (
         <div
-          className="sheet-grid__text"
+          className={classes(
+            'sheet-grid__text',
+            (runs || !surelyFits(text, drawn)) && 'sheet-grid__text--clipped',
+          )}
           // A line under the cell's own font would be drawn through every run.
           style={{ ...cellTextCss(cell, style), ...box, ...(runs && { textDecoration: undefined }) }}
         >
@@ -208,7 +243,7 @@ function SheetCell({ cell, style, width, height, mark, override, spill }: SheetC
       )}
     </td>
   );
-}
+});
 
 function TextRuns({ runs, style }: { runs: NonNullable<GridCell['runs']>; style: CellStyle }) {
   return (

@@ -1,4 +1,5 @@
 import type { TemplateField } from '@qor/core/template-fields';
+import { useEffect, useRef } from 'react';
 import type { TemplateDesign, TemplateSheet } from '../../../shared/records/templates';
 import { ipcClient } from '../../client/ipc-client';
 import { useQuery } from '../../client/use-query';
@@ -28,8 +29,15 @@ export function DesignCanvas({ template, sheets, revision, edits, ...picker }: D
     () => ipcClient.templates.preview({ id, sheet, isDraft: true }),
     `${workbookFileId}:${revision}:${sheet}`,
   );
+
+  // Below the page's headings and the ribbon, a low window would show nothing of the file.
+  const canvas = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (mode === 'edit') canvas.current!.scrollIntoView({ block: 'nearest' });
+  }, [mode]);
+
   return (
-    <div className="design-canvas">
+    <div ref={canvas} className="design-canvas">
       <div className="design-canvas__bar">
         <SegmentedControl
           label={uiTexts.sheet.mode}

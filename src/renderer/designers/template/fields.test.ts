@@ -1,0 +1,103 @@
+import { fieldsSchema } from '@qor/core/template-fields';
+import { describe, expect, it } from 'vitest';
+import { sheetPreview } from '../../testing/sheet-previews';
+import { fieldsForBlanks, fromFieldDraft, newTemplateField, pickPlace } from './field-drafts';
+import { guessFieldFromCell, guessFieldFromText } from './proposals';
+
+const SENTENCE = 'Chúng tôi xin cam đoan rằng mọi điều ghi sau đây';
+const DATE_LINE = { type: 'dateTime', source: 'documentDate', time: { dateStyle: 'words' } };
+
+describe('proposals', () => {
+  const view = sheetPreview({
+    A1: 'Họ và tên:',
+    B1: 'Họ và tên: ......',
+    C1: 'Số: 12/TTr',
+    D1: 'Hà Nội, ngày ... tháng ... năm 2026',
+    A2: 'Đơn vị ……',
+    A3: `${SENTENCE}: đúng`,
+    B3: `${SENTENCE}:`,
+    'B5:C5': { text: 'Họ tên', style: 1 },
+    C6: { text: '2', style: 1 },
+    A7: ' 1 ',
+  });
+
+  it.each([
+    ['A1', 'Họ và tên', 'after', {}],
+    ['B1', 'Họ và tên', 'colon', {}],
+    ['C1', 'Số', 'colon', {}],
+    ['D1', 'Ngày lập', 'replace', DATE_LINE],
+    ['C2', 'Đơn vị', 'replace', {}],
+    ['A3', `${SENTENCE}: đúng`, 'replace', {}],
+    ['B3', SENTENCE, 'after', {}],
+    ['C7', 'Họ tên (dòng 1)', 'replace', { column: 'Họ tên' }],
+    ['F9', '', 'replace', {}],
+  ])('%s is "%s"', (ref, label, placement, more) => {
+    expect(guessFieldFromCell(view, ref)).toMatchObject({ label, placement, ...more });
+  });
+
+  it.each([
+    ['blank', ', sinh ngày ', 'sinh ngày', 'replace'],
+    ['blank', 'Nơi cấp. ', 'Nơi cấp', 'replace'],
+    ['paragraph', 'Kính gửi: ', 'Kính gửi', 'after'],
+    ['paragraph', 'Kính gửi: Ban giám đốc', 'Kính gửi', 'colon'],
+    ['paragraph', 'ngày 1 tháng 2 năm 2026', 'Ngày lập', 'replace'],
+    ['paragraph', `${SENTENCE}: đúng`, SENTENCE.slice(0, 40), 'replace'],
+  ] as const)('a %s at "%s" is "%s"', (kind, text, label, placement) => {
+    expect(guessFieldFromText({ kind, text, before: text })).toMatchObject({ label, placement });
+  });
+});
+
+describe('a pick', () => {
+  const picked = {
+    sheet: 'S',
+    cell: 'C7',
+    label: 'Họ tên (dòng 1)',
+    column: 'Họ tên',
+    placement: 'replace',
+  } as const;
+
+  it('only opens the field that stands there, however its place was typed', () => {
+    const drafts = [newTemplateField('T', { cell: 'C7' }), newTemplateField('S', { cell: '$C$7' })];
+    expect(pickPlace(drafts, undefined, picked)).toEqual({ drafts, activeId: drafts[1]!.id });
+  });
+
+  it('places the open field that has no place, under its own label', () => {
+    const open = newTemplateField('S', { label: 'Người nhận' });
+    expect(pickPlace([open], open.id, picked).drafts).toEqual([{ ...open, cell: 'C7' }]);
+  });
+
+  it('joins the list of its row', () => {
+    const listed = newTemplateField('S', { cell: 'A7', isRepeated: true });
+    const { drafts, activeId } = pickPlace([listed], listed.id, picked);
+    expect(fieldsSchema.parse(drafts.map(fromFieldDraft))[1]).toMatchObject({
+      id: activeId,
+      label: 'Họ tên',
+      isRepeated: true,
+    });
+  });
+});
+
+it('adds blanks under labels of their own, as long as a label and the list have room', () => {
+  const long = 'x'.repeat(80);
+  const drafts = Array.from({ length: 196 }, () => newTemplateField('Word', { label: 'nội dung' }));
+  const blanks = ['', '', long, long, 'thừa'].map((label) => ({
+    sheet: 'Word',
+    cell: 'P1.1',
+    label,
+    placement: 'replace' as const,
+  }));
+  expect(fieldsForBlanks(drafts, blanks).map(({ label }) => label)).toEqual([
+    'Nội dung 2',
+    'Nội dung 3',
+    long,
+    `${long.slice(2)} 2`,
+  ]);
+});
+
+it('makes of whatever is typed a field that the contract takes', () => {
+  const lines = [' a ', '', 'a', 'y'.repeat(250), ...Array.from({ length: 250 }, (_, line) => `${line}`)];
+  const draft = { ...newTemplateField('S', { cell: 'P0', label: ' Tên ' }), optionText: lines.join('\n') };
+  const [field] = fieldsSchema.parse([fromFieldDraft(draft)]);
+  expect(field).toMatchObject({ cell: '', label: 'Tên' });
+  expect([field!.options.length, ...field!.options.slice(0, 3)]).toEqual([200, 'a', 'y'.repeat(200), '0']);
+});

@@ -1,0 +1,203 @@
+import { newField, type TemplateField } from '@qor/core/template-fields';
+import type { FillTarget } from '@qor/office/page-model';
+import { createMemoryRouter, RouterProvider } from 'react-router';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { ipcContract } from '../../../shared/ipc-contract';
+import type { TemplateDesign } from '../../../shared/records/templates';
+import '../../ui/base.css';
+import { useUiStore } from '../../client/ui-state';
+import { WorkspaceRoute } from '../../screens/workspace/workspace-frame';
+import { type FakeBridge, installFakeBridge, refuse } from '../../testing/fake-bridge';
+import { openVault } from '../../testing/open-vault';
+import { sheetPreview } from '../../testing/sheet-previews';
+import { workspaceDetails } from '../../testing/task-details';
+import { uiTexts } from '../../texts/ui-texts';
+import { TemplateDesignPage } from './template-design-page';
+
+const texts = uiTexts.template;
+const ID = crypto.randomUUID();
+const BASE = '/w/office/templates';
+
+const field = (sheet: string, cell: string, rest: Partial<TemplateField> = {}) =>
+  newField({ id: crypto.randomUUID(), sheet, cell, label: `${sheet} ${cell}`, ...rest });
+const sheetsOf = (...names: string[]) =>
+  names.map((name) => ({ name, isUsed: true, title: '', typeId: null }));
+
+let bridge: FakeBridge;
+
+async function open(design: Partial<TemplateDesign> = {}) {
+  const template = {
+    ...{ id: ID, name: 'Phiếu chi', typeId: null, isActive: true, sourceKind: 'excel', format: 'xlsx' },
+    ...{ fields: [], warnings: [], sheetSettings: {}, sheets: sheetsOf('Phiếu'), problems: {} },
+    ...{ isDirty: false, canUndo: false, canRedo: false, revision: 0, documentCount: 0, ...design },
+  } as TemplateDesign;
+  bridge.answer({ templates: { design: () => template } });
+  const children = [
+    { path: 'templates/:templateId', element: <TemplateDesignPage /> },
+    { path: '*', element: null },
+  ];
+  const router = createMemoryRouter([{ path: 'w/:workspaceId', element: <WorkspaceRoute />, children }], {
+    initialEntries: [`${BASE}/${ID}`],
+  });
+  await render(<RouterProvider router={router} />);
+  await expect.element(button(texts.addField)).toBeVisible();
+  return () => router.state.location.pathname + router.state.location.search;
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const inDialog = (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true });
+const cards = () => [...document.querySelectorAll('.field-card')].map((card) => card.ariaLabel);
+const saved = () => ipcContract.templates.save.parse(bridge.sent('templates.save').at(-1)).values;
+const toasts = () => useUiStore.getState().toasts.map(({ text }) => text);
+
+beforeEach(async () => {
+  await page.viewport(1280, 1000);
+  openVault();
+  bridge = installFakeBridge({
+    workspaces: { details: () => workspaceDetails() },
+    choiceLists: { list: () => [] },
+    templates: {
+      preview: ({ sheet }) => ({
+        kind: 'grid',
+        ...sheetPreview({ A1: 'Họ và tên:', A2: 'Lý do:' }, { name: sheet }),
+      }),
+      keepDesign: () => ({ problems: {} }),
+      save: ({ id }) => ({ id }),
+      discardDesign: () => undefined,
+      remove: () => undefined,
+    },
+  });
+});
+
+it('takes a form from a click on its cells to making a document', async () => {
+  const path = await open();
+  await page.getByRole('cell', { name: 'Họ và tên:' }).click();
+  await userEvent.keyboard(' đầy đủ');
+  await button(texts.addField).click();
+  await expect.element(page.getByText(texts.unfinished(1))).toBeVisible();
+  await expect.element(button(texts.finish)).toBeDisabled();
+  await page.getByRole('cell', { name: 'Lý do:' }).click();
+  await button(texts.finish).click();
+  await expect.poll(path).toBe(`${BASE}/${ID}/new`);
+  expect(saved().fields).toMatchObject([
+    { cell: 'A1', label: 'Họ và tên đầy đủ', placement: 'after' },
+    { cell: 'A2', label: 'Lý do' },
+  ]);
+});
+
+it('saves with Ctrl+S what is still being typed in a cell, after the edit that writes it', async () => {
+  await open({ fields: [field('Phiếu', 'A1')] });
+  bridge.answer({
+    templates: {
+      edit: ({ values }) => ({
+        fields: (values.fields as TemplateField[]).map((moved) => ({ ...moved, cell: 'B9' })),
+        ...{ problems: {}, canUndo: true, canRedo: false, revision: 1 },
+      }),
+    },
+  });
+  await button(uiTexts.sheet.modes.edit).click();
+  await userEvent.keyboard('x{Control>}s{/Control}');
+  await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
+  expect(saved().fields[0]!.cell).toBe('B9');
+});
+
+it('shows and orders the fields of one sheet, and makes documents only from a sheet in use', async () => {
+  const fields = [field('Thu', 'A1'), field('Chi & tạm ứng', 'A1'), field('Thu', 'A2')];
+  const path = await open({ fields, sheets: sheetsOf('Thu', 'Chi & tạm ứng') });
+  await page.getByRole('button', { name: /Thu A2/ }).click();
+  await button(texts.moveUp(texts.fieldTitle(2, 'Thu A2'))).click();
+  await page.getByLabelText(texts.sheets.isUsed).click();
+  await expect.element(button(texts.finish)).toBeDisabled();
+  await page.getByRole('button', { name: /^Chi & tạm ứng/ }).click();
+  expect(cards()).toEqual([texts.fieldTitle(1, 'Chi & tạm ứng A1')]);
+  await button(texts.finish).click();
+  await expect.poll(path).toBe(`${BASE}/${ID}/new?sheet=${encodeURIComponent('Chi & tạm ứng')}`);
+  expect(saved()).toMatchObject({ fields: fields.toReversed(), sheetSettings: { Thu: { isUsed: false } } });
+});
+
+it('leaves a field no source that its type or its row no longer offers', async () => {
+  const fields = [
+    field('Phiếu', 'A1', { type: 'dateTime', source: 'now' }),
+    field('Phiếu', 'A2', { isRepeated: true, source: 'rowNumber' }),
+  ];
+  await open({ fields });
+  await page.getByRole('button', { name: /Phiếu A1/ }).click();
+  await page.getByRole('combobox', { name: texts.fieldType }).selectOptions('choice');
+  await page.getByRole('button', { name: /Phiếu A2/ }).click();
+  await button(texts.moreOptions).click();
+  await page.getByLabelText(texts.isRepeated).click();
+  await button(texts.save).click();
+  expect(saved().fields).toMatchObject([{ source: 'none', allowsOther: true }, { source: 'none' }]);
+});
+
+it('picks the blank that lies on a paragraph, and adds the other blanks at once', async () => {
+  const target = (address: string, before: string, x: number, width = 50): FillTarget => ({
+    ...{ address, before, kind: before ? 'blank' : 'paragraph', text: 'Đoạn', page: 0 },
+    rects: [{ x, y: 20, width, height: 20 }],
+  });
+  const targets = [
+    target('P1.1', 'Ông ', 20),
+    target('P1.2', 'Tại ', 90),
+    target('P1.3', 'Tại ', 160),
+    target('P1', '', 0, 300),
+  ];
+  const pages = [{ width: 400, height: 200, items: [] }];
+  bridge.answer({
+    templates: {
+      preview: () => ({
+        kind: 'pages',
+        name: 'Word',
+        pages,
+        images: {},
+        targets,
+        warnings: [],
+        missingFonts: [],
+      }),
+    },
+  });
+  await open({ format: 'docx', sourceKind: 'word', sheets: sheetsOf('Word') });
+  await expect.element(page.getByText(texts.foundBlanks(3))).toBeVisible();
+  await userEvent.click(document.querySelector('[data-place="P1.1"]')!);
+  await button(texts.addBlanks).click();
+  expect(cards()).toEqual(['Ông', 'Tại', 'Tại 2'].map((label, index) => texts.fieldTitle(index + 1, label)));
+});
+
+describe('with unsaved changes', () => {
+  let path: () => string;
+  beforeEach(async () => {
+    path = await open();
+    await button(texts.addField).click();
+  });
+  const leave = () => page.getByRole('link', { name: texts.back }).click();
+
+  it('stays when asked to and when saving fails, and leaves without saving when asked to', async () => {
+    bridge.answer({ templates: { save: () => refuse('DISK_FULL') } });
+    await leave();
+    await inDialog(uiTexts.leave.stay).click();
+    await leave();
+    await inDialog(uiTexts.leave.save).click();
+    await expect.poll(toasts).toEqual([uiTexts.errors.DISK_FULL]);
+    expect(path()).toBe(`${BASE}/${ID}`);
+    await inDialog(uiTexts.leave.discard).click();
+    await expect.poll(path).toBe(BASE);
+    expect(bridge.calls.at(-1)![0]).toBe('templates.discardDesign');
+  });
+
+  it('starts afresh from the saved template after a discard', async () => {
+    await button(texts.discard).click();
+    await inDialog(texts.discard).click();
+    await expect.poll(cards).toEqual([]);
+    await expect.element(page.getByRole('status')).toHaveTextContent(texts.saved);
+  });
+
+  it('refuses to copy the saved template, but deletes it without a question', async () => {
+    for (const item of [texts.duplicate, texts.delete]) {
+      await button(texts.more).click();
+      await button(item).click();
+    }
+    await expect.poll(toasts).toEqual([texts.saveFirst, texts.deleted]);
+    expect(path()).toBe(BASE);
+  });
+});
