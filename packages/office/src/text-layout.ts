@@ -89,7 +89,8 @@ export function isObject(piece: LayoutRun): piece is ObjectRun {
   return 'object' in piece;
 }
 
-const isSpaces = (piece: LinePiece): piece is TextPiece => !isObject(piece) && piece.text.startsWith(' ');
+export const isSpaces = (piece: LinePiece): piece is TextPiece =>
+  !isObject(piece) && piece.text.startsWith(' ');
 
 const widthOf = (pieces: readonly { width: number }[]) => pieces.reduce((sum, { width }) => sum + width, 0);
 

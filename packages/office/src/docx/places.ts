@@ -1,3 +1,4 @@
+import type { FontMetrics } from '../font-metrics';
 import type {
   FillTarget,
   PageRect,
@@ -8,7 +9,7 @@ import type {
   TextMark,
   ValueMark,
 } from '../page-model';
-import { isObject, placePieces } from '../text-layout';
+import { isObject, placePieces, type TextPiece } from '../text-layout';
 import { type Blank, findBlanks, paragraphText } from './characters';
 import type { LineBox } from './layout/fragment';
 import type { LayoutPage } from './layout/pages';
@@ -45,6 +46,14 @@ interface PageLine {
 interface Span extends Blank {
   x: number;
   width: number;
+  piece: TextPiece;
+}
+
+/** A paragraph as filling sees it. */
+interface Fillable {
+  address: string;
+  text: string;
+  blanks: Blank[];
 }
 
 /** The lines of the numbered paragraphs, in the order in which the pages show them. */
@@ -70,58 +79,71 @@ function wholeLine(line: PageLine, leastWidth: number): PageRect {
 function spansOf({ box }: PageLine): Span[] {
   return placePieces(box.lines[0]!, box.textX0, box.textX1, box.lineAlign).flatMap(({ piece, x, width }) => {
     if (isObject(piece) || piece.offset === null) return [];
-    return { start: piece.offset, end: piece.offset + (piece.isLeader ? 1 : piece.text.length), x, width };
+    return {
+      start: piece.offset,
+      end: piece.offset + (piece.isLeader ? 1 : piece.text.length),
+      x,
+      width,
+      piece,
+    };
   });
 }
 
+/** Where an offset lies in a span. Measured, because the dots of "Tên:……" are not as wide as its letters. */
+function xOf({ start, end, x, width, piece }: Span, offset: number, metrics: FontMetrics): number {
+  if (offset <= start || piece.width === 0) return x;
+  if (offset >= end) return x + width;
+  return x + (width * metrics.width(piece.text.slice(0, offset - start), piece.font)) / piece.width;
+}
+
 /** One rectangle for every span that shows some of a range. */
-function overlaps(line: PageLine, spans: readonly Span[], range: Blank): PageRect[] {
-  const rects: PageRect[] = [];
-  for (const span of spans) {
-    const start = Math.max(range.start, span.start);
-    const end = Math.min(range.end, span.end);
-    if (start >= end) continue;
-    const step = span.width / (span.end - span.start);
-    rects.push(rectOf(line, span.x + (start - span.start) * step, (end - start) * step));
-  }
-  return rects;
+function overlaps(line: PageLine, spans: readonly Span[], range: Blank, metrics: FontMetrics): PageRect[] {
+  return spans
+    .filter((span) => Math.max(range.start, span.start) < Math.min(range.end, span.end))
+    .map((span) => {
+      const x = xOf(span, range.start, metrics);
+      return rectOf(line, x, xOf(span, range.end, metrics) - x);
+    });
+}
+
+/** The targets in one line: its paragraph, and the blanks that it shows some of. */
+function targetsOf(line: PageLine, { address, text, blanks }: Fillable, metrics: FontMetrics): FillTarget[] {
+  const { page } = line;
+  const shown = text.slice(0, MAX_TEXT);
+  const targets: FillTarget[] = [
+    { address, kind: 'paragraph', text: shown, before: '', page, rects: [wholeLine(line, MIN_TARGET_WIDTH)] },
+  ];
+  const spans = blanks.length > 0 ? spansOf(line) : [];
+  if (spans.length === 0) return targets;
+  blanks.forEach((blank, index) => {
+    if (blank.end <= spans[0]!.start || blank.start >= spans.at(-1)!.end) return;
+    const rects = overlaps(line, spans, blank, metrics);
+    if (rects.length === 0) return;
+    const before = text.slice(blanks[index - 1]?.end ?? 0, blank.start).slice(-MAX_BEFORE);
+    targets.push({ address: `${address}.${index + 1}`, kind: 'blank', text: shown, before, page, rects });
+  });
+  return targets;
 }
 
 /** Every paragraph and every blank, with its rectangles on the first page that shows it. */
-export function collectTargets(pages: readonly LayoutPage[], reader: WordReader): FillTarget[] {
+export function collectTargets(
+  pages: readonly LayoutPage[],
+  reader: WordReader,
+  metrics: FontMetrics,
+): FillTarget[] {
   const targets = new Map<string, FillTarget>();
-  const read = new Map<number, { text: string; blanks: Blank[] }>();
-  const add = (found: FillTarget) => {
-    const known = targets.get(found.address);
-    if (!known) targets.set(found.address, found);
-    else if (known.page === found.page) for (const rect of found.rects) known.rects.push(rect);
-  };
-
+  const paragraphs = new Map<number, Fillable>();
   for (const [number, line] of linesOf(pages)) {
-    const { node } = reader.models.get(number)!;
-    const { text, blanks } = read.get(number) ?? {
-      text: paragraphText(node),
-      blanks: findBlanks(node).slice(0, MAX_BLANKS),
-    };
-    read.set(number, { text, blanks });
-    const common = { text: text.slice(0, MAX_TEXT), page: line.page };
-    add({
-      address: `P${number}`,
-      kind: 'paragraph',
-      before: '',
-      rects: [wholeLine(line, MIN_TARGET_WIDTH)],
-      ...common,
-    });
-
-    const spans = blanks.length > 0 ? spansOf(line) : [];
-    if (spans.length === 0) continue;
-    blanks.forEach((blank, index) => {
-      if (blank.end <= spans[0]!.start || blank.start >= spans.at(-1)!.end) return;
-      const rects = overlaps(line, spans, blank);
-      const before = text.slice(blanks[index - 1]?.end ?? 0, blank.start).slice(-MAX_BEFORE);
-      if (rects.length > 0)
-        add({ address: `P${number}.${index + 1}`, kind: 'blank', before, rects, ...common });
-    });
+    if (!paragraphs.has(number)) {
+      const { node } = reader.models.get(number)!;
+      const blanks = findBlanks(node).slice(0, MAX_BLANKS);
+      paragraphs.set(number, { address: `P${number}`, text: paragraphText(node), blanks });
+    }
+    for (const found of targetsOf(line, paragraphs.get(number)!, metrics)) {
+      const known = targets.get(found.address);
+      if (!known) targets.set(found.address, found);
+      else if (known.page === found.page) for (const rect of found.rects) known.rects.push(rect);
+    }
   }
   return [...targets.values()];
 }
@@ -138,9 +160,9 @@ function joinLines(rects: readonly PageRect[]): PageRect[] {
 }
 
 /** Where a range of a paragraph lies, on the page where it begins. An empty range takes the first line. */
-function rectsOf(lines: readonly PageLine[], range: Blank): Omit<ValueMark, 'key'> {
+function rectsOf(lines: readonly PageLine[], range: Blank, metrics: FontMetrics): Omit<ValueMark, 'key'> {
   const found = lines
-    .map((line) => ({ page: line.page, rects: overlaps(line, spansOf(line), range) }))
+    .map((line) => ({ page: line.page, rects: overlaps(line, spansOf(line), range, metrics) }))
     .filter(({ rects }) => rects.length > 0);
   const page = found[0]?.page;
   if (page === undefined) return { page: lines[0]!.page, rects: [wholeLine(lines[0]!, MIN_MARK_WIDTH)] };
@@ -148,13 +170,17 @@ function rectsOf(lines: readonly PageLine[], range: Blank): Omit<ValueMark, 'key
 }
 
 /** A mark whose paragraph is on no page is left out. */
-export function placeMarks(pages: readonly LayoutPage[], marks: readonly TextMark[]): ValueMark[] {
+export function placeMarks(
+  pages: readonly LayoutPage[],
+  marks: readonly TextMark[],
+  metrics: FontMetrics,
+): ValueMark[] {
   if (marks.length === 0) return [];
   const byParagraph = new Map(marks.map(({ paragraph }): [number, PageLine[]] => [paragraph, []]));
   for (const [number, line] of linesOf(pages)) byParagraph.get(number)?.push(line);
   return marks.flatMap((mark) => {
     const lines = byParagraph.get(mark.paragraph)!;
-    return lines.length > 0 ? { key: mark.key, ...rectsOf(lines, mark) } : [];
+    return lines.length > 0 ? { key: mark.key, ...rectsOf(lines, mark, metrics) } : [];
   });
 }
 

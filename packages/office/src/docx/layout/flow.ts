@@ -37,7 +37,7 @@ interface Pending {
   cut(fragment: LayoutFragment, available: number): Halves | null;
   /** Called at the top of every further column with what is left; gives what is to be placed there. */
   resume(rest: LayoutFragment): LayoutFragment;
-  /** Told of a piece that runs on below the page. */
+  /** Told of a line that no page is tall enough for. */
   overflow?(): void;
 }
 
@@ -228,7 +228,9 @@ class Flow {
     let above = gap;
     let isFresh = isFreshAtFirst;
     const put = (piece: LayoutFragment) => {
-      if (this.#isTallerThanPage(piece)) overflow?.();
+      const { areaHeight } = this.#page;
+      if (piece.boxes.some((box) => (box.isSingle ? box.baseline : box.visible) > areaHeight + TOLERANCE))
+        overflow?.();
       this.#page.height += above;
       this.#put(piece, x);
     };

@@ -83,8 +83,11 @@ class TabSetter {
   readonly #paragraph: WordParagraph;
   readonly #room: TextRoom;
   readonly #stops: TabStop[];
-  #x: number;
+  #x = 0;
   #y = 0;
+  /** The edges of the present line: the room's, or narrower beside a floating object. */
+  #x0 = 0;
+  #x1 = 0;
   #line: LayoutBox[] = [];
 
   constructor(layout: Layout, paragraph: WordParagraph, room: TextRoom) {
@@ -92,7 +95,7 @@ class TabSetter {
     this.#paragraph = paragraph;
     this.#room = room;
     this.#stops = stopsOf(paragraph);
-    this.#x = room.x0 + (paragraph.first ?? 0);
+    this.#startLine(0, paragraph.first ?? 0);
   }
 
   row(parts: readonly Part[], align: LineAlignment): void {
@@ -116,15 +119,16 @@ class TabSetter {
   }
 
   #nextStop(staysInside: boolean): TabStop {
-    const { x0, x1 } = this.#room;
     const stop = this.#stopAfter(this.#x);
-    if (!staysInside || stop.kind !== DEFAULT_STOP || stop.position <= x1 || this.#x <= x0) return stop;
+    if (stop.position <= this.#x1) return stop;
+    if (stop.kind !== DEFAULT_STOP) return this.#x1 < this.#room.x1 ? { ...stop, position: this.#x1 } : stop;
+    if (!staysInside || this.#x <= this.#x0) return stop;
     this.#newLine();
     return this.#stopAfter(this.#x);
   }
 
   #part({ tab, runs }: Part, stop: TabStop | null, rowAlign: LineAlignment, isLast: boolean): void {
-    const { x0, x1 } = this.#room;
+    const [x0, x1] = [this.#x0, this.#x1];
     const width = widthOf(runs, this.#layout.metrics);
     const align = (stop && STOP_ALIGNMENTS.get(stop.kind)) ?? 'left';
     const before = align === 'left' ? 0 : width / (align === 'center' ? 2 : 1);
@@ -165,7 +169,7 @@ class TabSetter {
     if (this.#isBetterOnNextLine(runs[0]!)) this.#newLine();
     // A following part goes on where the last line ends, so that line needs a box of its own.
     const isExact = isLast ? undefined : true;
-    const room = { x0, x1, y: this.#y, align, firstIndent: this.#x - x0, area, isExact };
+    const room = { x0, x1, y: this.#y, align, firstIndent: this.#x - this.#x0, area, isExact };
     const [top, ...rest] = textBoxes(this.#layout, this.#paragraph, runs, room);
     this.#line.push(top!);
     for (const box of rest) {
@@ -173,13 +177,14 @@ class TabSetter {
       this.#line.push(box);
       this.#y = box.y0;
     }
-    const { left, used } = this.#line.at(-1)!.lines.at(-1)!;
-    this.#x = x0 + left + used;
+    const { left, right, used } = this.#line.at(-1)!.lines.at(-1)!;
+    [this.#x0, this.#x1] = [x0 + left, x1 - right];
+    this.#x = this.#x0 + used;
   }
 
   /** A word is cut apart only when no line could hold it. */
   #isBetterOnNextLine(run: LayoutRun): boolean {
-    const { x0, x1 } = this.#room;
+    const [x0, x1] = [this.#x0, this.#x1];
     if (this.#x <= x0) return false;
     const word = isObject(run) ? run : { ...run, text: /^[^ \-–—]*/.exec(run.text)![0] };
     const width = widthOf([word], this.#layout.metrics);
@@ -203,8 +208,17 @@ class TabSetter {
     if (this.#line.length === 0) this.#add([], { x0, x1, y: this.#y, align: 'left' });
     const bottom = bottomOf(this.#line);
     this.#closeLine();
-    this.#x = x0;
-    this.#y = bottom;
+    this.#startLine(bottom, 0);
+  }
+
+  #startLine(y: number, indent: number): void {
+    const { x0, x1, area } = this.#room;
+    const { height } = this.#layout.metrics.line(this.#paragraph.markFont);
+    const { left = 0, right = 0, skip = 0 } = area?.(y, height, x0 + Math.min(indent, 0), x1) ?? {};
+    this.#x0 = x0 + left;
+    this.#x1 = x1 - right;
+    this.#x = this.#x0 + indent;
+    this.#y = y + skip;
   }
 }
 

@@ -50,7 +50,10 @@ const emu = (node: Node, name: string) => pointsOf(attribute(node, name), EMU_PE
 
 const numberIn = (node: Node, name: string) => numberAttribute(node, name) ?? 0;
 
-function readAxis(node: Node): AnchorAxis {
+/** A position in percent comes as alternative content, whose older form gives it as a length. */
+function readAxis(anchor: XmlElement, name: string): AnchorAxis {
+  const older = elements(anchor, 'AlternateContent').map((content) => first(content, 'Fallback', name));
+  const node = first(anchor, name) ?? older.find(Boolean);
   return {
     from: attribute(node, 'relativeFrom'),
     offset: pointsOf(textOf(first(node, 'posOffset')), EMU_PER_POINT) ?? null,
@@ -144,8 +147,8 @@ export class DrawingReader {
       ...size,
       parts,
       position: {
-        horizontal: readAxis(first(holder, 'positionH')),
-        vertical: readAxis(first(holder, 'positionV')),
+        horizontal: readAxis(holder, 'positionH'),
+        vertical: readAxis(holder, 'positionV'),
       },
       wrap: readWrap(holder),
       isBehind: isYes(attribute(holder, 'behindDoc')),
