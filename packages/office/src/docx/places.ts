@@ -23,6 +23,8 @@ const MAX_TEXT = 300;
 const MAX_BEFORE = 200;
 /** A place names its blank with three digits. */
 const MAX_BLANKS = 999;
+/** Five hundred on every page of the longest document. */
+const MAX_TARGETS = 100_000;
 /** In points, so that what is empty can still be seen and clicked. */
 const MIN_TARGET_WIDTH = 8;
 const MIN_MARK_WIDTH = 24;
@@ -134,6 +136,7 @@ export function collectTargets(
   const targets = new Map<string, FillTarget>();
   const paragraphs = new Map<number, Fillable>();
   for (const [number, line] of linesOf(pages)) {
+    if (targets.size >= MAX_TARGETS) break;
     if (!paragraphs.has(number)) {
       const { node } = reader.models.get(number)!;
       const blanks = findBlanks(node).slice(0, MAX_BLANKS);

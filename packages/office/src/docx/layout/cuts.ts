@@ -1,6 +1,7 @@
 import {
   bottomOf,
   emptyFragment,
+  itemCount,
   type LaidLine,
   type LayoutBox,
   type LayoutFragment,
@@ -14,7 +15,15 @@ import { heightOfLines, isIndentRun, joinPieces } from './lines';
 /** A cut paragraph leaves neither a single line behind nor a single line ahead. */
 const MIN_LINES = 2;
 
+const COPY_WORK = 8;
+
 export type Halves = [staying: LayoutFragment, moving: LayoutFragment];
+
+/** Every cut copies all that moves on, so cutting one thing over many pages is work that has to be counted. */
+export function costOfCut(whole: LayoutFragment): number {
+  const joined = whole.boxes.filter((box) => !box.isSingle).flatMap((box) => box.lines);
+  return COPY_WORK * itemCount(whole) + joined.reduce((count, { pieces }) => count + pieces.length, 0);
+}
 
 const textOf = (boxes: LayoutBox[], height: number): LayoutFragment => ({
   ...emptyFragment(),

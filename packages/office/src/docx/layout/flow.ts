@@ -1,9 +1,9 @@
 import type { ContentItem, WordBlock, WordParagraph, WordSection, WordTable } from '../reading/blocks';
 import type { DocumentSection } from '../reading/sections';
 import { sum } from '../table-grid';
-import { cutThrough, type Halves, split, splitRow } from './cuts';
+import { costOfCut, cutThrough, type Halves, split, splitRow } from './cuts';
 import { type Container, container, type Exclusion, lineArea, textWidthOf } from './floats';
-import { append, emptyFragment, itemCount, type LayoutFragment, moveItem } from './fragment';
+import { append, emptyFragment, type LayoutFragment, moveItem } from './fragment';
 import type { Layout } from './layout';
 import { isEmptyAfterTable, spaceBetween } from './paragraph';
 
@@ -240,7 +240,7 @@ class Flow {
       const halves = cut(rest, room) ?? (mustCut ? cutThrough(rest, room, isFresh) : null);
       if (!halves && isFresh) break;
       if (halves) put(halves[0]);
-      this.#layout.budget.spend(itemCount(rest));
+      this.#layout.budget.spend(costOfCut(rest));
       this.#advance();
       if (this.isCutOff) return;
       above = 0;

@@ -121,7 +121,7 @@ export class Layout {
 
   /** Adds a fragment below what the target holds. */
   put(target: LayoutFragment, fragment: LayoutFragment, x: number): void {
-    this.budget.spendOnItems(itemCount(fragment));
+    if (!this.budget.spendOnItems(itemCount(fragment))) return;
     append(target, fragment, x, target.height);
     target.height += fragment.height;
   }

@@ -31,6 +31,8 @@ const FIXED_SPACES = [
 ] as const;
 const INDENT_TOLERANCE = 0.02;
 const MAX_INDENT_EMS = 500;
+/** More than all pages hold. */
+const MAX_LINES = 30_000;
 
 /** Narrows a line that lies `y` below its paragraph's top between `x0` and `x1`, or moves it down. */
 export type AreaFunction = (y: number, height: number, x0: number, x1: number) => LineArea;
@@ -163,7 +165,7 @@ export function textBoxes(
 ): LayoutBox[] {
   const { x0, x1, y, align, firstIndent, area, isExact = layout.isExact } = room;
   const fullHeight = (line: LayoutLine) => lineHeight(paragraph, line.height);
-  const lines = layoutLines(runs, {
+  const broken = layoutLines(runs, {
     width: x1 - x0,
     firstIndent,
     metrics: layout.metrics,
@@ -171,8 +173,12 @@ export function textBoxes(
     shrink: align === 'justify' ? layout.shrink : 0,
     area: area && ((top, height) => area(y + top, height, x0, x1)),
     fullHeight,
-  }).map((line): LaidLine => Object.assign(line, { full: fullHeight(line) }));
-  layout.budget.spendOnItems(lines.length);
+  });
+  if (broken.length > MAX_LINES) layout.warnings.add('truncated');
+  layout.budget.spendOnItems(broken.length);
+  const lines = broken
+    .slice(0, MAX_LINES)
+    .map((line): LaidLine => Object.assign(line, { full: fullHeight(line) }));
   if (!isExact && lines.length > 1) return [paragraphBox(paragraph, runs, lines, room)];
 
   let top = y;

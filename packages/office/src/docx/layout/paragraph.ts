@@ -8,6 +8,8 @@ import { type Tab, tabbedBoxes } from './tabs';
 
 /** Some 200 pages of text. A paragraph is laid whole before any of it is placed, so more is not worth laying. */
 const MAX_CHARACTERS = 750_000;
+/** What a tab or an object counts for among them: each gets a box of its own. */
+const BOX_CHARACTERS = 20;
 /** Any character may become a piece of its own, which is kept until the pages are drawn. */
 const CHARACTER_WORK = 5;
 
@@ -54,7 +56,7 @@ function itemsOf(layout: Layout, paragraph: WordParagraph): (LayoutRun | Tab)[] 
     const item = toItem(layout, content);
     if (!item) continue;
     const room = MAX_CHARACTERS - count;
-    count += 'text' in item ? item.text.length : 1;
+    count += 'text' in item ? item.text.length : BOX_CHARACTERS;
     if (count > MAX_CHARACTERS) {
       if ('text' in item) items.push({ ...item, text: item.text.slice(0, room) });
       layout.warnings.add('truncated');

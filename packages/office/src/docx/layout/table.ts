@@ -174,6 +174,7 @@ export function layTable(layout: Layout, table: WordTable, width: number, place:
   const edges = gridOf({ grid: table.grid, rows: [] });
   const x = leftOf(table, width - edges.at(-1)!, layout.compatibilityMode);
   const rows = layRows(layout, table, edges, container(place.section, place.originX + x));
+  if (layout.budget.isSpent) return [];
   fitMerges(rows);
   return groupRows(rows).map((group) => ({
     fragment: placeRows(table, group),

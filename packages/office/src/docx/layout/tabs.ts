@@ -11,8 +11,6 @@ const SLACK = 2;
 const REACHED = 0.5;
 /** How far a paragraph's own stops may take text into the right margin. */
 const MARGIN_ROOM = 54;
-/** Word's own distance, for a document whose setting gives no usable one. */
-const DEFAULT_TAB = 36;
 const MAX_LEADER = 1000;
 
 const DOT_LEADERS: ReadonlyMap<string | undefined, string> = new Map(
@@ -101,6 +99,7 @@ class TabSetter {
   row(parts: readonly Part[], align: LineAlignment): void {
     const lastText = parts.findLastIndex(({ runs }) => runs.length > 0);
     parts.forEach((part, index) => {
+      if (this.#layout.budget.isSpent) return;
       // Tabs that lead to no more text may as well run into the margin.
       const stop = part.tab && this.#nextStop(index <= lastText);
       this.#part(part, stop, align, index === parts.length - 1);
@@ -109,7 +108,7 @@ class TabSetter {
   }
 
   #stopAfter(x: number): TabStop {
-    const distance = this.#layout.defaultTab >= 1 ? this.#layout.defaultTab : DEFAULT_TAB;
+    const distance = this.#layout.defaultTab;
     return (
       this.#stops.find(({ position }) => position > x + REACHED) ?? {
         kind: DEFAULT_STOP,

@@ -2,7 +2,7 @@ import { attribute, elements, first, localName, textOf, type XmlElement } from '
 import { readCharacters } from '../characters';
 import { TRANSPARENT } from '../markup';
 import type { ContentItem, FieldCode, FloatingDrawing, WordDrawing } from './blocks';
-import type { WordFont } from './properties';
+import { MAX_FONT_NAME, type WordFont } from './properties';
 import type { WordReader } from './reader';
 
 const LAST_CODE_POINT = 0x10ffff;
@@ -141,7 +141,7 @@ class ContentReader {
 
   #symbol(node: XmlElement, font: WordFont): void {
     const code = Number.parseInt(attribute(node, 'char') ?? '', 16);
-    const name = attribute(node, 'font');
+    const name = attribute(node, 'font')?.slice(0, MAX_FONT_NAME);
     const isKnown = name && code > 0 && code <= LAST_CODE_POINT;
     if (isKnown) this.#text(node, String.fromCodePoint(code), { ...font, name, caps: false });
     else this.#text(node, '•', font);

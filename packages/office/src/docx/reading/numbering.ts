@@ -31,7 +31,6 @@ interface List {
 }
 
 const LEVELS = 9;
-const MAX_LEVEL_TEXT = 255;
 const ALPHABET = 'abcdefghijklmnopqrstuvwxyz';
 /** Letters and Roman numerals grow with the value itself, so larger values are written in digits. */
 const MAX_LETTERED = 30 * ALPHABET.length;
@@ -104,7 +103,7 @@ function readLevel(node: XmlElement, theme: WordTheme): Level {
   return {
     start: wholeNumber(valOf(node, 'start')) ?? 1,
     format: valOf(node, 'numFmt') ?? 'decimal',
-    text: (valOf(node, 'lvlText') ?? '').slice(0, MAX_LEVEL_TEXT),
+    text: valOf(node, 'lvlText') ?? '',
     suffix: valOf(node, 'suff') ?? 'tab',
     paragraph: readParagraphProperties(first(node, 'pPr')),
     run: readRunProperties(first(node, 'rPr'), theme),

@@ -1,7 +1,7 @@
 import type { Font } from '../../font-metrics';
 import { attribute, elements, first, isYes, localName, type XmlElement } from '../../xml';
 import { TWIPS } from '../markup';
-import { fillOf, isOn, type Node, numberOf, pointsOf, setKnown, twips, valOf } from './values';
+import { colorOf, fillOf, isOn, type Node, numberOf, pointsOf, setKnown, twips, valOf } from './values';
 
 export interface WordTheme {
   major?: string;
@@ -96,12 +96,12 @@ const HIGHLIGHTS: ReadonlyMap<string, string> = new Map(
   }),
 );
 
+export const MAX_FONT_NAME = 63;
 const AUTO_SPACING = 14;
 const UNITS_PER_LINE = 240;
 
 // The limits of Word itself.
 const MAX_FONT_SIZE = 1638;
-const MAX_FONT_NAME = 255;
 const MAX_LINE_MULTIPLE = 132;
 const MAX_TAB_STOPS = 64;
 
@@ -129,11 +129,6 @@ function fontName(fonts: XmlElement, theme: WordTheme): string | undefined {
   return name ? name.slice(0, MAX_FONT_NAME) : undefined;
 }
 
-function colorOrAuto(value: string | undefined): string | null | undefined {
-  if (!value) return undefined;
-  return value === 'auto' ? null : value;
-}
-
 type RunProperty = (node: XmlElement, theme: WordTheme) => RunFormat | undefined;
 
 /** A format of one field, or nothing when the file gives no usable value. */
@@ -155,8 +150,8 @@ const RUN_PROPERTIES: ReadonlyMap<string, RunProperty> = new Map(
     caps: (node) => ({ caps: isOn(node) }),
     vanish: (node) => ({ hidden: isOn(node) }),
     smallCaps: (node) => ({ isApproximate: isOn(node) }),
-    color: (node) => only('color', colorOrAuto(valOf(node))),
-    shd: (node) => only('shade', colorOrAuto(attribute(node, 'fill'))),
+    color: (node) => only('color', colorOf(node, 'val')),
+    shd: (node) => only('shade', colorOf(node, 'fill')),
     spacing: (node) => only('spacing', twips(node, 'val')),
     position: (node) => only('raise', pointsOf(valOf(node), 2)),
     highlight: (node) => {
@@ -188,7 +183,7 @@ export function readBorder(node: Node): Side {
     style,
     points: Math.abs(pointsOf(attribute(node, 'sz'), 8) ?? 0.5),
     space: Math.abs(pointsOf(attribute(node, 'space'), 1) ?? 0),
-    color: colorOrAuto(attribute(node, 'color')) ?? '000000',
+    color: colorOf(node, 'color') ?? '000000',
   };
 }
 

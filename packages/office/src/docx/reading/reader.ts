@@ -14,7 +14,10 @@ import { isOn, type Node, numberOf, setKnown, twips, valOf } from './values';
 
 /** A file that names no compatibility mode is one of Word 2007. */
 const OLDEST_MODE = 12;
+/** In points, also for a document whose setting is too small to move on by. */
 const DEFAULT_TAB = 36;
+/** Paragraphs, tables, rows and cells. Two hundred pages of dense tables have fewer. */
+const MAX_ELEMENTS = 200_000;
 
 const numbered = (nodes: readonly XmlElement[]) => new Map(nodes.map((node, index) => [node, index + 1]));
 
@@ -37,6 +40,7 @@ export class WordReader {
   readonly #mainRelations: ReadonlyMap<string, Relationship>;
   /** Those of the part being read. */
   #relations: ReadonlyMap<string, Relationship>;
+  #elements = 0;
 
   constructor(archive: OfficeArchive, partName: string, warnings: Warnings) {
     this.#archive = archive;
@@ -59,7 +63,8 @@ export class WordReader {
       (setting) => attribute(setting, 'name') === 'compatibilityMode',
     );
     this.compatibilityMode = numberOf(valOf(mode)) ?? OLDEST_MODE;
-    this.defaultTab = twips(first(settings, 'defaultTabStop'), 'val') ?? DEFAULT_TAB;
+    const tab = twips(first(settings, 'defaultTabStop'), 'val') ?? 0;
+    this.defaultTab = tab >= 1 ? tab : DEFAULT_TAB;
     this.hasEvenHeaders = isOn(first(settings, 'evenAndOddHeaders'));
   }
 
@@ -75,11 +80,19 @@ export class WordReader {
   blocks(container: Node, tableStyle?: string): WordBlock[] {
     return elements(container).flatMap((node): WordBlock | WordBlock[] => {
       const kind = localName(node);
+      if ((kind === 'p' || kind === 'tbl') && !this.admits(1)) return [];
       if (kind === 'p') return this.#paragraph(node, tableStyle);
       if (kind === 'tbl') return this.#tables.read(node, this.tableNumbers.get(node) ?? null);
       if (kind === 'sdt') return this.blocks(first(node, 'sdtContent'), tableStyle);
       return TRANSPARENT.has(kind) ? this.blocks(node, tableStyle) : [];
     });
+  }
+
+  /** Counts elements that are about to be read. Once there are more than any pages could show, the rest is left out. */
+  admits(count: number): boolean {
+    this.#elements += count;
+    if (this.#elements > MAX_ELEMENTS) this.warnings.add('truncated');
+    return this.#elements <= MAX_ELEMENTS;
   }
 
   section(node: Node): WordSection {

@@ -9,7 +9,7 @@ import {
   type WordFont,
   type WordTheme,
 } from './properties';
-import { type Node, valOf } from './values';
+import { MAX_NAME, type Node, valOf } from './values';
 
 /** A style with all that it inherits. */
 interface ResolvedStyle {
@@ -50,7 +50,7 @@ export class WordStyles {
     };
     this.#paragraphDefaults = readParagraphProperties(first(defaults, 'pPrDefault', 'pPr'));
     for (const node of elements(root, 'style')) {
-      const id = attribute(node, 'styleId');
+      const id = attribute(node, 'styleId')?.slice(0, MAX_NAME);
       if (id === undefined) continue;
       this.#nodes.set(id, node);
       if (!isYes(attribute(node, 'default'))) continue;

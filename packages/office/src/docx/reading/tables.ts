@@ -27,7 +27,7 @@ interface TableFormat {
   margins: Partial<Insets>;
 }
 
-/** A table style with all that it inherits. */
+/** What one table style says itself. */
 interface TableStyle {
   format: TableFormat;
   conditions: Conditions;
@@ -51,38 +51,45 @@ function readMargins(node: Node): Partial<Insets> {
   return margins;
 }
 
-/** A `w:tblPr` over what it inherits. Whatever it says wins, also that a side has no line. */
-function overlayFormat(base: TableFormat, properties: Node): TableFormat {
+function readFormat(properties: Node): TableFormat {
   const lines = first(properties, 'tblBorders');
-  const borders = {
-    ...readSides(lines),
-    insideH: readBorder(first(lines, 'insideH')),
-    insideV: readBorder(first(lines, 'insideV')),
-  };
   return {
-    align: valOf(properties, 'jc') ?? base.align,
-    indent: twips(first(properties, 'tblInd'), 'w') ?? base.indent,
-    borders: { ...base.borders, ...withoutUnknown(borders) },
-    margins: { ...base.margins, ...readMargins(first(properties, 'tblCellMar')) },
+    align: valOf(properties, 'jc'),
+    indent: twips(first(properties, 'tblInd'), 'w'),
+    borders: withoutUnknown({
+      ...readSides(lines),
+      insideH: readBorder(first(lines, 'insideH')),
+      insideV: readBorder(first(lines, 'insideV')),
+    }),
+    margins: readMargins(first(properties, 'tblCellMar')),
   };
 }
 
-/** `bases` are the style's element and then those that it is based on. */
-function readTableStyle(bases: readonly XmlElement[], theme: WordTheme): TableStyle {
-  const style: TableStyle = { format: { borders: {}, margins: {} }, conditions: {}, isPartial: false };
-  for (const base of bases.toReversed()) {
-    style.format = overlayFormat(style.format, first(base, 'tblPr'));
-    for (const node of elements(base, 'tblStylePr')) {
-      const kind = attribute(node, 'type') ?? '';
-      if (isCondition(kind)) {
-        const run = readRunProperties(first(node, 'rPr'), theme);
-        style.conditions[kind] = { fill: fillOf(first(node, 'tcPr')), run };
-      } else if (kind !== 'band2Horz') {
-        style.isPartial = true;
-      }
+/** Whatever `extra` says wins, also that a side has no line. */
+function overlay(base: TableFormat, extra: TableFormat): TableFormat {
+  return {
+    align: extra.align ?? base.align,
+    indent: extra.indent ?? base.indent,
+    borders: { ...base.borders, ...extra.borders },
+    margins: { ...base.margins, ...extra.margins },
+  };
+}
+
+function readTableStyle(style: XmlElement, theme: WordTheme): TableStyle {
+  const conditions: Conditions = {};
+  let isPartial = false;
+  for (const node of elements(style, 'tblStylePr')) {
+    const kind = attribute(node, 'type') ?? '';
+    if (isCondition(kind)) {
+      conditions[kind] = {
+        fill: fillOf(first(node, 'tcPr')),
+        run: readRunProperties(first(node, 'rPr'), theme),
+      };
+    } else if (kind !== 'band2Horz') {
+      isPartial = true;
     }
   }
-  return style;
+  return { format: readFormat(first(style, 'tblPr')), conditions, isPartial };
 }
 
 /** The conditions that a `w:tblLook` switches on. Older files have only its bit mask. */
@@ -127,12 +134,12 @@ function applyConditions(rows: readonly WordRow[], conditions: Conditions): void
   });
 }
 
-type Document = Pick<WordReader, 'styles' | 'warnings' | 'blocks'>;
+type Document = Pick<WordReader, 'styles' | 'warnings' | 'blocks' | 'admits'>;
 
 /** Reads the tables of one document, and each table style once. */
 export class TableReader {
   readonly #document: Document;
-  readonly #styles = new Map<string | undefined, TableStyle>();
+  readonly #styles = new Map<XmlElement, TableStyle>();
 
   constructor(document: Document) {
     this.#document = document;
@@ -142,18 +149,24 @@ export class TableReader {
     const { styles, warnings } = this.#document;
     const properties = first(node, 'tblPr');
     const styleId = valOf(properties, 'tblStyle') ?? styles.defaultTable;
-    const style = this.#styles.get(styleId) ?? readTableStyle(styles.style(styleId).bases, styles.theme);
-    this.#styles.set(styleId, style);
-    if (style.isPartial) warnings.add('tableStyle');
+    const chain = styles
+      .style(styleId)
+      .bases.toReversed()
+      .map((base) => this.#style(base));
+    if (chain.some(({ isPartial }) => isPartial)) warnings.add('tableStyle');
     if (first(properties, 'tblpPr')) warnings.add('floatingTable');
 
     const grid = readGrid(node);
-    const rows = grid.rows.map((row) => this.#row(row, styleId));
+    const rows = grid.rows.flatMap((row) =>
+      this.#document.admits(1 + row.cells.length) ? this.#row(row, styleId) : [],
+    );
     const look = readLook(first(properties, 'tblLook'));
-    const kept = CONDITIONS.filter((kind) => look[kind]).map((kind) => [kind, style.conditions[kind]]);
+    const conditions: Conditions = Object.assign({}, ...chain.map((style) => style.conditions));
+    const kept = CONDITIONS.filter((kind) => look[kind]).map((kind) => [kind, conditions[kind]]);
     applyConditions(rows, Object.fromEntries(kept));
 
-    const { align, indent = 0, borders, margins } = overlayFormat(style.format, properties);
+    const formats = [...chain.map(({ format }) => format), readFormat(properties)];
+    const { align, indent = 0, borders, margins } = formats.reduce(overlay);
     return {
       type: 'table',
       number,
@@ -164,6 +177,12 @@ export class TableReader {
       margins: { ...DEFAULT_MARGINS, ...margins },
       rows,
     };
+  }
+
+  #style(node: XmlElement): TableStyle {
+    const style = this.#styles.get(node) ?? readTableStyle(node, this.#document.styles.theme);
+    this.#styles.set(node, style);
+    return style;
   }
 
   #row({ node, skip, cells }: GridRow, styleId: string | undefined): WordRow {

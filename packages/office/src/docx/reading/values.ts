@@ -5,6 +5,9 @@ export type Node = XmlElement | null | undefined;
 
 /** In points: seven metres. Nothing on paper is longer, and sums of such lengths stay ordinary numbers. */
 const MAX_LENGTH = 20_000;
+/** Names and colours are repeated in every paragraph and every item drawn, so none may be of any length. */
+export const MAX_NAME = 255;
+const MAX_COLOR = '#RRGGBB'.length;
 const OFF = new Set(['0', 'false', 'off', 'none']);
 
 /** Strict files write lengths with a unit (`ST_UniversalMeasure`). */
@@ -45,7 +48,7 @@ export function twips(node: Node, name: string): number | undefined {
 
 /** The `w:val` of an element, or of its child of that name. */
 export function valOf(node: Node, ...path: string[]): string | undefined {
-  return attribute(first(node, ...path), 'val');
+  return attribute(first(node, ...path), 'val')?.slice(0, MAX_NAME);
 }
 
 /** An on/off property is on unless it is absent or says otherwise. */
@@ -53,10 +56,16 @@ export function isOn(node: Node): boolean {
   return Boolean(node) && !OFF.has(attribute(node, 'val') ?? '');
 }
 
+/** A colour as written; null for "auto". */
+export function colorOf(node: Node, name: string): string | null | undefined {
+  const value = attribute(node, name);
+  if (!value) return undefined;
+  return value === 'auto' ? null : value.slice(0, MAX_COLOR);
+}
+
 /** The colour of the `w:shd` among some properties. */
 export function fillOf(properties: Node): string | undefined {
-  const fill = attribute(first(properties, 'shd'), 'fill');
-  return fill && fill !== 'auto' ? fill : undefined;
+  return colorOf(first(properties, 'shd'), 'fill') ?? undefined;
 }
 
 /** Sets a field only when the file says something: a field that is present hides that of an outer layer. */
