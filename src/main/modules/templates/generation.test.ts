@@ -116,6 +116,14 @@ test('the preview shows half-typed values as typed, and marks where each stands'
   expect(marks?.map(({ key }) => key)).toEqual([`${receiver.id}:0`, `${amount.id}:0`]);
 });
 
+test('every line of a long value is on the page', async () => {
+  const { templates, input } = await openForm();
+  const lines = Array.from({ length: 20 }, (_, index) => `Điều${index + 1}.`);
+  const { pages } = await templates.render({ ...input, values: { [receiver.id]: lines.join('\n') } });
+  const texts = pages[0]!.items.flatMap((item) => (item.type === 'text' ? item.text : []));
+  expect(texts).toEqual(expect.arrayContaining(lines));
+});
+
 test('a Word form is filled from the saved file, never from a draft', async () => {
   const { templates, add, fileStore } = openTestTemplates();
   const { id, fields } = await add(letter('Số: {{so}}', 'Kính gửi {{noiNhan}}'));

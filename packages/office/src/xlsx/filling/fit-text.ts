@@ -3,6 +3,7 @@ import type { FontMetrics } from '../../font-metrics';
 import { type LayoutLine, layoutLines } from '../../text-layout';
 import { first, isYes } from '../../xml';
 import type { ChangedFormats } from '../changed-formats';
+import { LINE_PITCH } from '../printing/cell-text';
 import type { Sheet } from '../sheet';
 
 /** What the edges of a cell take of its width. */
@@ -49,7 +50,7 @@ function isCut(sheet: Sheet, address: CellAddress, metrics: FontMetrics): boolea
 function growToFit(sheet: Sheet, address: CellAddress, metrics: FontMetrics): void {
   const lines = linesOf(sheet, address, metrics);
   if (lines.length < 2) return;
-  const height = lines.reduce((sum, line) => sum + line.height, 0);
+  const height = lines.reduce((sum, line) => sum + line.height * LINE_PITCH, 0);
   sheet.growHeight(sheet.range(address), height + HEIGHT_MARGIN_POINTS);
 }
 

@@ -21,7 +21,7 @@ const PADDING_LEFT = 2.6;
 const PADDING_RIGHT = 2.4;
 const INDENT_POINTS = 6.75;
 /** Of the lines of a cell that has several. */
-const LINE_PITCH = 1.09;
+export const LINE_PITCH = 1.09;
 /** How far a text may pass its room before it is cut. */
 const OVERFLOW_TOLERANCE = 2;
 /** The most that the General format shows. */
