@@ -58,6 +58,15 @@ const heightOf = ({ content, margins }: LaidCell) => margins.top + content.heigh
 
 const heightOfRows = (rows: readonly LaidRow[]) => sum(rows.map(({ height }) => height));
 
+/**
+ * Programs that leave the widths to Word write a grid of zeros or of token widths. When no column has room for
+ * text between its margins, the columns share the container.
+ */
+function edgesOf({ grid, margins }: WordTable, width: number): number[] {
+  const isToken = grid.every((column) => column <= margins.left + margins.right);
+  return gridOf({ grid: isToken ? grid.map(() => width / grid.length) : grid, rows: [] });
+}
+
 function leftOf(table: WordTable, free: number, compatibilityMode: number): number {
   if (table.align === 'center') return free / 2;
   if (table.align === 'right' || table.align === 'end') return free;
@@ -171,7 +180,7 @@ function placeRows(table: WordTable, group: readonly LaidRow[]): LayoutFragment 
 
 /** A table in a container of that width: its columns first, then its rows and merges, then frames and lines. */
 export function layTable(layout: Layout, table: WordTable, width: number, place: Container): TablePart[] {
-  const edges = gridOf({ grid: table.grid, rows: [] });
+  const edges = edgesOf(table, width);
   const x = leftOf(table, width - edges.at(-1)!, layout.compatibilityMode);
   const rows = layRows(layout, table, edges, container(place.section, place.originX + x));
   if (layout.budget.isSpent) return [];

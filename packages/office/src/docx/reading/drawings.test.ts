@@ -1,0 +1,142 @@
+import { describe, expect, it } from 'vitest';
+import { Warnings } from '../../page-items';
+import { parseXml } from '../../xml-reader';
+import { DrawingReader } from './drawings';
+
+const picture = { name: 'word/media/logo.png', bytes: Uint8Array.of(1) };
+const BLACK_LINE = { color: '000000', points: 0.75 };
+
+function read(notation: 'drawing' | 'vml', inside: string) {
+  const warnings = new Warnings();
+  const reader = new DrawingReader({
+    image: (id) => (id === 'logo' ? picture : null),
+    blocks: () => [],
+    theme: { colors: new Map([['dk1', '112233']]) },
+    warnings,
+  });
+  const drawing = reader[notation](parseXml(`<w:any>${inside}</w:any>`));
+  return { drawing, parts: drawing?.parts ?? [], warnings: warnings.list() };
+}
+
+describe('DrawingML', () => {
+  /** 100 by 50 points. */
+  const graphic = (inside: string) =>
+    `<wp:extent cx="1270000" cy="635000"/><a:graphic><a:graphicData>${inside}</a:graphicData></a:graphic>`;
+  const shape = (properties: string, more = '') =>
+    `<wps:wsp><wps:spPr>${properties}</wps:spPr>${more}</wps:wsp>`;
+  const pic = (id: string, crop = '', properties = '') =>
+    `<pic:pic><pic:blipFill><a:blip r:embed="${id}"/>${crop}</pic:blipFill><pic:spPr>${properties}</pic:spPr></pic:pic>`;
+  const FILL = '<a:solidFill><a:schemeClr val="tx1"/></a:solidFill>';
+  const lineStyle = (index: number) =>
+    `<wps:style><a:lnRef idx="${index}"><a:srgbClr val="FF0000"/></a:lnRef></wps:style>`;
+
+  it.each<[string, string, object[], string[]]>([
+    [
+      'a cropped picture',
+      pic('logo', '<a:srcRect l="10000"/>'),
+      [{ picture, width: 100, height: 50, crop: { left: 0.1, top: 0, right: 0, bottom: 0 } }],
+      [],
+    ],
+    [
+      'a turned picture',
+      pic('logo', '<a:srcRect/>', '<a:xfrm rot="5400000"/>'),
+      [{ crop: null }],
+      ['rotation'],
+    ],
+    ['a lost picture', pic('lost'), [], ['shapes']],
+    [
+      'an outline of the style',
+      shape('', lineStyle(1)),
+      [{ shape: { fill: null, outline: { color: 'FF0000' } } }],
+      [],
+    ],
+    ['a shape that shows nothing', shape('', lineStyle(0)), [], ['shapes']],
+    [
+      'a triangle',
+      shape(`<a:prstGeom prst="triangle"/>${FILL}`),
+      [{ shape: { fill: '112233', outline: null, geometry: 'rect' } }],
+      ['shapes'],
+    ],
+    [
+      'a flipped connector',
+      shape('<a:xfrm flipH="1" rot="1"/><a:prstGeom prst="straightConnector1"/>'),
+      [{ line: { ...BLACK_LINE, isFlipped: true } }],
+      [],
+    ],
+    [
+      'a text box over its shape',
+      shape(FILL, '<wps:txbx><w:txbxContent/></wps:txbx><wps:bodyPr lIns="0" anchor="ctr"/>'),
+      [{ shape: {} }, { blocks: [], vertical: 'center', insets: { left: 0, right: 7.2, top: 3.6 } }],
+      [],
+    ],
+    [
+      'a group in its own coordinates',
+      `<wpg:wgp><wpg:grpSpPr><a:xfrm><a:chOff x="20" y="0"/><a:chExt cx="200" cy="100"/></a:xfrm></wpg:grpSpPr>
+        ${shape(`<a:xfrm><a:off x="60" y="10"/><a:ext cx="80" cy="40"/></a:xfrm>${FILL}`)}</wpg:wgp>`,
+      [{ x: 20, y: 5, width: 40, height: 20 }],
+      [],
+    ],
+  ])('reads %s', (_, inside, parts, warnings) => {
+    expect(read('drawing', `<wp:inline>${graphic(inside)}</wp:inline>`)).toMatchObject({ parts, warnings });
+  });
+
+  it('reads where an anchor stands, from the older form of a position in percent too', () => {
+    const anchor = `<wp:anchor behindDoc="1" distL="12700" distR="12700">
+      <wp:positionH relativeFrom="margin"><wp:align>right</wp:align></wp:positionH>
+      <mc:AlternateContent><mc:Choice/><mc:Fallback>
+        <wp:positionV relativeFrom="page"><wp:posOffset>-254000</wp:posOffset></wp:positionV>
+      </mc:Fallback></mc:AlternateContent>
+      <wp:wrapTight distR="38100"/>${graphic(pic('logo'))}</wp:anchor>`;
+    expect(read('drawing', anchor).drawing).toMatchObject({
+      position: {
+        horizontal: { from: 'margin', offset: null, align: 'right' },
+        vertical: { from: 'page', offset: -20, align: null },
+      },
+      wrap: { type: 'square', left: 1, right: 3, top: 0, bottom: 0 },
+      isBehind: true,
+    });
+  });
+});
+
+describe('VML', () => {
+  it.each<[string, object | null]>([
+    [
+      '<v:rect style="position:absolute; margin-left:10pt;margin-top:.5in;width:100pt;height:40;z-index:-2"/>',
+      {
+        width: 100,
+        height: 30,
+        parts: [{ shape: { fill: 'FFFFFF', outline: BLACK_LINE } }],
+        position: { horizontal: { from: 'column', offset: 10 }, vertical: { from: 'paragraph', offset: 36 } },
+        wrap: { type: 'none' },
+        isBehind: true,
+      },
+    ],
+    [
+      '<v:oval filled="f" strokecolor="#f00 [3]" strokeweight="2pt"/>',
+      { parts: [{ shape: { fill: null, outline: { color: 'ff0000', points: 2 }, geometry: 'ellipse' } }] },
+    ],
+    [
+      '<v:line from="90pt,4pt" to="30pt,4pt" strokecolor="Navy"/>',
+      {
+        width: 60,
+        height: 0,
+        parts: [{ line: { color: '000080' } }],
+        position: { horizontal: { offset: 30 } },
+      },
+    ],
+    [
+      `<v:group style="width:100pt;height:50pt" coordorigin="100,0" coordsize="1000,100">
+        <v:shape style="left:300;top:10;width:500;height:20"><v:imagedata r:id="logo"/></v:shape></v:group>`,
+      { parts: [{ picture, x: 20, y: 5, width: 50, height: 10 }] },
+    ],
+  ])('reads %s', (inside, drawing) => {
+    expect(read('vml', inside)).toMatchObject({ drawing, warnings: [] });
+  });
+
+  it('warns of an embedded object without a picture', () => {
+    expect(read('vml', '<v:shapetype/><o:OLEObject/>')).toMatchObject({
+      drawing: null,
+      warnings: ['shapes'],
+    });
+  });
+});

@@ -1,0 +1,225 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { DomainError } from '@qor/core/errors';
+import { describe, expect, it } from 'vitest';
+import { createFontMetrics } from '../font-metrics';
+import type { PageRect, RenderedPages } from '../page-model';
+import { renderFile } from '../render-file';
+import { renderWord } from './render';
+import { cell, docxOf, paragraph, row, run, table, textsOf } from './test-file';
+import { docxWithMargins, inRun, metrics, paper, rectangle, reference, textItemsOf } from './test-pages';
+
+const MARGINS = '<w:pgMar w:left="200" w:top="400" w:right="0" w:bottom="0" w:header="0" w:footer="0"/>';
+/** Three lines of ten characters, from (10, 20) on. */
+const PAGE = paper(110, 50, MARGINS);
+
+const boxesOf = (rects: PageRect[]) => rects.map(({ x, y, width, height }) => `${x},${y} ${width}x${height}`);
+
+describe('drawing', () => {
+  it('goes from the page border over header and footer to the body, and from its back to its text', () => {
+    const borders = '<w:pgBorders><w:top w:val="double" w:space="4"/></w:pgBorders>';
+    const section = paper(110, 50, MARGINS + borders + reference('header', 'h') + reference('footer', 'f'));
+    const floats =
+      rectangle('position:absolute;width:1pt') + rectangle('position:absolute;width:2pt;z-index:-1');
+    const body = paragraph(run('b') + floats, '<w:shd w:fill="EEEEEE"/>') + section;
+    const { pages } = renderWord(docxWithMargins(body, { h: paragraph('h'), f: paragraph('f') }), {
+      metrics,
+    });
+    expect(pages[0]!.items).toMatchObject([
+      { type: 'line', x1: 10, y1: 16, x2: 110, isDouble: true },
+      { text: 'h' },
+      { text: 'f' },
+      { width: 2, isBehind: true },
+      { fill: 'EEEEEE' },
+      { width: 1, isBehind: false },
+      { text: 'b', x: 10, y: 28 },
+    ]);
+  });
+
+  it('raises and highlights text, and underlines a space as wide as it is stretched', () => {
+    const raised = run(
+      '2',
+      '<w:vertAlign w:val="superscript"/><w:highlight w:val="yellow"/><w:position w:val="2"/>',
+    );
+    const body = paragraph(raised) + paragraph(run('a b cccccccc', '<w:u/>'), '<w:jc w:val="both"/>') + PAGE;
+    expect(renderWord(docxOf(body), { metrics }).pages[0]!.items.slice(0, 4)).toMatchObject([
+      { type: 'rect', fill: 'FFFF00', x: 10, y: 20, height: 10 },
+      { text: '2', y: 23.7, font: { size: 6.5, vertical: null } },
+      { text: 'a', width: 10 },
+      { text: ' ', width: 80, font: { underline: true } },
+    ]);
+  });
+
+  it('carries a picture once, and names what it cannot show or measure', () => {
+    const picture = (id: string) => paragraph(rectangle('height:5pt', `<v:imagedata r:id="${id}"/>`));
+    const bytes = docxOf(picture('png') + picture('emf') + picture('png'), {
+      relations: [
+        ['png', 'image', 'a.png'],
+        ['emf', 'image', 'a.emf'],
+      ],
+      parts: { 'word/a.png': 'abc', 'word/a.emf': 'abc' },
+    });
+    const rendered = renderFile(bytes, 'Đơn.DOCX', { metrics: createFontMetrics(() => null) })!;
+    expect(rendered.pages[0]!.items).toMatchObject([{ image: 'i1' }, { image: 'i1' }]);
+    expect(rendered).toMatchObject({
+      images: { i1: 'data:image/png;base64,YWJj' },
+      warnings: ['missingFonts', 'imageFormat'],
+      missingFonts: ['Times New Roman'],
+    });
+    expect(rendered).not.toHaveProperty('cells');
+  });
+});
+
+describe('places', () => {
+  const LEADER = '<w:tabs><w:tab w:val="right" w:pos="2000" w:leader="dot"/></w:tabs>';
+
+  it('are paragraphs and blanks, on the first page that shows them', () => {
+    const body =
+      paragraph(run('ẩn', '<w:vanish/>') + run('A___ B') + inRun('<w:tab/>'), LEADER) +
+      paragraph('aaaaaa bbbbbb cccccc d……d dddddd');
+    const section = paper(110, 50, MARGINS + reference('header', 'h'));
+    const { targets } = renderWord(docxWithMargins(body + section, { h: paragraph('....') }), { metrics });
+    expect(
+      targets.map(({ address, before, page, rects }) => [address, before, page, ...boxesOf(rects)]),
+    ).toEqual([
+      ['P1', '', 0, '10,20 62x10', '72,20 36x10'],
+      ['P1.1', 'ẩnA', 0, '20,20 30x10'],
+      ['P1.2', ' B', 0, '72,20 30x10'],
+      ['P2', '', 0, '10,30 100x10', '10,40 100x10'],
+      ['P2.1', 'aaaaaa bbbbbb cccccc d', 1, '20,30 20x10'],
+    ]);
+  });
+
+  it('begin where the dots begin, however narrow the letters before them are', () => {
+    const narrow = { ...metrics, width: (text: string) => text.replaceAll('i', '').length * 10 };
+    const { targets } = renderWord(docxOf(paragraph('Aiii...') + PAGE), { metrics: narrow });
+    expect(boxesOf(targets[1]!.rects)).toEqual(['20,20 30x10']);
+  });
+
+  it('of values are one rectangle for every line, or the first line for an empty value', () => {
+    const marks = [
+      { key: 'name:0', paragraph: 1, start: 4, end: 16 },
+      { key: 'empty:0', paragraph: 2, start: 0, end: 0 },
+      { key: 'lost:0', paragraph: 9, start: 0, end: 1 },
+    ];
+    const body = paragraph('Tên Lê Văn Thành.') + paragraph('', '<w:ind w:left="1900"/>') + PAGE;
+    const placed = renderWord(docxOf(body), { metrics, marks }).marks!;
+    expect(placed.map(({ key, page, rects }) => [key, page, ...boxesOf(rects)])).toEqual([
+      ['name:0', 0, '50,20 60x10', '10,30 50x10'],
+      ['empty:0', 0, '105,40 24x10'],
+    ]);
+  });
+
+  it('for the designer are the cells, paragraphs and tables of the body', () => {
+    const bold = paragraph(run('a', '<w:b/><w:color w:val="C00000"/>'), '<w:jc w:val="both"/>');
+    const rows = [
+      row([cell(bold, '<w:gridSpan w:val="2"/><w:vMerge w:val="restart"/><w:shd w:fill="EEEEEE"/>')]),
+      row([cell('', '<w:gridSpan w:val="2"/><w:vMerge/>')], '<w:trHeight w:val="400"/>'),
+    ];
+    const body =
+      table([600, 1000], rows, '<w:jc w:val="right"/>') + paper(110, 50, MARGINS + reference('header', 'h'));
+    const bytes = docxWithMargins(body, { h: table([600], [row([cell('h')])]) });
+    expect(renderWord(bytes, { metrics, isEditable: true })).toMatchObject({
+      cells: [
+        {
+          table: 1,
+          row: 1,
+          column: 1,
+          rowSpan: 2,
+          columnSpan: 2,
+          paragraphs: [1],
+          fill: 'EEEEEE',
+          x: 30,
+          y: 20,
+          width: 80,
+          height: 20,
+        },
+      ],
+      paragraphs: [
+        {
+          number: 1,
+          text: 'a',
+          look: { size: 10, bold: true, italic: false, color: 'C00000', align: 'justify' },
+        },
+        { number: 2, text: '', look: { color: '000000', align: 'left' } },
+      ],
+      tables: [{ number: 1, rows: 2, columns: [30, 50] }],
+    });
+  });
+});
+
+function expectFinite({ pages, targets }: RenderedPages): void {
+  const records = [
+    ...pages,
+    ...pages.flatMap(({ items }) => items),
+    ...targets.flatMap(({ rects }) => rects),
+  ];
+  const numbers = records.flatMap((record) =>
+    Object.values(record).filter((value) => typeof value === 'number'),
+  );
+  expect(numbers.filter((value) => !Number.isFinite(value))).toEqual([]);
+}
+
+describe('files that were not made for reading', () => {
+  it.each(['0', '-1', '1e-320', '2000000000', '-1e308', '1e308', 'NaN', ''])(
+    'have every number at %j',
+    (n) => {
+      const formats = `<w:sz w:val="${n}"/><w:spacing w:val="${n}"/><w:position w:val="${n}"/>`;
+      const properties = `<w:ind w:left="${n}" w:firstLine="${n}"/><w:spacing w:line="${n}" w:before="${n}"/>
+      <w:tabs><w:tab w:val="right" w:leader="dot" w:pos="${n}"/></w:tabs><w:pBdr><w:top w:val="single" w:sz="${n}"/></w:pBdr>`;
+      const group = `<w:pict><v:group style="position:absolute;width:9pt" coordsize="${n},${n}">
+      <v:rect style="left:${n};width:${n}"/><w10:wrap type="square"/></v:group></w:pict>`;
+      const text = paragraph(run('a b', formats) + inRun(`<w:tab/>${group}`) + run('z'), properties);
+      const cells = row(
+        [cell(text, `<w:gridSpan w:val="${n}"/><w:tcW w:type="dxa" w:w="${n}"/>`)],
+        `<w:gridBefore w:val="${n}"/>`,
+      );
+      const section = `<w:sectPr><w:pgSz w:w="${n}" w:h="${n}"/><w:pgMar w:top="${n}"/><w:cols w:num="${n}"/></w:sectPr>`;
+      const rendered = renderWord(docxOf(text + table([Number(n)], [cells]) + section), { metrics });
+      expectFinite(rendered);
+      expect(rendered.pages.flatMap(textItemsOf).filter((item) => item.text === 'z')).toHaveLength(2);
+    },
+  );
+
+  it('end early when a header multiplies their text', () => {
+    const h = paragraph(run('a'.repeat(500_000), '<w:sz w:val="0"/>'));
+    const section = (width: number) => paragraph('', paper(width, 900, reference('header', 'h')));
+    const body = Array.from({ length: 100 }, (_, index) => section(100 + index)).join('');
+    const { pages, warnings } = renderWord(docxWithMargins(body, { h }), { metrics });
+    expect(pages.length).toBeLessThan(10);
+    expect(warnings).toEqual(['truncated']);
+  });
+});
+
+const SAMPLES = join(import.meta.dirname, '../../../../../shared/samples');
+
+describe.skipIf(!existsSync(SAMPLES))('files of other programs', () => {
+  const filesIn = (folder: string) =>
+    readdirSync(join(SAMPLES, folder))
+      .filter((name) => name.endsWith('.docx'))
+      .map((name) => readFileSync(join(SAMPLES, folder, name)));
+  const render = (bytes: Uint8Array) =>
+    renderWord(bytes, { metrics: createFontMetrics(() => null), isEditable: true });
+
+  it('give pages or a refusal', () => {
+    for (const bytes of filesIn('docx')) {
+      try {
+        expectFinite(render(bytes));
+      } catch (error) {
+        if (!(error instanceof DomainError)) throw error;
+        expect(() => textsOf(bytes)).toThrow(error.message);
+      }
+    }
+  }, 60_000);
+
+  it('show every word of a form inside its page', () => {
+    for (const bytes of filesIn('forms')) {
+      const inside = render(bytes).pages.flatMap((page) =>
+        textItemsOf(page).filter(({ x, y, width }) => x >= 0 && x + width <= page.width && y <= page.height),
+      );
+      const shown = inside.map(({ text }) => text).join('');
+      const words = textsOf(bytes).flatMap((text) => text.split(/\s+/));
+      expect(words.filter((word) => !shown.includes(word))).toEqual([]);
+    }
+  });
+});
