@@ -23,7 +23,7 @@ const REVISION_MARKS: ReadonlySet<string> = new Set(['ins', 'del', 'moveFrom', '
 const BLANK = /(?:[._…]\s?){3,}[._…]*|…[.…]*|_{2,}|\t/g;
 const PLACE = /^P(\d{1,5})(?:\.(\d{1,3}))?$/;
 
-export interface CharacterItem {
+interface CharacterItem {
   /** A `w:t`, `w:tab`, `w:br` or the like. */
   node: XmlElement;
   run: XmlElement | null;
@@ -40,7 +40,7 @@ export interface Blank {
 }
 
 /** "P12" or "P12.2". Both numbers count from 1; no blank means the whole paragraph. */
-export interface WordPlace {
+interface WordPlace {
   paragraph: number;
   blank: number | null;
 }

@@ -49,12 +49,18 @@ it('grows a range through merged blocks that reach into each other', () => {
 });
 
 it('writes rounded widths to the grid, the cells and the table', () => {
-  const grid = gridOf([1, 1], [row([cell('', span(2))])], '<w:tblW w:w="2" w:type="dxa"/>');
-  writeWidths(grid, [100.02, 99.98]);
+  const grid = gridOf(
+    [1, 1, 1],
+    [row([cell('', span(2))], '<w:gridBefore w:val="1"/><w:wBefore w:w="1"/>')],
+    '<w:tblW w:w="3" w:type="dxa"/>',
+  );
+  writeWidths(grid, [10, 100.02, 99.98]);
   expect(markupOf(grid.node).match(/\w+ w:w="\d+"/g)).toEqual([
-    'tblW w:w="4000"',
+    'tblW w:w="4200"',
+    'gridCol w:w="200"',
     'gridCol w:w="2000"',
     'gridCol w:w="2000"',
+    'wBefore w:w="200"',
     'tcW w:w="4000"',
   ]);
 });

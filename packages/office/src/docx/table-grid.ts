@@ -202,9 +202,14 @@ function tableGridOf(table: XmlElement): XmlElement {
 export function writeWidths({ node }: WordTableGrid, widths: readonly number[]): void {
   const twips = widths.map((width) => Math.round(width * TWIPS));
   tableGridOf(node).children = twips.map((w) => wordNode(node, 'gridCol', { w }));
-  for (const cell of readGrid(node).rows.flatMap((row) => row.cells)) {
-    const w = sum(twips.slice(cell.column - 1, cell.last));
-    setProperty(propertiesOf(cell.node, 'tcPr'), 'tcW', { w, type: 'dxa' });
+  const widthOf = (from: number, count: number) => ({ w: sum(twips.slice(from, from + count)), type: 'dxa' });
+  for (const row of readGrid(node).rows) {
+    for (const cell of row.cells)
+      setProperty(propertiesOf(cell.node, 'tcPr'), 'tcW', widthOf(cell.column - 1, cell.span));
+    // Word sizes a row's empty columns by these where a file has them, not by the grid.
+    const properties = first(row.node, 'trPr');
+    if (first(properties, 'wBefore')) setProperty(properties!, 'wBefore', widthOf(0, row.skip));
+    if (first(properties, 'wAfter')) setProperty(properties!, 'wAfter', widthOf(row.end, row.after));
   }
   if (fixedWidth(first(node, 'tblPr', 'tblW')) !== undefined) {
     setProperty(propertiesOf(node, 'tblPr'), 'tblW', { w: sum(twips), type: 'dxa' });

@@ -2,6 +2,7 @@ import type { RenderedPages } from '@qor/office/page-model';
 import { type ClipboardEvent, type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import './word.css';
+import { useAskBeforeClosing } from '../../client/use-ask-before-closing';
 import { uiTexts } from '../../texts/ui-texts';
 import { PageColumn } from '../../ui/pages/page-viewer';
 import type { WordEditObject } from '../session/design-session';
@@ -49,9 +50,16 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
   /** The paragraph that is being typed over. */
   const [typedOver, setTypedOver] = useState<number | null>(null);
   const isOpen = typedOver !== null;
+  useAskBeforeClosing(isOpen);
 
   const apply = (edit: WordEditObject) => edits.apply(view.name, edit);
   const takeFocus = () => editor.current!.focus({ preventScroll: true });
+
+  /** The ribbon is disabled while an edit runs, and a tool that kept the focus would take the keyboard with it. */
+  function fromRibbon(action: () => unknown): void {
+    action();
+    takeFocus();
+  }
 
   function openEditor(): void {
     if (!focused || !target) return;
@@ -145,7 +153,6 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
     );
   }
 
-  // The ribbon is disabled while an edit runs, and a disabled tool would take the keyboard with it.
   return (
     <div className="word-pane">
       <WordRibbon
@@ -153,14 +160,8 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
         selection={selection}
         isBusy={edits.isBusy}
         canUndo={edits.canUndo}
-        onEdit={(edit) => {
-          apply(edit);
-          takeFocus();
-        }}
-        onUndo={() => {
-          edits.undo();
-          takeFocus();
-        }}
+        onEdit={(edit) => fromRibbon(() => apply(edit))}
+        onUndo={() => fromRibbon(edits.undo)}
       />
       <PageColumn
         pages={view.pages}
