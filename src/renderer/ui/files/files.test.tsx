@@ -81,7 +81,7 @@ it('asks before a file leaves the vault or is removed, and does one thing at a t
   endSaving();
   await button('Xóa: ghi chú.txt').click();
   await button('Xóa').click();
-  await expect.poll(() => useUiStore.getState().toasts).toMatchObject([{ tone: 'danger' }]);
+  await expect.poll(() => useUiStore.getState().toasts, READING).toMatchObject([{ tone: 'danger' }]);
   await expect.element(button('Thêm')).toBeEnabled();
 });
 
