@@ -19,7 +19,9 @@ export interface Renumbering {
 export function indexColumns(sheet: Sheet): Span<XmlElement>[] {
   const spans: Span<XmlElement>[] = [];
   for (const node of elements(first(sheet.root, 'cols'), 'col')) {
-    claim(spans, Number(node.attributes.min), Math.min(Number(node.attributes.max), MAX_COLUMN), node);
+    // `claim` counts in whole numbers: between two fractions it would never come to an end.
+    const from = Math.max(Math.ceil(Number(node.attributes.min)), 1);
+    claim(spans, from, Math.min(Math.floor(Number(node.attributes.max)), MAX_COLUMN), node);
   }
   return spans;
 }

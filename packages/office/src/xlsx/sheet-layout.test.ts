@@ -15,6 +15,7 @@ describe('columns', () => {
     ['<sheetFormatPr defaultColWidth="10"/>', 70, 10],
     ['<sheetFormatPr baseColWidth="10"/>', 80, 80 / 7],
     ['', 64, 64 / 7],
+    ['<cols><col min="1e-300" max="9" width="10"/><col min="0" max="9"/></cols>', 70, 10],
     ['<cols><col min="3" max="3" width="9" hidden="true"/></cols>', 0, 0],
   ])('with %s are as wide as people see them', (before, pixels, characters) => {
     const sheet = sheetOf(`${before}<sheetData/>`);

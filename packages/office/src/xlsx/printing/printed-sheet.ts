@@ -69,8 +69,12 @@ export function measureSheet(sheet: Sheet, metrics: FontMetrics, warnings: Warni
 
   const formats = new Map<number, CellStyle>();
   function format(index: number): CellStyle {
-    if (!formats.has(index)) formats.set(index, styles.describe(index));
-    return formats.get(index)!;
+    let style = formats.get(index);
+    if (!style) {
+      style = styles.describe(index);
+      formats.set(index, style);
+    }
+    return style;
   }
 
   return {
