@@ -1,5 +1,3 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -9,7 +7,7 @@ import { packageOf } from '@qor/office/xlsx/test-file';
 import type { Page } from 'puppeteer-core';
 import { createSystemFontMetrics } from '../src/main/office/system-fonts';
 import { ipcContract } from '../src/shared/ipc-contract';
-import { attach, freePort } from '../tests/running-program';
+import { launchProgram } from '../tests/running-program';
 import { openNewVault } from './office/filled-vault';
 import { type Report, typical } from './office/typical';
 
@@ -46,11 +44,10 @@ function measureSheets(report: Report): void {
 }
 
 /** Makes a vault with one task that has a long contract attached; answers the task's workspace. */
-async function attachLongFile(folder: string): Promise<string> {
+async function attachLongFile(userData: string, path: string): Promise<string> {
   const page = `${paragraph(CLAUSE.repeat(4)).repeat(7)}<w:p><w:r><w:br w:type="page"/></w:r></w:p>`;
-  const path = join(folder, 'Hợp đồng.docx');
   writeFileSync(path, docxOf(page.repeat(LONG_FILE_PAGES)));
-  const { session, desktop } = await openNewVault(join(folder, 'user'));
+  const { session, desktop } = await openNewVault(userData);
   const { workspaces, tasks, attachments } = session.services!;
   const workspaceId = workspaces.list()[0]!.id;
   const task = await tasks.create(ipcContract.tasks.create.parse({ workspaceId, title: TASK }));
@@ -100,24 +97,14 @@ async function measureWindow(page: Page, workspaceId: string, report: Report): P
 export async function run(report: Report): Promise<void> {
   measureSheets(report);
   const folder = mkdtempSync(join(tmpdir(), 'qor-bench-viewer-'));
-  process.env.XDG_CONFIG_HOME = join(folder, 'config');
-  const workspaceId = await attachLongFile(folder);
-  const port = await freePort();
-  const env = {
-    ...process.env,
-    QOR_LAN_LOOPBACK: '1',
-    QOR_USER_DATA: join(folder, 'user'),
-    QOR_DEVTOOLS_PORT: String(port),
-  };
-  const program = spawn(process.execPath, ['dist/main/index.js'], { stdio: 'ignore', env });
-  const ended = once(program, 'exit');
+  const userData = join(folder, 'user');
+  process.env.XDG_CONFIG_HOME = `${userData}-config`;
+  const workspaceId = await attachLongFile(userData, join(folder, 'Hợp đồng.docx'));
+  const { page, end } = await launchProgram(userData);
   try {
-    const { driver, page } = await attach(port);
     await measureWindow(page, workspaceId, report);
-    await driver.disconnect();
   } finally {
-    program.kill('SIGTERM');
-    await ended;
+    await end();
     rmSync(folder, { recursive: true, force: true });
   }
 }

@@ -13,7 +13,7 @@ import { IconButton } from '../icon-button';
 /** With the old Office kinds, whose view says what to do about them. */
 const PREVIEWABLE = /\.(docx?|xlsx?|pptx?|pdf|png|jpe?g|gif|bmp|webp)$/i;
 
-export function isPreviewable(fileName: string): boolean {
+function isPreviewable(fileName: string): boolean {
   return PREVIEWABLE.test(fileName);
 }
 

@@ -1,4 +1,4 @@
-import { EMU_PER_PIXEL, EMU_PER_POINT } from '../../drawingml/markup';
+import { EMU_PER_PIXEL, EMU_PER_POINT, WHOLE } from '../../drawingml/markup';
 import { DRAWINGML, type Link, type NewPackage, RELATIONSHIPS_NAMESPACE } from '../../new-package';
 import type { Picture } from '../../page-items';
 import type { Crop, Stroke } from '../../page-model';
@@ -19,8 +19,6 @@ const IMAGE_TYPES: ReadonlyMap<string, string> = new Map([
   ['tif', 'image/tiff'],
   ['tiff', 'image/tiff'],
 ]);
-/** DrawingML counts shares in thousandths of a percent. */
-const WHOLE = 100_000;
 /** The id 1 is that of the drawing itself. */
 const FIRST_ID = 2;
 
