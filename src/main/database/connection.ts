@@ -6,6 +6,11 @@ const BUSY_TIMEOUT_MS = 5_000;
 /** Every page that is read again from the disk is decrypted again, which costs more than the query itself. */
 const CACHE_KIB = 64 * 1024;
 
+/** The length of the write-ahead log at which SQLite copies it into the database: its own, and that for bulk writes. */
+const CHECKPOINT_PAGES = { usual: 1_000, bulk: 16_000 };
+/** A write-ahead log that a bulk write made longer shrinks to this again. */
+const WAL_BYTES = 8 * 1024 * 1024;
+
 export type SqlValue = string | number | bigint | Uint8Array | null;
 /** Values in the order of the question marks, or one object for the named parameters. */
 export type SqlParameters = SqlValue[] | [Readonly<Record<string, SqlValue>>];
@@ -81,6 +86,16 @@ export function withoutCapture<Result>(db: Database, write: () => Result): Resul
   }
 }
 
+/** For one of many large transactions in a row, which change the same pages: each checkpoint encrypts them again. */
+export function inBulk<Result>(db: Database, write: () => Result): Result {
+  db.pragma(`wal_autocheckpoint = ${CHECKPOINT_PAGES.bulk}`);
+  try {
+    return write();
+  } finally {
+    db.pragma(`wal_autocheckpoint = ${CHECKPOINT_PAGES.usual}`);
+  }
+}
+
 const rawKey = (key: Uint8Array) => `"x'${Buffer.from(key).toString('hex')}'"`;
 
 /** Opens an encrypted database file under its 32-byte key. A wrong key fails with SQLITE_NOTADB. */
@@ -97,6 +112,7 @@ export function openDatabase(filePath: string, key: Uint8Array, { fileMustExist 
     db.pragma('temp_store = MEMORY');
     db.pragma(`cache_size = -${CACHE_KIB}`);
     db.pragma('journal_mode = WAL');
+    db.pragma(`journal_size_limit = ${WAL_BYTES}`);
     db.pragma('synchronous = FULL');
     db.pragma('secure_delete = ON');
     return db;

@@ -9,9 +9,10 @@ import { Mutex } from '../base/mutex';
 import { insertRecord } from '../database/records';
 import { FileStore } from '../files/file-store';
 import { storedFileName } from '../files/stored-files';
+import type { SyncBatch } from '../sync/change-log';
 import { openTestDevice, pull } from '../sync/test-devices';
 import { FileSync } from './file-sync';
-import { FrameReader, type LanMessage, writeData, writeMessage } from './frames';
+import { FrameReader, type LanMessage, MAX_BATCH, writeData, writeMessage } from './frames';
 import { type LinkOptions, runLink } from './sync-link';
 import { streamPair } from './test-streams';
 
@@ -59,6 +60,7 @@ function link(a: Device, b: Device) {
 async function scripted(on: Device, options?: Partial<LinkOptions>) {
   const [near, far] = streamPair();
   const reader = new FrameReader(far);
+  reader.maxMessage = MAX_BATCH;
   const ended = run(on, near, 'a', options);
   const hear = (type: string) => reader.message(type, WAIT_MS);
   await hear('pull');
@@ -87,6 +89,23 @@ describe('a link', () => {
     batch(2, false);
     say({ type: 'ping' });
     await hear('pong');
+  });
+
+  it('sends back nothing that came over it, and every other version of a row once', async () => {
+    const [a, b] = [device('a'), device('b')];
+    const { id } = b.tasks.create({ workspaceId: b.personalId, title: '0' });
+    for (let count = 1; count < 500; count++) b.tasks.update({ id, title: String(count) });
+    const theirs = a.workspaces.create({ name: 'W', kind: 'custom', color: 'blue' }).id;
+    const { say, hear } = await scripted(b, { timing: { ...timing, checkMs: 60_000 } });
+    say({ type: 'batch', ...a.sync.changesSince({}) });
+    say({ type: 'pull' });
+    const keys: string[] = [];
+    for (let more = true; more; ) {
+      const batch = (await hear('batch')) as LanMessage & SyncBatch;
+      keys.push(...batch.rows.map(({ key }) => key));
+      more = batch.more;
+    }
+    expect(keys.filter((key) => key === id || key === theirs)).toEqual([id]);
   });
 
   it.each<[string, (id: string) => (LanMessage | string)[]]>([

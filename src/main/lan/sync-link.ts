@@ -2,6 +2,8 @@ import type { Duplex } from 'node:stream';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { Mutex } from '../base/mutex';
 import type { FocusMessage, FocusSnapshot } from '../modules/focus/focus-message';
+import { isChange } from '../sync/incoming-batch';
+import { BATCH_ROWS, versionName } from '../sync/outgoing-batch';
 import type { SyncStore } from '../sync/sync-store';
 import { FileRequests, sendFile } from './file-requests';
 import type { FileSync } from './file-sync';
@@ -17,6 +19,12 @@ export interface LinkTiming {
 }
 
 const LINK_TIMING: Readonly<LinkTiming> = Object.freeze({ checkMs: 1_000, pingMs: 15_000, idleMs: 45_000 });
+
+/**
+ * The batches of a long pull grow to this many entries. Ids are random, so even a small batch changes hundreds of
+ * index pages, and its commit encrypts each of them again; larger ones would keep the window waiting.
+ */
+const LONG_PULL_ROWS = 2_000;
 
 /** The focus timer as it travels: the personal workspace goes by its name between devices. */
 export interface SharedFocus {
@@ -57,6 +65,8 @@ class SyncLink {
   readonly #answers = new Mutex();
   /** The highest own change number, and the number of kept contents, that the other device was told of. */
   #announced: { seq: number; kept: number };
+  /** The versions of rows that came over this link. Sending them back would double the work of a first sync. */
+  readonly #theirs = new Set<string>();
   #sharing: string;
   #isPulling = false;
   #pullAgain = false;
@@ -104,7 +114,7 @@ class SyncLink {
     const { socket, sync, files, focus } = this.#options;
     switch (message.type) {
       case 'pull':
-        this.#answer(() => sendSince(socket, sync, message));
+        this.#answer(() => sendSince(socket, sync, message, this.#theirs));
         break;
       case 'batch':
         this.#apply(message);
@@ -168,6 +178,7 @@ class SyncLink {
   #apply({ epoch, rows, upTo, more }: LanMessage): void {
     const { sync, peer, onApplied } = this.#options;
     const { applied, files } = sync.apply(peer.id, { epoch, rows, upTo });
+    for (const change of (rows as unknown[]).filter(isChange)) this.#theirs.add(versionName(change));
     onApplied(applied);
     this.#requests.want(files);
     if (more === true) return;
@@ -185,13 +196,21 @@ class SyncLink {
   }
 }
 
-async function sendSince(socket: Duplex, sync: SyncStore, pull: LanMessage): Promise<void> {
+/** Answers one pull. `known` holds versions that the other device has, and is of no more use afterwards. */
+async function sendSince(
+  socket: Duplex,
+  sync: SyncStore,
+  pull: LanMessage,
+  known: Set<string>,
+): Promise<void> {
   let cursor = {
     since: Number.isInteger(pull.since) ? (pull.since as number) : 0,
     epoch: String(pull.epoch ?? ''),
   };
-  while (!socket.destroyed) {
-    const batch = sync.changesSince(cursor);
+  for (let maxRows = BATCH_ROWS; !socket.destroyed; maxRows = Math.min(2 * maxRows, LONG_PULL_ROWS)) {
+    const batch = sync.changesSince(cursor, { maxRows, known });
+    if (batch.more) for (const change of batch.rows) known.add(versionName(change));
+    else known.clear();
     await writeBatch(socket, { type: 'batch', ...batch });
     if (!batch.more) return;
     cursor = { since: batch.upTo, epoch: batch.epoch };

@@ -62,8 +62,12 @@ export class ChangeLog {
     return prepared<number | null>(this.db, 'SELECT max(seq) FROM sync_rows').pluck().get() ?? 0;
   }
 
-  lastStamp(): ClockStamp | null {
-    return this.db.prepare<ClockStamp | null>('SELECT max(hlc) FROM sync_rows').pluck().get() ?? null;
+  /** The latest stamp among the entries after `seq`; the empty text when there are none. */
+  lastStampAfter(seq: number): ClockStamp {
+    return (
+      this.db.prepare<ClockStamp | null>('SELECT max(hlc) FROM sync_rows WHERE seq > ?').pluck().get(seq) ??
+      ''
+    );
   }
 
   entry(table: string, key: string): LogEntry | undefined {

@@ -33,7 +33,7 @@ interface Receiver {
 const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null;
 
-function isChange(change: unknown): change is SyncChange {
+export function isChange(change: unknown): change is SyncChange {
   if (!isObject(change)) return false;
   const { table, key, hlc, row } = change;
   return SYNC_TABLE.has(table as string) && typeof key === 'string' && isUsableStamp(hlc) && isObject(row);

@@ -1,7 +1,7 @@
 import type { ChangeLog, LogEntry, SyncChange } from './change-log';
 import { ORDER, PERSONAL, SYNC_TABLE, type SyncTableSpec, WORKSPACE_COLUMNS } from './sync-tables';
 
-const BATCH_ROWS = 200;
+export const BATCH_ROWS = 200;
 const BATCH_BYTES = 4 * 1024 * 1024;
 
 export interface BatchLimits {
@@ -9,18 +9,23 @@ export interface BatchLimits {
   maxRows?: number;
   /** The size at which no further entry is taken. */
   maxBytes?: number;
+  /** The versions that the receiver is known to have, under their `versionName`: they are left out. */
+  known?: ReadonlySet<string>;
 }
+
+export const versionName = ({ table, key, hlc }: Pick<SyncChange, 'table' | 'key' | 'hlc'>) =>
+  `${table} ${key} ${hlc}`;
 
 /**
  * The changes after number `from`, as many as make one batch.
  *
  * A device that has everything up to `from` can write the batch by itself: whatever a change points at either has
- * a number up to `from` or is put into the batch ahead of its turn. It travels again in its turn, which is harmless.
+ * a number up to `from` or is put into the batch ahead of its turn.
  */
 export function collectChanges(
   log: ChangeLog,
   from: number,
-  { maxRows = BATCH_ROWS, maxBytes = BATCH_BYTES }: BatchLimits,
+  { maxRows = BATCH_ROWS, maxBytes = BATCH_BYTES, known }: BatchLimits,
 ): { rows: SyncChange[]; upTo: number } {
   const unshared = log.unshared();
   const personalId = log.personalId();
@@ -38,7 +43,7 @@ export function collectChanges(
     const table = SYNC_TABLE.get(entry.table);
     // A workspace's own row always travels: it carries the switch to the other devices.
     if (!table || (table.name !== 'workspaces' && unshared.has(entry.workspaceId ?? ''))) return;
-    const change = readChange(log, table, entry, personalId);
+    const change = known?.has(versionName(entry)) ? null : readChange(log, table, entry, personalId);
     if (!change) return;
     // What is pointed at goes first, which spares the receiver the search for rows that wait for it.
     for (const [needed, key] of needs(log, change, entry)) addIfPending(needed, key);

@@ -1,8 +1,10 @@
 import { DAY_MS } from '@qor/core/dates';
 import { describe, expect, it } from 'vitest';
 import { formatStamp } from '../base/hlc';
+import { AppStateStore } from '../database/app-state-store';
 import { insertRecord } from '../database/records';
 import type { SyncChange } from './change-log';
+import { SyncStore } from './sync-store';
 import { SYNC_TABLES } from './sync-tables';
 import { batchesFor, contentOf, openTestDevice, pull, settle, type TestDevice } from './test-devices';
 
@@ -147,6 +149,18 @@ describe('a batch that arrives', () => {
     pull(a, b);
     expect(titles(a)).toEqual(['Sau']);
   });
+});
+
+it('a clock that was set back while the program was closed still stamps after everything in the log', () => {
+  const { a, b, workspaceId } = paired(2, 3 * DAY_MS);
+  const firstStamp = () =>
+    new SyncStore({ ...b, stateStore: new AppStateStore(b.db), node: 'b', now: () => 1 }).clock.stamp();
+  const isAfterLog = () => firstStamp() > b.column('SELECT max(hlc) FROM sync_rows')[0]!;
+  a.tasks.create({ workspaceId, title: 'Của A' });
+  pull(b, a);
+  expect(isAfterLog()).toBe(true);
+  b.tasks.create({ workspaceId, title: 'Của B' });
+  expect(isAfterLog()).toBe(true);
 });
 
 describe('twins', () => {

@@ -1,15 +1,23 @@
 import { randomUUID } from 'node:crypto';
-import { HybridClock } from '../base/hlc';
+import { type ClockStamp, HybridClock } from '../base/hlc';
 import type { AppStateStore } from '../database/app-state-store';
-import { type Database, setSyncClock, withoutCapture } from '../database/connection';
+import { type Database, inBulk, setSyncClock, withoutCapture } from '../database/connection';
 import { prepared } from '../database/statements';
 import { ChangeLog, type SyncBatch, type SyncCursor } from './change-log';
 import { type AppliedBatch, applyChanges } from './incoming-batch';
-import { type BatchLimits, collectChanges } from './outgoing-batch';
+import { BATCH_ROWS, type BatchLimits, collectChanges } from './outgoing-batch';
 
 const EPOCH_KEY = 'sync.epoch';
 /** Followed by a device id: the workspaces of which changes of that device were passed over. */
 const REFUSED_KEY = 'sync.refused.';
+const MARK_KEY = 'sync.clockMark';
+const MAX_UNMARKED = 1_000;
+
+/** No entry up to `seq` is later than `stamp`. Without it every start would read the whole log to set the clock. */
+interface ClockMark {
+  seq: number;
+  stamp: ClockStamp;
+}
 
 export interface SyncStoreOptions {
   db: Database;
@@ -37,7 +45,10 @@ export class SyncStore {
     this.#log = new ChangeLog(db);
     this.#stateStore = stateStore;
     this.#now = now;
-    this.clock = new HybridClock({ node, now, last: this.#log.lastStamp() });
+    const mark = (stateStore.get(MARK_KEY) as ClockMark | null) ?? { seq: 0, stamp: '' };
+    this.clock = new HybridClock({ node, now, last: mark.stamp });
+    this.clock.adopt(this.#log.lastStampAfter(mark.seq));
+    if (this.maxSeq() - mark.seq > MAX_UNMARKED) this.#markClock();
     setSyncClock(db, this.clock);
     if (typeof this.epoch !== 'string') this.renewEpoch();
   }
@@ -107,9 +118,15 @@ export class SyncStore {
         this.#db,
         'INSERT OR REPLACE INTO sync_peers (device_id, epoch, received_seq, synced_at) VALUES (?, ?, ?, ?)',
       ).run(deviceId, epoch, upTo as number, now);
+      if (result.applied > 0) this.#markClock();
       return result;
     });
-    return withoutCapture(this.#db, () => write.immediate());
+    const commit = () => withoutCapture(this.#db, () => write.immediate());
+    return rows.length > BATCH_ROWS ? inBulk(this.#db, commit) : commit();
+  }
+
+  #markClock(): void {
+    this.#stateStore.set(MARK_KEY, { seq: this.maxSeq(), stamp: this.clock.stamp() } satisfies ClockMark);
   }
 
   #refused(deviceId: string): string[] {
