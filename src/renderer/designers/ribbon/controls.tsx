@@ -266,7 +266,8 @@ function TypedSize({ label, value, max, onCommit }: SizeInputProps) {
     isTyped.current = false;
     const size = Number(text);
     if (size >= MIN_SIZE && size <= max && Math.abs(size - value) >= SIZE_STEP) onCommit(size);
-    else setText(String(toQuarter(value)));
+    // The new size comes back as `value`, unless the edit is refused or other lines are selected by then.
+    setText(String(toQuarter(value)));
   }
 
   return (

@@ -10,13 +10,13 @@ export type SheetEditObject = IpcPayload<'templates', 'edit'>['edit'];
 export type WordEditObject = IpcPayload<'templates', 'editWord'>['edit'];
 
 /** What the fields of both designers have in common: an edit of the file moves their places. */
-export interface Placed {
+interface Placed {
   id: string;
   sheet: string;
   cell: string;
 }
 
-export interface DesignState {
+interface DesignState {
   name: string;
   /** The fields as the designer edits them. */
   drafts: Placed[];
@@ -57,7 +57,7 @@ interface DesignStatus extends DesignProgress {
 }
 
 /** The calls that change the design's file. Only the edit queue makes them, one at a time. */
-export interface FileCalls {
+interface FileCalls {
   edit(sheet: string, edit: SheetEditObject): Promise<void>;
   editWord(edit: WordEditObject): Promise<void>;
   step(direction: 'undo' | 'redo'): Promise<void>;

@@ -5,7 +5,7 @@ import type { DesignControls, SheetEditObject, WordEditObject } from './design-s
 
 const START: CellSelection = { from: FIRST_CELL, to: FIRST_CELL };
 
-export type DesignMode = 'fields' | 'edit';
+type DesignMode = 'fields' | 'edit';
 
 /** Cells that a paste or the format painter takes from. */
 export interface SheetSource {

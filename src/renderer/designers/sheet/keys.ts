@@ -16,7 +16,7 @@ import {
 
 const PAGE_ROWS = 15;
 
-export type FontToggle = 'bold' | 'italic' | 'underline' | 'strike';
+type FontToggle = 'bold' | 'italic' | 'underline' | 'strike';
 
 export type SheetKeyCommand =
   | { kind: 'move'; target: string; isMore: boolean }
@@ -69,8 +69,8 @@ export function sheetKeyCommand(press: KeyPress, context: KeyContext): SheetKeyC
   if (altKey) return undefined;
   const isCtrl = press.ctrlKey || press.metaKey;
   if (isArrowKey(key)) return arrowKeyCommand(key, isCtrl, shiftKey, context);
-  const paged = pageKeyTarget(key, isCtrl, context);
-  if (paged) return moveCommand(cellName(paged), shiftKey);
+  const paged = pageKeyCommand(key, isCtrl, shiftKey, context);
+  if (paged) return paged;
   if (key === ' ' && (isCtrl || shiftKey)) return { kind: 'selectLine', axis: isCtrl ? 'column' : 'row' };
   if (isCtrl) return ctrlKeyCommand(key.toLowerCase(), shiftKey);
 
@@ -94,16 +94,21 @@ function arrowKeyCommand(
   return { kind: 'grow', corner: next(view, cellAlong(view, movingCorner(selection), key), key) };
 }
 
-function pageKeyTarget(
+function pageKeyCommand(
   key: string,
   isCtrl: boolean,
+  isShift: boolean,
   { view, selection }: KeyContext,
-): CellAddress | undefined {
+): SheetKeyCommand | undefined {
   const { row, column } = selection.from;
-  if (key === 'Home') return isCtrl ? FIRST_CELL : { row, column: 1 };
-  if (key === 'End') return lastFilledCell(view, isCtrl ? undefined : row);
+  const moveTo = (target: CellAddress) => moveCommand(cellName(target), isShift);
+  if (key === 'Home') return moveTo(isCtrl ? FIRST_CELL : { row, column: 1 });
+  if (key === 'End') return moveTo(lastFilledCell(view, isCtrl ? undefined : row));
   if (key !== 'PageDown' && key !== 'PageUp') return undefined;
-  return { row: clamp(row + (key === 'PageDown' ? PAGE_ROWS : -PAGE_ROWS), 1, view.rows.length), column };
+  return moveTo({
+    row: clamp(row + (key === 'PageDown' ? PAGE_ROWS : -PAGE_ROWS), 1, view.rows.length),
+    column,
+  });
 }
 
 function ctrlKeyCommand(letter: string, isShift: boolean): SheetKeyCommand | undefined {

@@ -1,7 +1,7 @@
 import type {} from '@vitest/browser-playwright';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
-import { render } from 'vitest-browser-react';
+import { cleanup, render } from 'vitest-browser-react';
 import { sheetEdit } from '../../../shared/contract/sheet-edit';
 import '../../ui/base.css';
 import { useUiStore } from '../../client/ui-state';
@@ -95,6 +95,12 @@ describe('typing in a cell', () => {
     await expectSelected('C3');
   });
 
+  it('writes what is typed when the pane goes', async () => {
+    await userEvent.keyboard('x');
+    await cleanup();
+    await expect.poll(() => sent).toEqual([{ kind: 'setCell', cell: 'A1', value: 'x' }]);
+  });
+
   it('lets an input method compose from the first letter', async () => {
     for (const text of ['d', 'đ', 'đe', 'đê', 'đệ']) {
       await cdp().send('Input.imeSetComposition', {
@@ -160,6 +166,7 @@ it('commits a typed size once, to the lines that were selected, and no size out 
   await height.fill('30');
   await select('A9');
   expect(sent).toEqual([20.1, 30].map((size) => ({ kind: 'resize', axis: 'row', from: 3, to: 5, size })));
+  await expect.element(height).toHaveValue(15);
 });
 
 it('opens the menu for the selection when pressed in it, else for the pressed cell', async () => {

@@ -10,6 +10,7 @@ import {
 } from 'react';
 import type { SheetPreview } from '../../../shared/records/sheets';
 import { useUiStore } from '../../client/ui-state';
+import { useLatest } from '../../client/use-latest';
 import { uiTexts } from '../../texts/ui-texts';
 import type { SheetEditObject } from '../session/design-session';
 import type { EditSession } from '../session/edit-session';
@@ -73,6 +74,10 @@ export function SheetEditPane({ view, edits }: { view: SheetPreview; edits: Edit
   /** The container hands the focus on to the editor, which on the way commits what it holds. */
   const focusGrid = () => container.current?.focus({ preventScroll: true });
   useEffect(() => editor.current!.focus({ preventScroll: true }), []);
+
+  // A shortcut may lead away from the designer without any blur.
+  const latestCommit = useLatest(commit);
+  useEffect(() => () => latestCommit.current(), [latestCommit]);
 
   function apply(edit: SheetEditObject): void {
     focusGrid();
