@@ -9,7 +9,7 @@ import { collectCells, collectParagraphs, collectTables, collectTargets, placeMa
 import type { WordSection } from './reading/blocks';
 import type { WordFont } from './reading/properties';
 
-const LINES_PER_FRAME = 4;
+const NO_RIDER = Object.freeze({ text: '', width: 0 });
 
 interface RenderOptions {
   metrics: FontMetrics;
@@ -30,48 +30,52 @@ interface Pen {
 const isPlain = (font: WordFont) => !(font.underline || font.strike || font.highlight || font.shade);
 
 /** An item for every word. A plain space rides on the word before it, which halves what the window has to take. */
-function drawLine(items: PageItem[], box: LineBox, dx: number, dy: number, metrics: FontMetrics): void {
+function textItems(box: LineBox, dx: number, dy: number, metrics: FontMetrics): PageItem[] {
+  const items: PageItem[] = [];
   const baseline = box.baseline + dy;
   const placed = placePieces(box.lines[0]!, box.textX0, box.textX1, box.lineAlign);
   for (let index = 0; index < placed.length; index += 1) {
-    let { piece, x, width } = placed[index]!;
+    const { piece, x, width } = placed[index]!;
     if (isObject(piece)) continue;
     const font: WordFont = piece.font;
-    const next = placed[index + 1]?.piece;
-    let { text } = piece;
-    if (next && isSpaces(next) && next.font === font && isPlain(font)) {
-      text += next.text;
-      width += next.width;
-      index += 1;
-    }
     const fill = font.highlight ?? font.shade;
     if (fill) {
       const { ascent, height } = metrics.line(font);
       items.push(rectItem(x + dx, baseline - ascent, width, height, { fill }));
     }
-    items.push(pieceItem(x + dx, baseline - (font.raise ?? 0), text, width, font));
+    const next = placed[index + 1]?.piece;
+    const rider = next && isSpaces(next) && next.font === font && isPlain(font) ? next : NO_RIDER;
+    if (rider === next) index += 1;
+    items.push(
+      pieceItem(x + dx, baseline - (font.raise ?? 0), piece.text + rider.text, width + rider.width, font),
+    );
   }
+  return items;
 }
 
 /** From back to front: pictures behind the text, fills and lines, the other pictures, the text. */
-function drawFragment(items: PageItem[], fragment: LayoutFragment, dx: number, dy: number, pen: Pen): void {
-  const { boxes, frames, pictures } = fragment;
-  const drawPictures = (isBehind: boolean) => {
-    for (const picture of pictures) {
-      if (picture.isBehind === isBehind) items.push(...pictureItems(picture, dx, dy, pen.images));
+function fragmentItems(fragment: LayoutFragment, dx: number, dy: number, pen: Pen): PageItem[] {
+  const items: PageItem[] = [];
+  const draw = <T>(things: readonly T[], itemsOf: (thing: T) => PageItem[]) => {
+    for (const thing of things) {
+      if (pen.budget.isSpent) return;
+      const drawn = itemsOf(thing);
+      if (pen.budget.spendOnItems(drawn.length)) for (const item of drawn) items.push(item);
     }
   };
+  const drawPictures = (isBehind: boolean) =>
+    draw(fragment.pictures, (picture) =>
+      picture.isBehind === isBehind ? pictureItems(picture, dx, dy, pen.images) : [],
+    );
+
   drawPictures(true);
-  for (const { x0, x1, y0, y1, fill, borders } of frames) {
-    if (!pen.budget.spendOnItems(LINES_PER_FRAME)) return;
-    if (fill) items.push(rectItem(x0 + dx, y0 + dy, x1 - x0, y1 - y0, { fill }));
-    items.push(...frameLines(x0 + dx, y0 + dy, x1 + dx, y1 + dy, borders));
-  }
+  draw(fragment.frames, ({ x0, x1, y0, y1, fill, borders }) => {
+    const lines = frameLines(x0 + dx, y0 + dy, x1 + dx, y1 + dy, borders);
+    return fill ? [rectItem(x0 + dx, y0 + dy, x1 - x0, y1 - y0, { fill }), ...lines] : lines;
+  });
   drawPictures(false);
-  for (const box of boxes) {
-    if (box.isSingle && pen.budget.spendOnItems(box.lines[0]!.pieces.length))
-      drawLine(items, box, dx, dy, pen.metrics);
-  }
+  draw(fragment.boxes, (box) => (box.isSingle ? textItems(box, dx, dy, pen.metrics) : []));
+  return items;
 }
 
 function pageBorderItems(section: WordSection): PageItem[] {
@@ -92,10 +96,11 @@ function pageBorderItems(section: WordSection): PageItem[] {
 
 function drawPage(page: LayoutPage, pen: Pen): RenderedPage {
   const { width, height, left, top, headerDistance } = page.section;
-  const items = pageBorderItems(page.section);
-  drawFragment(items, page.header, left, headerDistance, pen);
-  drawFragment(items, page.footer, left, page.footerTop, pen);
-  drawFragment(items, page, left, top, pen);
+  const items = pageBorderItems(page.section).concat(
+    fragmentItems(page.header, left, headerDistance, pen),
+    fragmentItems(page.footer, left, page.footerTop, pen),
+    fragmentItems(page, left, top, pen),
+  );
   return { width, height, items };
 }
 

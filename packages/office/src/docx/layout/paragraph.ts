@@ -4,7 +4,7 @@ import type { Side } from '../reading/properties';
 import { append, bottomOf, emptyFragment, type LayoutBox, type LayoutFragment } from './fragment';
 import type { Layout } from './layout';
 import { type AreaFunction, PADDING_LEFT, PADDING_RIGHT, textBoxes } from './lines';
-import { type Tab, tabbedBoxes } from './tabs';
+import { type Tab, tabbed } from './tabs';
 
 /** Some 200 pages of text. A paragraph is laid whole before any of it is placed, so more is not worth laying. */
 const MAX_CHARACTERS = 750_000;
@@ -49,7 +49,7 @@ function toItem(layout: Layout, item: ContentItem): LayoutRun | Tab | null {
 }
 
 /** What stands in the paragraph's lines, label first. */
-function itemsOf(layout: Layout, paragraph: WordParagraph): (LayoutRun | Tab)[] {
+function toRuns(layout: Layout, paragraph: WordParagraph): (LayoutRun | Tab)[] {
   const items = labelItems(paragraph);
   let count = 0;
   for (const content of paragraph.content) {
@@ -71,7 +71,7 @@ function itemsOf(layout: Layout, paragraph: WordParagraph): (LayoutRun | Tab)[] 
 }
 
 /** Stands the objects of every line on its baseline. */
-function placeInlineObjects(layout: Layout, fragment: LayoutFragment, boxes: readonly LayoutBox[]): void {
+function inlineObjects(layout: Layout, fragment: LayoutFragment, boxes: readonly LayoutBox[]): void {
   for (const box of boxes) {
     if (!box.lines.some((line) => line.pieces.some(isObject))) continue;
     if (!box.isSingle) {
@@ -123,7 +123,7 @@ export function layParagraph(
   const { left = 0, right = 0, first = 0 } = paragraph;
   const x1 = Math.max(left + 1, width - right);
   const room = { x0: left, x1, y: 0, align: ALIGNMENTS.get(paragraph.align) ?? 'left', area };
-  const items = itemsOf(layout, paragraph);
+  const items = toRuns(layout, paragraph);
   const isText = !paragraph.label && items.every((item): item is LayoutRun => !('isTab' in item));
   // Without a tab to go to, nothing hangs: every line begins where the first one does.
   const boxes = isText
@@ -132,9 +132,9 @@ export function layParagraph(
         x0: left + Math.min(first, 0),
         firstIndent: Math.max(first, 0),
       })
-    : tabbedBoxes(layout, paragraph, items, room);
+    : tabbed(layout, paragraph, items, room);
   const fragment = { height: bottomOf(boxes), boxes: [...boxes], frames: [], pictures: [], isText };
-  placeInlineObjects(layout, fragment, boxes);
+  inlineObjects(layout, fragment, boxes);
   return decorate(fragment, paragraph, left, x1);
 }
 

@@ -96,7 +96,7 @@ class TabSetter {
     this.#startLine(0, paragraph.first ?? 0);
   }
 
-  row(parts: readonly Part[], align: LineAlignment): void {
+  tabRow(parts: readonly Part[], align: LineAlignment): void {
     const lastText = parts.findLastIndex(({ runs }) => runs.length > 0);
     parts.forEach((part, index) => {
       if (this.#layout.budget.isSpent) return;
@@ -222,7 +222,7 @@ class TabSetter {
 }
 
 /** The boxes of a paragraph that holds tabs or a list label. Only its last row takes the room's alignment. */
-export function tabbedBoxes(
+export function tabbed(
   layout: Layout,
   paragraph: WordParagraph,
   items: readonly (LayoutRun | Tab)[],
@@ -232,7 +232,7 @@ export function tabbedBoxes(
   const rows = sortIntoRows(items);
   for (const parts of rows) {
     if (layout.budget.isSpent) break;
-    setter.row(parts, parts === rows.at(-1) ? room.align : 'left');
+    setter.tabRow(parts, parts === rows.at(-1) ? room.align : 'left');
   }
   return setter.boxes;
 }

@@ -121,6 +121,10 @@ class ContentReader {
       case 'AlternateContent':
         this.#alternatives(node, font);
         break;
+      case 'ruby':
+        // The small reading over the text is left out, the text itself is not.
+        this.read(first(node, 'rubyBase'));
+        break;
       case 'footnoteReference':
       case 'endnoteReference':
         warnings.add('notes');

@@ -14,6 +14,7 @@ import {
 } from '../../xml';
 import type {
   AnchorAxis,
+  AnchorPosition,
   DrawingPart,
   DrawingSource,
   FloatingDrawing,
@@ -59,6 +60,10 @@ function readAxis(anchor: XmlElement, name: string): AnchorAxis {
     offset: pointsOf(textOf(first(node, 'posOffset')), EMU_PER_POINT) ?? null,
     align: textOf(first(node, 'align')) || null,
   };
+}
+
+function readAnchor(anchor: XmlElement): AnchorPosition {
+  return { horizontal: readAxis(anchor, 'positionH'), vertical: readAxis(anchor, 'positionV') };
 }
 
 function readWrap(anchor: XmlElement): WrapSettings {
@@ -146,10 +151,7 @@ export class DrawingReader {
     return {
       ...size,
       parts,
-      position: {
-        horizontal: readAxis(holder, 'positionH'),
-        vertical: readAxis(holder, 'positionV'),
-      },
+      position: readAnchor(holder),
       wrap: readWrap(holder),
       isBehind: isYes(attribute(holder, 'behindDoc')),
     };

@@ -41,6 +41,11 @@ describe('the content of a paragraph', () => {
       ['b'],
     ],
     ['a field with a hidden end', begin('XE') + mark('end', '<w:vanish/>'), []],
+    [
+      'text with a phonetic guide',
+      inRun(`<w:ruby><w:rt>${run('a')}</w:rt><w:rubyBase>${run('b')}</w:rubyBase></w:ruby>`),
+      ['b'],
+    ],
     ['hidden text', run('ẩn', '<w:vanish/>'), []],
     ['capitals', run('đơn', '<w:caps/>') + run('b', '<w:smallCaps/>'), ['ĐƠN', 'b'], ['effects']],
     ['an equation', '<m:oMath><m:r><m:t>x+1</m:t></m:r></m:oMath>', [], ['math']],
