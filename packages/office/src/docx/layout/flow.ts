@@ -177,6 +177,12 @@ class Flow {
     return height > this.#page.areaHeight + TOLERANCE;
   }
 
+  /** Line spacing that reaches below the page loses nothing. */
+  #losesText({ boxes }: LayoutFragment): boolean {
+    const bottom = this.#page.areaHeight + TOLERANCE;
+    return boxes.some((box) => (box.isSingle ? box.baseline : box.visible) > bottom);
+  }
+
   #openPage(section: WordSection): void {
     const areaHeight = section.height - section.top - section.bottom;
     this.pages.push({ ...emptyFragment(), section, areaHeight, exclusions: [] });
@@ -228,9 +234,7 @@ class Flow {
     let above = gap;
     let isFresh = isFreshAtFirst;
     const put = (piece: LayoutFragment) => {
-      const { areaHeight } = this.#page;
-      if (piece.boxes.some((box) => (box.isSingle ? box.baseline : box.visible) > areaHeight + TOLERANCE))
-        overflow?.();
+      if (this.#losesText(piece)) overflow?.();
       this.#page.height += above;
       this.#put(piece, x);
     };
@@ -305,7 +309,8 @@ class Flow {
     for (const { fragment, x, isHeader } of this.#layout.table(table, this.#width, this.#place)) {
       if (this.isCutOff) return;
       const resume = (rest: LayoutFragment) => {
-        if (!isHeader && this.#hasRoomForHeaders(headers, rest)) for (const row of headers) this.#put(row, x);
+        const repeated = !isHeader && this.#hasRoomForHeaders(headers, rest) ? headers : [];
+        for (const row of repeated) this.#put(row, x);
         return rest;
       };
       if (this.#isTallerThanPage(fragment)) this.#layout.warnings.add('tallRow');

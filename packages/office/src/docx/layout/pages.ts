@@ -20,7 +20,7 @@ export interface LayoutPage extends BodyPage {
   footerTop: number;
 }
 
-export interface WordLayout {
+interface WordLayout {
   pages: LayoutPage[];
   /** With their own margins, not those that headers and footers leave. */
   sections: DocumentSection[];

@@ -25,7 +25,7 @@ export interface WordFont extends Font {
 /** What one layer of formatting says about a run. */
 export type RunFormat = Partial<WordFont>;
 
-export interface WordBorder {
+interface WordBorder {
   style: string;
   points: number;
   space: number;
