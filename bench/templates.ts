@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { cell, docxOf, paragraph, row, table } from '@qor/office/docx/test-file';
 import type { Page } from 'puppeteer-core';
-import { startProgram } from '../tests/running-program';
+import { launchProgram } from '../tests/running-program';
 import { fillVault } from './office/filled-vault';
 
 const FIELDS = 30;
@@ -87,7 +87,7 @@ export async function run(report: (name: string, value: number, unit: string) =>
   const folder = mkdtempSync(join(tmpdir(), 'qor-bench-templates-'));
   process.env.XDG_CONFIG_HOME = join(folder, 'user-config');
   await fillVault(join(folder, 'user'));
-  const { page, end } = await startProgram(join(folder, 'user'));
+  const { page, end } = await launchProgram(join(folder, 'user'));
   try {
     await page.setViewport({ width: 1280, height: 820 });
     await page.waitForSelector('main h1');

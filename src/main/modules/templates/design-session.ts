@@ -51,7 +51,7 @@ export function keepDesign(context: TemplateContext, { id, values }: Payload<'ke
   return writing(context, id, async (template) => {
     const draft = context.drafts.open(template);
     draft.values = values;
-    return { problems: await problemsOf(context, template, draft) };
+    return { problems: await findProblems(context, template, draft) };
   });
 }
 
@@ -121,10 +121,10 @@ async function stateOf(
   template: TemplateRecord,
   draft: Draft,
 ): Promise<DraftState<TemplateField>> {
-  return draftState(draft, (draft.values ?? template).fields, await problemsOf(context, template, draft));
+  return draftState(draft, (draft.values ?? template).fields, await findProblems(context, template, draft));
 }
 
-async function problemsOf(
+async function findProblems(
   context: TemplateContext,
   template: TemplateRecord,
   draft: Draft,

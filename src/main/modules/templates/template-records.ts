@@ -35,7 +35,7 @@ type JsonColumn = 'fields' | 'warnings' | 'sheetSettings';
 type TemplateRow = Omit<TemplateRecord, JsonColumn | 'isActive'> &
   Record<JsonColumn, string> & { isActive: number };
 
-export interface TemplateFileRow extends AuditedRecord {
+interface TemplateFileRow extends AuditedRecord {
   templateId: string;
   /** A "workbook" is a version of the template's file, also of a Word one. */
   role: 'workbook' | 'source';

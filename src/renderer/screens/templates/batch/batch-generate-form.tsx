@@ -19,7 +19,7 @@ import { Select } from '../../../ui/select';
 import { ExportFilesDialog } from '../../documents/archive/archive-transfer';
 import { focusFirstInvalid } from '../field-input';
 import { documentBaseTitle, fieldsOn, hasSeveralSheets } from '../generation/sheets';
-import { BatchGrid } from './batch-grid';
+import { BatchGrid, focusRow } from './batch-grid';
 import {
   type BatchColumn,
   type BatchRow,
@@ -120,7 +120,10 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
         <Button
           variant="secondary"
           disabled={isRunning || rows.length >= MAX_BATCH_ROWS}
-          onClick={() => setRows([...rows, newBatchRow()])}
+          onClick={() => {
+            setRows([...rows, newBatchRow()]);
+            focusRow(rows.length);
+          }}
         >
           <Icon name="plus" />
           {texts.addRow}

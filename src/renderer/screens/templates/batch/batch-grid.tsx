@@ -100,6 +100,11 @@ export function BatchGrid({ columns, rows, setRows, states, invalidOf, isRunning
   );
 }
 
+/** Waits a frame, in which a new row is drawn. */
+export function focusRow(index: number): void {
+  requestAnimationFrame(() => document.querySelector<HTMLElement>(`[data-row="${index}"] input`)?.focus());
+}
+
 function widthOf({ key, field }: BatchColumn): number {
   if (!field) return key === 'title' ? WIDTHS.title : WIDTHS.number;
   return field.type === 'dateTime' && usesClock(field.time) && usesDate(field.time)

@@ -20,7 +20,7 @@ export type BatchColumn =
   | { key: 'title' | 'number'; header: string; field?: never }
   | { key: string; header: string; field: TemplateField };
 
-export interface BatchPlace {
+interface BatchPlace {
   row: number;
   column: number;
 }

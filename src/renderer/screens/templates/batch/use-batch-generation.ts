@@ -13,7 +13,7 @@ export interface BatchResult {
   isStopped: boolean;
 }
 
-export interface BatchItem {
+interface BatchItem {
   key: string;
   input: IpcPayload<'templates', 'generate'>;
 }

@@ -71,7 +71,7 @@ function askedLists(fields: readonly TemplateField[]): FieldList[] {
   return listsOf(fields.filter(isAsked));
 }
 
-export function startingValues(fields: readonly TemplateField[], profile: Profile): FieldValues {
+function startingValues(fields: readonly TemplateField[], profile: Profile): FieldValues {
   return Object.fromEntries(fields.map((field) => [field.id, sourceValue(field, profile)]));
 }
 

@@ -1,7 +1,7 @@
 import { matchesSearch } from '@qor/core/text';
 import type { TemplateListItem } from '../../../../shared/records/templates';
 
-export type Readiness = 'ready' | 'unfinished' | 'stopped';
+type Readiness = 'ready' | 'unfinished' | 'stopped';
 
 /** The key of the templates without a document type. */
 export const UNTYPED = 'untyped';
