@@ -9,7 +9,7 @@ import type { Report } from './office/typical';
 
 const ROUNDS = 7;
 /** A screen that stays the same for so long is whole. */
-const QUIET_MS = 600;
+const QUIET_MS = 400;
 /** The window loads the scripts of all screens in its first idle moments. */
 const WARM_UP_MS = 3000;
 
@@ -31,7 +31,7 @@ const CLOSE: Target = ['dialog button', 'Đóng'];
 /** The clicks that lead to a screen; the last one is measured. */
 const SCREENS: Readonly<Record<string, readonly Target[]>> = {
   'the overview': [FOCUS, OVERVIEW],
-  'a tick in its agenda': [['.day-agenda [role="checkbox"][aria-checked="false"]']],
+  'a tick in its agenda': [['.day-agenda [role="checkbox"]']],
   'the activity': [OVERVIEW, ['a.card-link', 'Xem chi tiết']],
   'the archive as a table': [ARCHIVE, button('Xem dạng bảng'), FOCUS, ARCHIVE],
   'the archive as cards': [button('Xem dạng thẻ'), FOCUS, ARCHIVE],

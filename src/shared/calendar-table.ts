@@ -37,23 +37,28 @@ export interface CalendarTable {
 /** What the calendar and the agenda of a day know of a task. */
 export type CalendarRecord = ReturnType<typeof calendarRecords>[number];
 
+const FIRST_OPTION = 11;
+
 export function calendarRecords({ rows, statuses, options }: CalendarTable) {
   return rows.map((row) => {
-    const [id, title, priority, startDate, dueDate, dueTime, createdAt, completedAt, ...rest] = row;
-    const [subtaskTotal, subtaskDone, status, ...chosen] = rest;
+    const { statusName, statusCategory, workspaceId, workspaceName, workspaceColor } = statuses[row[10]]!;
     return {
-      id,
-      title,
-      priority,
-      startDate,
-      dueDate,
-      dueTime,
-      createdAt,
-      completedAt,
-      subtaskTotal,
-      subtaskDone,
-      ...statuses[status]!,
-      options: chosen.map((option) => options[option]!),
+      id: row[0],
+      title: row[1],
+      priority: row[2],
+      startDate: row[3],
+      dueDate: row[4],
+      dueTime: row[5],
+      createdAt: row[6],
+      completedAt: row[7],
+      subtaskTotal: row[8],
+      subtaskDone: row[9],
+      statusName,
+      statusCategory,
+      workspaceId,
+      workspaceName,
+      workspaceColor,
+      options: (row.slice(FIRST_OPTION) as number[]).map((option) => options[option]!),
     };
   });
 }

@@ -9,7 +9,12 @@ const KIB = 1024;
  */
 const dayFormat = (options: Intl.DateTimeFormatOptions) => {
   const format = new Intl.DateTimeFormat(LOCALE, { ...options, timeZone: 'UTC' });
-  return (dateKey: string) => format.format(new Date(`${dateKey}T00:00:00Z`));
+  // A calendar or a list names the same few days hundreds of times, and formatting is slow.
+  const texts = new Map<string, string>();
+  return (dateKey: string) => {
+    if (!texts.has(dateKey)) texts.set(dateKey, format.format(new Date(`${dateKey}T00:00:00Z`)));
+    return texts.get(dateKey)!;
+  };
 };
 const instantFormat = (options: Intl.DateTimeFormatOptions) => {
   const format = new Intl.DateTimeFormat(LOCALE, options);

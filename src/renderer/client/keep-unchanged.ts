@@ -42,6 +42,7 @@ function areSameBytes(before: Uint8Array, after: Uint8Array): boolean {
  */
 export function keepUnchanged<Value>(before: unknown, after: Value): Value {
   if (before === after) return after;
+  if (typeof after !== 'object') return after;
   if (Array.isArray(before) && Array.isArray(after)) return keepItems(before, after) as Value;
   if (isPlain(before) && isPlain(after)) return keepFields(before, after) as Value;
   if (before instanceof Uint8Array && after instanceof Uint8Array && areSameBytes(before, after))

@@ -7,7 +7,8 @@ type Deadlined = Pick<TaskRecord, 'dueDate' | 'dueTime' | 'completedAt' | 'statu
 
 /** A task that is due on a day without a time is late from the next day on. */
 export function isTaskOverdue(task: Deadlined, now: number): boolean {
-  return deadlineState(task, now).state === DeadlineState.LATE;
+  // Most tasks of a calendar are finished, and their days need no counting.
+  return task.statusCategory !== StatusCategory.DONE && deadlineState(task, now).state === DeadlineState.LATE;
 }
 
 /** What rows and the calendar colour by. */

@@ -12,7 +12,7 @@ import type { CalendarTask } from './calendar-tasks';
 const HIGH_PRIORITY = 3;
 const BAR_ICONS: Partial<Record<CalendarState, IconName>> = { overdue: 'warning', done: 'check' };
 
-/** The bar of a task within one week. */
+/** The bar of a task within one week. Its tooltip is also its accessible name. */
 export const CalendarBarSegment = memo(function CalendarBarSegment({
   segment,
 }: {
@@ -42,7 +42,6 @@ export const CalendarBarSegment = memo(function CalendarBarSegment({
       title={title}
       onClick={() => openTask(task.id)}
     >
-      <span className="visually-hidden">{title}</span>
       <span aria-hidden="true" className="calendar-bar__text">
         {icon && <Icon name={icon} size={12} className="calendar-bar__icon" />}
         {task.priority === HIGH_PRIORITY && state !== 'done' && <b className="calendar-bar__urgent">!</b>}

@@ -25,18 +25,16 @@ export interface CalendarFilters {
 }
 
 /** How many items have which value. An item may have several. */
-export function countValues<Item, Value>(
+function countValues<Item, Value>(
   items: readonly Item[],
-  choose: (item: Item) => Value | readonly Value[],
+  choose: (item: Item) => readonly Value[],
 ): Map<Value, number> {
   const counts = new Map<Value, number>();
-  for (const value of items.flatMap(choose)) counts.set(value, (counts.get(value) ?? 0) + 1);
+  for (const item of items) {
+    for (const value of choose(item)) counts.set(value, (counts.get(value) ?? 0) + 1);
+  }
   return counts;
 }
-
-const distinct = <Id>(items: readonly FilterItem<Id>[]) => [
-  ...new Map(items.map(({ id, name, color }) => [id, { id, name, color }])).values(),
-];
 
 export function calendarFilters(
   month: readonly CalendarTask[],
@@ -45,21 +43,21 @@ export function calendarFilters(
 ): CalendarFilters {
   const tasks = month.map(({ task }) => task);
   const isShown = new Set(shown);
+  const options = tasks.flatMap((task) => task.options);
+  const workspaces = countValues(tasks, ({ workspaceId }) => [workspaceId]);
+  const chosen = countValues(options, ({ id }) => [id]);
   return {
     counts: {
-      states: countValues(month, ({ state }) => state),
-      workspaces: countValues(tasks, ({ workspaceId }) => workspaceId),
-      priorities: countValues(tasks, ({ priority }) => priority),
-      options: countValues(tasks, ({ options }) => options.map(({ id }) => id)),
+      states: countValues(month, ({ state }) => [state]),
+      workspaces,
+      priorities: countValues(tasks, ({ priority }) => [priority]),
+      options: chosen,
     },
-    workspaces: distinct(
-      tasks.map(({ workspaceId, workspaceName, workspaceColor }) => ({
-        id: workspaceId,
-        name: workspaceName,
-        color: workspaceColor,
-      })),
-    ),
-    options: distinct(tasks.flatMap(({ options }) => options)),
+    workspaces: [...workspaces.keys()].map((id) => {
+      const { workspaceName, workspaceColor } = tasks.find(({ workspaceId }) => workspaceId === id)!;
+      return { id, name: workspaceName, color: workspaceColor };
+    }),
+    options: [...chosen.keys()].map((id) => options.find((option) => option.id === id)!),
     hiddenTasks: tasks.filter(({ id }) => hidden.tasks.includes(id)).length,
     notShown: month.filter((item) => !isShown.has(item)).length,
   };
