@@ -119,11 +119,14 @@ async function measure(page: Page, report: Report): Promise<void> {
     page.mouse.move(x + 30 + ((width - 60) * frame) / FRAMES, y + 20 + ((height / 2) * frame) / FRAMES),
   );
   await page.mouse.up();
-  await reportFrames(page, report, '300 x 100, an arrow held', () => page.keyboard.down('ArrowDown'));
-  await page.keyboard.up('ArrowDown');
+  for (const key of ['ArrowDown', 'ArrowRight'] as const) {
+    await reportFrames(page, report, `300 x 100, ${key} held`, () => page.keyboard.down(key));
+    await page.keyboard.up(key);
+  }
   await page.keyboard.down('Control');
   await page.keyboard.press('Home');
   await page.keyboard.up('Control');
+  await page.waitForSelector('[data-cell="A1"]');
   report('300 x 100: an edit is back on screen', await editTime(page), 'ms');
 }
 

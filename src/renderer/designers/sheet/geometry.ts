@@ -20,9 +20,9 @@ const FIT_MARGIN = 4;
 /** A sheet of no more positions than this, as nearly every form is, is drawn whole. */
 const MAX_WHOLE_SHEET = 2500;
 /** Screen pixels around the view that are drawn ahead of a scroll. */
-const NEAR_MARGIN = 120;
+const NEAR_MARGIN = 80;
 /** What is drawn follows the view in steps of so many pixels, for each step lays the table out anew. */
-const NEAR_STEP = 64;
+const NEAR_STEP = 16;
 
 /** Measures now, and again whenever the element's size changes. Gives the function that stops it. */
 function watchSize(element: RefObject<Element | null>, measure: () => void): () => void {

@@ -1,7 +1,7 @@
 import { columnName, parseCell } from '@qor/core/cells';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import type { CellStyle } from '@qor/office/xlsx/styles';
-import { type CSSProperties, memo, type ReactNode } from 'react';
+import { type CSSProperties, memo, type ReactNode, useMemo } from 'react';
 import { keepUnchanged } from '../../client/keep-unchanged';
 import { uiTexts } from '../../texts/ui-texts';
 import { classes } from '../../ui/classes';
@@ -144,7 +144,9 @@ export const SheetRow = memo(function SheetRow({
 /** An edit brings the whole sheet anew: only the rows that it changed are drawn again. */
 const RowCells = memo(
   function RowCells({ cells, notes, near }: RowCellsProps) {
-    const texts = cells.map(({ cell }) => notes?.[cell.ref]?.override ?? cell.text);
+    const isRowNear = near !== undefined;
+    // React passes over the elements that it has seen before, which makes a sideways scroll cheap.
+    const elements = useMemo(() => cellElements(cells, notes, isRowNear), [cells, notes, isRowNear]);
     const drawn: ReactNode[] = [];
     // Neighbours that aren't drawn share one empty table cell.
     let gap: { column: number; span: number } | undefined;
@@ -153,14 +155,11 @@ const RowCells = memo(
       gap = undefined;
     };
 
-    for (const [index, item] of cells.entries()) {
-      const { column, columnSpan, rowSpan, ref } = item.cell;
-      const spill = near && texts[index] ? spillOf(cells, texts, index) : NO_SPILL;
-      const isNear = near && column <= near[1] && column + columnSpan > near[0];
-      // A cell that reaches into other rows or over its neighbours may show although it starts far away.
-      const isDrawn = isNear || rowSpan > 1 || spill.left + spill.right > 0;
+    for (const { cell, element, reachesOut } of elements) {
+      const { column, columnSpan } = cell;
+      const isDrawn = reachesOut || (near && column <= near[1] && column + columnSpan > near[0]);
       if (isDrawn || (gap && gap.column + gap.span !== column)) closeGap();
-      if (isDrawn) drawn.push(<SheetCell key={column} drawn={item} {...notes?.[ref]} {...spill} />);
+      if (isDrawn) drawn.push(element);
       else gap = { column: gap?.column ?? column, span: (gap?.span ?? 0) + columnSpan };
     }
     closeGap();
@@ -168,6 +167,20 @@ const RowCells = memo(
   },
   (before, after) => keepUnchanged(before, after) === before,
 );
+
+function cellElements(cells: readonly DrawnCell[], notes: RowNotes | undefined, isRowNear: boolean) {
+  const texts = cells.map(({ cell }) => notes?.[cell.ref]?.override ?? cell.text);
+  return cells.map((drawn, index) => {
+    const { cell } = drawn;
+    const spill = isRowNear && texts[index] ? spillOf(cells, texts, index) : NO_SPILL;
+    // What reaches into other rows or over its neighbours may show although it starts far from the view.
+    const reachesOut = cell.rowSpan > 1 || spill.left + spill.right > 0;
+    const element = (isRowNear || reachesOut) && (
+      <SheetCell key={cell.column} drawn={drawn} {...notes?.[cell.ref]} {...spill} />
+    );
+    return { cell, element, reachesOut };
+  });
+}
 
 /** Pixels beyond a cell's own edges. */
 interface Spill {
@@ -214,7 +227,7 @@ interface SheetCellProps extends Spill {
   override?: string;
 }
 
-const SheetCell = memo(function SheetCell({ drawn, mark, override, left, right }: SheetCellProps) {
+function SheetCell({ drawn, mark, override, left, right }: SheetCellProps) {
   const { cell, style, width, height } = drawn;
   const text = override ?? cell.text;
   const runs = override === undefined ? cell.runs : undefined;
@@ -243,7 +256,7 @@ const SheetCell = memo(function SheetCell({ drawn, mark, override, left, right }
       )}
     </td>
   );
-});
+}
 
 function TextRuns({ runs, style }: { runs: NonNullable<GridCell['runs']>; style: CellStyle }) {
   return (
