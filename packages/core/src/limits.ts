@@ -21,6 +21,9 @@ export const MAX_REMINDER_OFFSET_MINUTES = 527_040;
 export const MAX_INSTANT = 8.64e15;
 export const MAX_EPOCH_MS = MAX_INSTANT;
 
+/** The name of a workspace, a label or a template. */
+export const MAX_NAME_LENGTH = 80;
+
 export const MAX_PAGE_SIZE = 500;
 /** History entries read at once. */
 export const MAX_ACTIVITY = 3000;

@@ -8,6 +8,7 @@ import {
   MAX_CLASSIFICATIONS,
   MAX_EDIT_ROWS,
   MAX_EPOCH_MS,
+  MAX_NAME_LENGTH,
   MAX_NOTES_LENGTH,
   MAX_PAGE_SIZE,
   MAX_REMINDER_OFFSET_MINUTES,
@@ -27,7 +28,7 @@ export const wholeNumber = (min: number, max: number) => z.int().min(min).max(ma
 
 export const none = z.undefined();
 export const id = z.uuid();
-export const name = trimmedText(1, 80);
+export const name = trimmedText(1, MAX_NAME_LENGTH);
 export const title = trimmedText(1, MAX_TITLE_LENGTH);
 export const description = text(0, 500);
 export const shortText = trimmedText(0, 100);

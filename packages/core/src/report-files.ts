@@ -21,7 +21,7 @@ export const REPORT_TEXT_LIMIT = 10_000;
 const MAX_KEYS = 200;
 const MAX_KEY_LENGTH = 240;
 const MAX_CELL_LENGTH = 12;
-const MAX_FILTER_LENGTH = 200;
+export const MAX_FILTER_LENGTH = 200;
 
 export const REPORT_STATES = Object.freeze(['done', 'in_progress', 'todo', 'overdue'] as const);
 export type ReportState = (typeof REPORT_STATES)[number];

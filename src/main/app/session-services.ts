@@ -30,6 +30,7 @@ import { StorageService } from '../modules/storage/storage-service';
 import { TableService } from '../modules/tables/table-service';
 import { TaskRepository } from '../modules/tasks/task-repository';
 import { TaskService } from '../modules/tasks/task-service';
+import { ReportTemplateService } from '../modules/templates/report-template-service';
 import { TemplateService } from '../modules/templates/template-service';
 import { WorkspaceService } from '../modules/workspaces/workspace-service';
 import { createSystemFontMetrics } from '../office/system-fonts';
@@ -141,6 +142,7 @@ export async function createServices(parts: ServiceParts) {
       metrics,
       choiceLists,
     }),
+    reportTemplates: new ReportTemplateService({ db, now, fileStore, metrics }),
     storage: new StorageService({ db, now, paths, fileStore, fileLock, attachments, documentFiles }),
     workspaces,
     tags: new TagService(labels),
@@ -153,8 +155,6 @@ export async function createServices(parts: ServiceParts) {
     backup,
     lan,
     sync: lan?.sync ?? null,
-    // These subsystems don't exist yet; the calls that need them say so.
-    reportTemplates: null,
   };
 }
 

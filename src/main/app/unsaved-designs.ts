@@ -10,12 +10,8 @@ const QUESTION = {
 
 const LEAVE = 1;
 
-interface Designs {
-  readonly hasUnsaved: boolean;
-}
-
-const designsOf = (services: SessionServices | null): (Designs | null)[] =>
-  services ? [services.templates, services.reportTemplates] : [];
+const hasUnsaved = (services: SessionServices | null) =>
+  services !== null && (services.templates.hasUnsaved || services.reportTemplates.hasUnsaved);
 
 interface QuestionParts {
   messages: MessageBoxes;
@@ -38,7 +34,7 @@ export function createUnsavedQuestion({ messages, services, bringForward }: Ques
   }
 
   return async function mayLoseUnsaved(): Promise<boolean> {
-    if (mayQuit || !designsOf(services()).some((designs) => designs?.hasUnsaved)) return true;
+    if (mayQuit || !hasUnsaved(services())) return true;
     asked ??= ask();
     return asked;
   };

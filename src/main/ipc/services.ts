@@ -9,8 +9,8 @@ export function serviceOf<K extends ServiceName>(session: HandlerSession, name: 
   if (!session.services) throw new DomainError(ErrorCode.LOCKED, 'QOR is locked');
   const service = session.services[name];
   if (service) return service as Service<K>;
-  const code = name === 'lan' ? ErrorCode.LAN_UNAVAILABLE : ErrorCode.INVALID_STATE;
-  throw new DomainError(code, `There is no service for ${name}`);
+  // No other service can be missing.
+  throw new DomainError(ErrorCode.LAN_UNAVAILABLE, 'The local network is not available');
 }
 
 /** Handlers that pass their payload to the method of the same name. */

@@ -112,11 +112,9 @@ export interface HandlerServices {
   readonly backup: BackupCalls;
   readonly tables: TableFiles;
   readonly templates: TemplateFiles & Omit<CallsOf<'templates'>, 'importFiles' | 'replaceFile' | 'saveAs'>;
-  /** A service that is null answers none of its calls. */
-  readonly reportTemplates:
-    | (ReportTemplateFiles &
-        Omit<CallsOf<'reportTemplates'>, 'add' | 'replaceFile' | 'saveFile' | 'exportReport'>)
-    | null;
+  readonly reportTemplates: ReportTemplateFiles &
+    Omit<CallsOf<'reportTemplates'>, 'add' | 'replaceFile' | 'saveFile' | 'exportReport'>;
+  /** Null when the store of paired devices cannot be opened. */
   readonly lan: Omit<CallsOf<'lan'>, 'firewall' | 'openFirewall'> | null;
 }
 

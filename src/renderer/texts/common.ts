@@ -18,5 +18,4 @@ export const common = {
   all: 'Tất cả',
   loadMore: 'Tải thêm',
   saved: 'Đã lưu',
-  nothingHere: 'Chưa có gì ở đây.',
 };

@@ -32,7 +32,7 @@ export interface FileTraits extends Pick<TemplateRecord, 'sourceKind' | 'format'
 export interface EditedFile {
   bytes: Uint8Array;
   /** Where the edit moved the place of a field; empty when it deleted it. */
-  placeOf(field: TemplateField): string;
+  placeOf(field: Pick<TemplateField, 'sheet' | 'cell'>): string;
 }
 
 interface FormatEngine {

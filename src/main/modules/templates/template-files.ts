@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { titleFromFileName } from '@qor/core/documents';
 import { DomainError, ErrorCode } from '@qor/core/errors';
+import { MAX_NAME_LENGTH } from '@qor/core/limits';
 import { fieldsFromPlaceholders } from '@qor/core/placeholders';
 import type { SheetSettings } from '@qor/core/sheet-settings';
 import { fieldsSchema, MAX_FIELDS, type TemplateField } from '@qor/core/template-fields';
@@ -21,7 +22,6 @@ import { findSource, requireFile, requireTemplate, storedFields } from './templa
 
 /** How files become templates, and how a template goes on to another file or back to an earlier one. */
 
-const MAX_NAME = 80;
 const COPY_SUFFIX = ' (bản sao)';
 
 interface NamedFile {
@@ -64,7 +64,7 @@ export async function importFiles(
     const fileName = sanitizeFileName(file.fileName);
     try {
       const prepared = await prepare(context, { fileName, bytes: await file.read() });
-      const name = cutText(titleFromFileName(fileName), MAX_NAME);
+      const name = cutText(titleFromFileName(fileName), MAX_NAME_LENGTH);
       const { id, fields } = await createTemplate(context, prepared, { workspaceId, typeId: null, name });
       const { format, missingFonts } = prepared;
       results.push({ fileName, id, format, fieldCount: fields.length, missingFonts });
@@ -229,7 +229,7 @@ async function readStored({ db, fileStore }: TemplateContext, fileId: string): P
 }
 
 function derivedFrom({ workspaceId, typeId, name }: TemplateRecord, suffix: string): NewTemplate {
-  return { workspaceId, typeId, name: cutText(name, MAX_NAME - suffix.length) + suffix };
+  return { workspaceId, typeId, name: cutText(name, MAX_NAME_LENGTH - suffix.length) + suffix };
 }
 
 function traitColumns({ sourceKind, format, warnings }: FileTraits): Fields {

@@ -94,3 +94,19 @@ export function useSheetEditSession(
     redo: () => step('redo'),
   };
 }
+
+export function isSaveShortcut({
+  ctrlKey,
+  metaKey,
+  altKey,
+  key,
+}: Pick<KeyboardEvent, 'ctrlKey' | 'metaKey' | 'altKey' | 'key'>): boolean {
+  return (ctrlKey || metaKey) && !altKey && key.toLowerCase() === 's';
+}
+
+/** Leaving a cell or an input commits it. The focus then comes back, for the user goes on working. */
+export function commitFocused(): void {
+  const focused = document.activeElement as HTMLElement | null;
+  focused?.blur();
+  focused?.focus({ preventScroll: true });
+}

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useBlocker } from 'react-router';
-import '../../ui/confirm-dialog.css';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
+import { ConfirmDialog } from '../../ui/confirm-dialog';
 import { Modal } from '../../ui/modal';
 
 interface LeaveChoices {
@@ -65,5 +65,27 @@ export function LeaveUnsavedDialog({
         </Button>
       </div>
     </Modal>
+  );
+}
+
+/** Asks before the changes since the last save are thrown away. */
+export function DiscardButton({ isSaving, onDiscard }: { isSaving: boolean; onDiscard(): unknown }) {
+  const [isAsking, setIsAsking] = useState(false);
+  const { discard, discardConfirm } = uiTexts.template;
+  return (
+    <>
+      <Button variant="ghost" disabled={isSaving} onClick={() => setIsAsking(true)}>
+        {discard}
+      </Button>
+      {isAsking && (
+        <ConfirmDialog
+          title={discard}
+          body={discardConfirm}
+          confirmLabel={discard}
+          onConfirm={onDiscard}
+          onClose={() => setIsAsking(false)}
+        />
+      )}
+    </>
   );
 }

@@ -15,8 +15,8 @@ import {
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { classes } from '../../ui/classes';
-import { ConfirmDialog } from '../../ui/confirm-dialog';
 import type { IconName } from '../../ui/icons';
+import { DiscardButton } from '../session/leave-guard';
 import type { TemplateSession } from './field-drafts';
 import { TemplateGuideDialog } from './guide';
 
@@ -53,7 +53,6 @@ export function DesignerHeader(props: DesignerHeaderProps) {
 
 function DesignStatusBar({ design, isBusy, onSave, onDiscard, onReplaced }: DesignerHeaderProps) {
   const { isDirty, isSaving, canSave } = design;
-  const [isAsking, setIsAsking] = useState(false);
   const status = isDirty ? texts.unsaved : texts.saved;
   return (
     <>
@@ -66,23 +65,10 @@ function DesignStatusBar({ design, isBusy, onSave, onDiscard, onReplaced }: Desi
       >
         {isSaving ? texts.saving : status}
       </p>
-      {isDirty && (
-        <Button variant="ghost" disabled={isSaving} onClick={() => setIsAsking(true)}>
-          {texts.discard}
-        </Button>
-      )}
+      {isDirty && <DiscardButton isSaving={isSaving} onDiscard={() => onDiscard().then(onReplaced)} />}
       <Button title="Ctrl+S" disabled={!isDirty || !canSave || isSaving || isBusy} onClick={() => onSave()}>
         {texts.save}
       </Button>
-      {isAsking && (
-        <ConfirmDialog
-          title={texts.discard}
-          body={texts.discardConfirm}
-          confirmLabel={texts.discard}
-          onConfirm={() => onDiscard().then(onReplaced)}
-          onClose={() => setIsAsking(false)}
-        />
-      )}
     </>
   );
 }

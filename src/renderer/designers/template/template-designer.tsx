@@ -11,7 +11,7 @@ import { Button } from '../../ui/button';
 import { classes } from '../../ui/classes';
 import { Icon } from '../../ui/icon';
 import { useDesignSession } from '../session/design-session';
-import { useSheetEditSession } from '../session/edit-session';
+import { commitFocused, isSaveShortcut, useSheetEditSession } from '../session/edit-session';
 import { LeaveGuard } from '../session/leave-guard';
 import { DesignCanvas } from './design-canvas';
 import { DesignerHeader } from './designer-header';
@@ -137,14 +137,10 @@ function useSaveShortcut(save: () => unknown): void {
   const latestSave = useLatest(save);
   useEffect(() => {
     function onKeyDown(event: KeyboardEvent): void {
-      const isSave = (event.ctrlKey || event.metaKey) && !event.altKey && event.key.toLowerCase() === 's';
-      if (!isSave || document.querySelector('dialog:modal')) return;
+      if (!isSaveShortcut(event) || document.querySelector('dialog:modal')) return;
       event.preventDefault();
       if (event.repeat) return;
-      // Leaving a cell or an input commits it. The focus then comes back, for the user goes on working.
-      const focused = document.activeElement as HTMLElement | null;
-      focused?.blur();
-      focused?.focus({ preventScroll: true });
+      commitFocused();
       latestSave.current();
     }
     window.addEventListener('keydown', onKeyDown, true);

@@ -1,3 +1,4 @@
+import { MAX_NAME_LENGTH } from '@qor/core/limits';
 import { type KeyboardEvent, useRef } from 'react';
 import type { ClassificationRecord } from '../../../shared/records/workspaces';
 import { ipcClient } from '../../client/ipc-client';
@@ -5,8 +6,6 @@ import { useAction } from '../../client/use-action';
 import { uiTexts } from '../../texts/ui-texts';
 import { TextInput } from '../../ui/text-input';
 import { newOptionColor } from './new-option-color';
-
-const MAX_OPTION_NAME_LENGTH = 80;
 
 interface NewOptionInputProps {
   classification: ClassificationRecord;
@@ -51,7 +50,7 @@ export function NewOptionInput({ classification, onDone }: NewOptionInputProps) 
   return (
     <TextInput
       autoFocus
-      maxLength={MAX_OPTION_NAME_LENGTH}
+      maxLength={MAX_NAME_LENGTH}
       placeholder={uiTexts.classification.newOption}
       aria-label={uiTexts.classification.addOption(classification.name)}
       onKeyDown={onKeyDown}

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { DashboardOverview } from '../../../shared/records/dashboard';
 import './dashboard-body.css';
+import { useMediaQuery } from '../../client/use-media-query';
 import { useSettings } from '../../client/use-settings';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
@@ -15,7 +16,6 @@ import { DashboardCardView } from './dashboard-card-view';
 import { DashboardCustomizeDialog } from './dashboard-customize-dialog';
 import { StatTilesLoader } from './figures/stat-tiles-loader';
 import { useDashboardPlanner } from './use-dashboard-planner';
-import { useWideWindow } from './use-wide-window';
 
 interface DashboardBodyProps {
   load(): Promise<DashboardOverview>;
@@ -27,7 +27,7 @@ export function DashboardBody({ load, workspaceId }: DashboardBodyProps) {
   const query = useTimedQuery(load, workspaceId ?? '');
   // Loads the month while the rest is on its way: it takes longest.
   const planner = useDashboardPlanner(workspaceId);
-  const columns = cardColumns(useSettings().settings, useWideWindow());
+  const columns = cardColumns(useSettings().settings, useMediaQuery('(min-width: 1152px)'));
   const [isCustomizing, setIsCustomizing] = useState(false);
 
   return (

@@ -3,7 +3,7 @@ import { type DateRange, daysBetween, isValidDateKey } from '@qor/core/dates';
 import { formatDay } from '@qor/core/formats';
 import { MAX_RANGE_DAYS } from '@qor/core/limits';
 import { RELATIVE_RANGES, REPORT_PERIOD_UNITS, type ReportPeriodUnit } from '@qor/core/periods';
-import { Fragment, memo, useCallback, useDeferredValue, useEffect, useState } from 'react';
+import { Fragment, lazy, memo, Suspense, useCallback, useDeferredValue, useEffect, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import type { PeriodReport, ReportWorkItem } from '../../../shared/records/reports';
 import './reports.css';
@@ -11,6 +11,7 @@ import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
 import { previousPeriod, relativeRange } from '../../client/periods';
 import { useQuery } from '../../client/use-query';
+import { useSettings } from '../../client/use-settings';
 import { periodLabel } from '../../texts/period-label';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
@@ -26,8 +27,13 @@ import { ExportReportDialog } from './export-report-dialog';
 import { ReportLogCard } from './report-log';
 import { ReportOverview } from './report-overview';
 import { ReportDocumentsTable, ReportWorkTable } from './report-tables';
+import { useReportTemplates } from './use-report-templates';
 
 const texts = uiTexts.report;
+
+const ReportTemplatesDialog = lazy(async () => ({
+  default: (await import('../../designers/report/report-templates-dialog')).ReportTemplatesDialog,
+}));
 
 const UNIT_CHOICES = REPORT_PERIOD_UNITS.map((unit) => [unit, uiTexts.period.units[unit]] as const);
 
@@ -93,7 +99,7 @@ export function ReportsPage() {
       </div>
       {unit === 'custom' && <ReportRangePicker value={range} today={today} onChange={setCustom} />}
       <QueryView query={query} skeleton={<Skeleton style={{ height: '24rem' }} />}>
-        {(loaded) => <ReportsView loaded={loaded} />}
+        {(loaded) => <ReportsView loaded={loaded} opened={opening.get('configure')} />}
       </QueryView>
     </div>
   );
@@ -152,13 +158,22 @@ function rangeLabel({ from, to }: DateRange): string {
   return from === to ? formatDay(from) : `${formatDay(from)} – ${formatDay(to)}`;
 }
 
-function ReportsView({ loaded }: { loaded: LoadedReport }) {
+/** `opened` is the report template that the screen was opened to configure. */
+function ReportsView({ loaded, opened }: { loaded: LoadedReport; opened: string | null }) {
   const { report, profile, unit, workspaceId } = loaded;
   // The lists begin below the edge of the window, so the overview is painted without waiting for them.
   const listed = useDeferredValue<LoadedReport | null>(loaded, null);
   const workspaces = useAppState((state) => state.workspaces);
   const [exported, setExported] = useState<{ task?: ReportWorkItem } | null>(null);
   const exportTask = useCallback((task: ReportWorkItem) => setExported({ task }), []);
+  const [configured, setConfigured] = useState<{ id: string | null } | null>(opened ? { id: opened } : null);
+  const templates = useReportTemplates(workspaceId);
+  const { settings, update } = useSettings();
+
+  function configure(): void {
+    setExported(null);
+    setConfigured({ id: settings.reportTemplateId });
+  }
 
   const scope = workspaces.find(({ id }) => id === workspaceId)?.name ?? texts.allWorkspaces;
   const period = unit === 'custom' ? rangeLabel(report) : periodLabel(unit, report.from);
@@ -167,6 +182,10 @@ function ReportsView({ loaded }: { loaded: LoadedReport }) {
     <>
       <div className="reports__bar">
         <p className="reports__export-hint muted">{texts.export.intro}</p>
+        <Button variant="secondary" onClick={configure}>
+          <Icon name="settings" />
+          {texts.file.configure}
+        </Button>
         <Button onClick={() => setExported({})}>
           <Icon name="download" />
           {texts.export.open}
@@ -179,8 +198,24 @@ function ReportsView({ loaded }: { loaded: LoadedReport }) {
           period={{ report, profile, unit, scope, period }}
           task={exported.task}
           workspaceId={workspaceId}
+          onConfigure={configure}
           onClose={() => setExported(null)}
         />
+      )}
+      {configured && templates.data && (
+        <Suspense>
+          {' '}
+          <ReportTemplatesDialog
+            templates={templates.data}
+            workspaceId={workspaceId}
+            workspaces={workspaces}
+            value={configured.id}
+            report={report}
+            context={{ profile, scope }}
+            onSelect={(id: string | null) => update({ reportTemplateId: id })}
+            onClose={() => setConfigured(null)}
+          />
+        </Suspense>
       )}
     </>
   );

@@ -1,4 +1,5 @@
 import type { Color } from '@qor/core/colors';
+import { MAX_NAME_LENGTH } from '@qor/core/limits';
 import { CREATABLE_WORKSPACE_KINDS } from '@qor/core/workspaces';
 import { type FormEvent, useState } from 'react';
 import { useNavigate } from 'react-router';
@@ -12,8 +13,6 @@ import { ColorPicker } from '../../ui/color-picker';
 import { Field } from '../../ui/field';
 import { Select } from '../../ui/select';
 import { TextInput } from '../../ui/text-input';
-
-const MAX_NAME_LENGTH = 80;
 
 type CreatableKind = (typeof CREATABLE_WORKSPACE_KINDS)[number];
 

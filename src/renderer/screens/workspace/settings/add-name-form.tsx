@@ -1,9 +1,9 @@
+import { MAX_NAME_LENGTH } from '@qor/core/limits';
 import type { ReactNode } from 'react';
 import './add-name-form.css';
 import { Button } from '../../../ui/button';
 import { TextInput } from '../../../ui/text-input';
 import { useAddLine } from '../../shared/use-add-line';
-import { MAX_NAME_LENGTH } from './name-length';
 
 interface AddNameFormProps {
   label: string;

@@ -1,4 +1,5 @@
 import type { Color } from '@qor/core/colors';
+import { MAX_NAME_LENGTH } from '@qor/core/limits';
 import { type ReactNode, useState } from 'react';
 import './add-named-item-form.css';
 import { uiTexts } from '../../../texts/ui-texts';
@@ -6,7 +7,6 @@ import { Button } from '../../../ui/button';
 import { ColorPicker } from '../../../ui/color-picker';
 import { TextInput } from '../../../ui/text-input';
 import { useAddLine } from '../../shared/use-add-line';
-import { MAX_NAME_LENGTH } from './name-length';
 
 interface AddNamedItemFormProps {
   label: string;

@@ -1,3 +1,4 @@
+import { MAX_NAME_LENGTH } from '@qor/core/limits';
 import type { ChoiceListRecord } from '../../../../shared/records/workspaces';
 import './choice-list-row.css';
 import { ipcClient } from '../../../client/ipc-client';
@@ -6,7 +7,6 @@ import { uiTexts } from '../../../texts/ui-texts';
 import { CommitInput } from '../../../ui/commit-input';
 import { IconButton } from '../../../ui/icon-button';
 import { ChoiceListEditor } from '../choice-lists/choice-list-editor';
-import { MAX_NAME_LENGTH } from './name-length';
 import { RemoveButton } from './remove-button';
 
 const PREVIEW_ITEMS = 4;

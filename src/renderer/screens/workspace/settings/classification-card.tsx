@@ -1,3 +1,4 @@
+import { MAX_NAME_LENGTH } from '@qor/core/limits';
 import type { ClassificationRecord } from '../../../../shared/records/workspaces';
 import './classification-card.css';
 import { ipcClient } from '../../../client/ipc-client';
@@ -6,7 +7,6 @@ import { useSave } from '../../../client/use-save';
 import { uiTexts } from '../../../texts/ui-texts';
 import { CommitInput } from '../../../ui/commit-input';
 import { AddNamedItemForm } from './add-named-item-form';
-import { MAX_NAME_LENGTH } from './name-length';
 import { NamedItemList } from './named-item-list';
 import { NamedItemRow } from './named-item-row';
 import { RemoveButton } from './remove-button';

@@ -1,10 +1,10 @@
 import type { Color } from '@qor/core/colors';
+import { MAX_NAME_LENGTH } from '@qor/core/limits';
 import type { ReactNode } from 'react';
 import './named-item-row.css';
 import { uiTexts } from '../../../texts/ui-texts';
 import { ColorPicker } from '../../../ui/color-picker';
 import { CommitInput } from '../../../ui/commit-input';
-import { MAX_NAME_LENGTH } from './name-length';
 
 export interface NamedItem {
   id: string;

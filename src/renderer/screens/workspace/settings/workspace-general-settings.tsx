@@ -1,3 +1,4 @@
+import { MAX_NAME_LENGTH } from '@qor/core/limits';
 import { CREATABLE_WORKSPACE_KINDS, PERSONAL_KIND } from '@qor/core/workspaces';
 import type { IpcPayload } from '../../../../shared/ipc-contract';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
@@ -11,7 +12,6 @@ import { CommitInput } from '../../../ui/commit-input';
 import { Field } from '../../../ui/field';
 import { SavedSelect } from '../../../ui/saved-select';
 import { Section } from '../../../ui/section';
-import { MAX_NAME_LENGTH } from './name-length';
 
 const MAX_DESCRIPTION_LENGTH = 500;
 

@@ -1,0 +1,107 @@
+import { randomUUID } from 'node:crypto';
+import type { ReportField } from '@qor/core/report-files';
+import { createFontMetrics } from '@qor/office/font-metrics';
+import type { TestCells } from '@qor/office/xlsx/calculation/test-workbook';
+import { contentsOf } from '@qor/office/xlsx/test-file';
+import { Workbook } from '@qor/office/xlsx/workbook';
+import { expect, it } from 'vitest';
+import { ReportTemplateService } from './report-template-service';
+import { openTestTemplates, workbook } from './test-templates';
+
+const REPORT = { A1: 'Phòng ban:', A3: 'STT', B3: 'Công việc', C3: 'Số ngày trễ', C5: '=SUM(C4:C4)' };
+
+async function open(sheets: Record<string, TestCells> = { Tuần: REPORT }) {
+  const office = openTestTemplates();
+  const service = new ReportTemplateService({ ...office, metrics: () => createFontMetrics(() => null) });
+  const added = await service.add(office.chosen('Báo cáo tuần.xlsx', workbook(sheets)), office);
+  const { id, name, config, fileId } = await service.design(added);
+  return { ...office, service, added, id, fileId, values: { name, config } };
+}
+
+const places = (fields: readonly ReportField[]) => fields.map(({ cell, source }) => `${cell} ${source}`);
+const cellsOf = (bytes: Uint8Array) => contentsOf(Workbook.open(bytes).sheets[0]!);
+const insertRow = { sheet: 'Tuần', edit: { kind: 'insertRows', row: 2, count: 1, isAbove: false } } as const;
+
+it('finds the fields of a workbook, and writes a row for each piece of work', async () => {
+  const { service, id, values } = await open();
+  const { fields } = values.config;
+  expect(places(fields)).toEqual([
+    'A4 task.number',
+    'B4 task.title',
+    'C4 task.lateDays',
+    'A1 report.department',
+  ]);
+  const rows = [2, 5].map((days, index) => ({
+    'task.number': String(index + 1),
+    'task.title': `Việc ${days}`,
+    'task.lateDays': String(days),
+  }));
+  const filled = await service.fill({ id, fields, values: { 'report.department': 'Kế toán' }, rows });
+  expect(cellsOf(filled)).toMatchObject({
+    A1: 'Phòng ban: Kế toán',
+    B4: 'Việc 2',
+    B5: 'Việc 5',
+    C6: '=SUM(C4:C5)',
+  });
+});
+
+it('turns a wide sheet, and takes the fields of the first sheet that has any', async () => {
+  const { service, added, id, values } = await open({
+    Bìa: { A1: 'Báo cáo', T1: 'x' },
+    Bước: { A1: 'Công việc lớn', B1: 'Bước', C1: 'Hạn', C2: '=1+1' },
+  });
+  expect(added).toEqual({ id, fieldCount: 2, turnedSheets: ['Bìa'] });
+  expect(await service.preview({ id })).toMatchObject({ orientation: 'landscape', page: { across: 1 } });
+  expect(values).toMatchObject({ name: 'Báo cáo tuần', config: { filter: { stepsOnly: true } } });
+});
+
+it.each<[string, Partial<ReportField>]>([
+  ['cell', { cell: '' }],
+  ['detail', { source: 'task.classification' }],
+  ['duplicate', { cell: 'A4' }],
+  ['formula', { cell: 'C5' }],
+  ['sheet', { sheet: 'Khác' }],
+])('names the problem "%s" of a field, and fills nothing with it', async (problem, changes) => {
+  const { service, id, values } = await open();
+  const field = { ...values.config.fields[0]!, id: randomUUID(), cell: 'E4', ...changes };
+  const fields = [...values.config.fields, field];
+  const { problems } = await service.keepDesign({
+    id,
+    values: { ...values, config: { ...values.config, fields } },
+  });
+  expect(problems[field.id]).toBe(problem);
+  await expect(service.fill({ id, fields, values: {}, rows: [] })).rejects.toMatchObject({
+    code: 'TEMPLATE_CELL',
+  });
+});
+
+it('moves fields with an edit, exports the saved file meanwhile, and restores a file with its fields', async () => {
+  const { service, id, fileId, values } = await open();
+  const { fields } = await service.edit({ id, ...insertRow, values });
+  expect(fields[0]!.cell).toBe('A5');
+  expect((await service.undo({ id })).fields[0]!.cell).toBe('A4');
+  await service.redo({ id });
+  const content = { id, fields: fields.slice(-1), values: {}, rows: [] };
+  expect(cellsOf(await service.fill(content)).A3).toBe('STT');
+  expect(cellsOf(await service.fill({ ...content, isDraft: true })).A4).toBe('STT');
+  expect(service.hasUnsaved).toBe(true);
+
+  await service.save({ id, values: { name: 'Mới', config: { ...values.config, fields } } });
+  await service.save({ id, values: { name: 'Mới hơn', config: { ...values.config, fields } } });
+  expect([service.hasUnsaved, service.versions({ id }).length]).toEqual([false, 2]);
+  service.restoreVersion({ id, fileId });
+  expect(service.list()).toMatchObject([{ name: 'Mới hơn', fileId, config: values.config }]);
+});
+
+it('refuses the later of two files that replace the same one, and removes all files with the template', async () => {
+  const { service, id, values, chosen, fileStore } = await open();
+  const replace = (name: string) => service.replaceFile({ id }, chosen(name, workbook({ Tuần: REPORT })));
+  const outcomes = await Promise.allSettled([replace('a.xlsx'), replace('b.xlsx')]);
+  expect(outcomes.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected']);
+  expect(service.list()).toMatchObject([values]);
+
+  const versions = service.versions({ id });
+  await service.remove({ id });
+  expect(await Promise.all(versions.map((file) => fileStore.has(file.id)))).toEqual([false, false]);
+  expect(service.list()).toEqual([]);
+});

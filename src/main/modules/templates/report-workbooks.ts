@@ -1,0 +1,85 @@
+import { randomUUID } from 'node:crypto';
+import { DomainError, ErrorCode } from '@qor/core/errors';
+import {
+  MAX_REPORT_FIELDS,
+  type ReportField,
+  type ReportFieldValues,
+  reportFieldProblem,
+  reportFieldsOf,
+  reportFieldsSchema,
+  reportItems,
+} from '@qor/core/report-files';
+import { suggestReportFields } from '@qor/core/report-suggestions';
+import type { FontMetrics } from '@qor/office/font-metrics';
+import { editWorkbook } from '@qor/office/xlsx/edit';
+import { fillWorkbook } from '@qor/office/xlsx/fill';
+import { describeWorkbook, previewSheet } from '@qor/office/xlsx/preview';
+import { pageLayout, renderExcel } from '@qor/office/xlsx/printing/render';
+import { Workbook } from '@qor/office/xlsx/workbook';
+import { editSheetFile, FORMATS } from './template-engine';
+
+/** All that report templates ask of the office engine; loaded when one is first used. */
+
+export { describeWorkbook, editSheetFile };
+
+interface Tools {
+  metrics: FontMetrics;
+  now: Date;
+}
+
+/** The sheets that people see, and why fields cannot take their values. */
+export function findReportProblems(bytes: Uint8Array, fields: readonly ReportField[]) {
+  const { sheets, problems } = FORMATS.xlsx.inspect(bytes, reportFieldsOf(fields));
+  for (const field of fields) {
+    const problem = reportFieldProblem(field, fields);
+    if (problem) problems[field.id] = problem;
+  }
+  return { sheets, problems };
+}
+
+export function previewReportSheet(bytes: Uint8Array, sheet: string, { metrics, now }: Tools) {
+  const grid = previewSheet(bytes, sheet, { now });
+  return { ...grid, page: pageLayout(bytes, grid.name, { metrics }) };
+}
+
+/** A table that nobody has set up for printing would come out of the printer in strips. */
+export function fitWideSheets(original: Uint8Array, { metrics, now }: Tools) {
+  let bytes = original;
+  const turnedSheets: string[] = [];
+  for (const { name, isHidden, hasPageSetup } of Workbook.open(original).sheets) {
+    if (isHidden || hasPageSetup || pageLayout(bytes, name, { metrics }).across <= 1) continue;
+    bytes = editWorkbook(bytes, name, { kind: 'page', orientation: 'landscape', fit: 'width' }, { now });
+    turnedSheets.push(name);
+  }
+  return { bytes, turnedSheets };
+}
+
+/** The fields of the first sheet whose headings and labels give any that can be filled. */
+export function suggestFields(bytes: Uint8Array, now: Date): ReportField[] {
+  for (const { name: sheet } of describeWorkbook(bytes)) {
+    const suggestions = suggestReportFields(previewSheet(bytes, sheet, { now }).cells).slice(
+      0,
+      MAX_REPORT_FIELDS,
+    );
+    const fields = reportFieldsSchema.parse(
+      suggestions.map((found) => ({ ...found, id: randomUUID(), sheet })),
+    );
+    const { problems } = findReportProblems(bytes, fields);
+    const usable = fields.filter(({ id }) => !problems[id]);
+    if (usable.length > 0) return usable;
+  }
+  return [];
+}
+
+export function fillReport(
+  bytes: Uint8Array,
+  content: { fields: readonly ReportField[]; values: ReportFieldValues; rows: readonly ReportFieldValues[] },
+  tools: Tools,
+) {
+  const { fields } = content;
+  if (fields.length === 0 || Object.keys(findReportProblems(bytes, fields).problems).length > 0) {
+    throw new DomainError(ErrorCode.TEMPLATE_CELL, 'The report file has unfinished fields');
+  }
+  const filled = fillWorkbook(bytes, reportItems(fields, content), { ...tools, replacesRows: true });
+  return { bytes: filled, render: () => renderExcel(filled, tools) };
+}

@@ -1,2 +1,0 @@
-/** Of a workspace and of everything that it names. */
-export const MAX_NAME_LENGTH = 80;
