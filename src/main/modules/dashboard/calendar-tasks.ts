@@ -14,6 +14,14 @@ const ROW_COLUMNS = `t.id, t.title, t.priority, t.start_date, t.due_date, t.due_
   ${SUBTASK_COLUMNS}, t.status_id,
   (SELECT group_concat(option_id, ' ') FROM task_options WHERE task_id = t.id)`;
 
+/**
+ * What the filter implies, so that the query starts from the few candidates. Left to itself it walks an index of all
+ * tasks and fetches each of them from another page.
+ */
+const REACH_SQL = `t.rowid IN (
+  SELECT rowid FROM tasks WHERE deleted_at IS NULL AND due_date >= :activeFrom
+  UNION ALL SELECT rowid FROM tasks NOT INDEXED WHERE parent_id IS NULL AND due_date IS NULL)`;
+
 type StoredRow = [...facts: unknown[], statusId: string, optionIds: string | null];
 
 const STATUSES_SQL = `SELECT s.id, s.name AS statusName, s.category AS statusCategory,
@@ -31,7 +39,8 @@ export function readCalendar(db: Database, { workspaceId, from, to }: WorkScope,
   const { matching, params } = filteredTasks({ workspaceId, activeFrom: from, activeTo: to }, now);
   const stored = prepared<StoredRow>(
     db,
-    `SELECT ${ROW_COLUMNS} ${matching} ORDER BY ${TASK_SORTS.due}, t.id LIMIT ${MAX_CALENDAR_TASKS}`,
+    `SELECT ${ROW_COLUMNS} ${matching} AND ${REACH_SQL}
+     ORDER BY ${TASK_SORTS.due}, t.id LIMIT ${MAX_CALENDAR_TASKS}`,
   )
     .raw()
     .all(params);
