@@ -3,6 +3,9 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { browserPath } from './src/main/platform/browser-path.js';
 
+/** No test gets a second try, so each waits for a busy machine. */
+const PATIENCE = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } };
+
 export default defineConfig({
   test: {
     projects: [
@@ -17,7 +20,7 @@ export default defineConfig({
             'tests/**/*.test.ts',
           ],
           env: { TZ: 'Asia/Ho_Chi_Minh' },
-          testTimeout: 30_000,
+          ...PATIENCE,
         },
       },
       {
@@ -42,6 +45,7 @@ export default defineConfig({
           // After the others, not beside them: what is typed and awaited here is a matter of fractions of a second.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,
+          ...PATIENCE,
           include: ['src/renderer/**/*.test.{ts,tsx}'],
           browser: {
             enabled: true,

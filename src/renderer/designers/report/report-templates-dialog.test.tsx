@@ -1,0 +1,113 @@
+import { DEFAULT_PROFILE } from '@qor/core/account';
+import { EMPTY_REPORT_CONFIG, type ReportField } from '@qor/core/report-files';
+import { expect, it, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { ReportTemplateRecord } from '../../../shared/records/report-templates';
+import { periodReportOf } from '../../screens/reports/test-reports';
+import { installFakeBridge, refuse } from '../../testing/fake-bridge';
+import { openVault } from '../../testing/open-vault';
+import { sheetPreview } from '../../testing/sheet-previews';
+import { ReportTemplatesDialog } from './report-templates-dialog';
+
+const TITLES: ReportField = {
+  id: 'f',
+  sheet: 'Phiếu',
+  cell: 'B4',
+  source: 'task.title',
+  detail: '',
+  keepsText: false,
+};
+const NO_PAGES = { pages: [], images: {}, targets: [], marks: [], warnings: [], missingFonts: [] };
+
+const TEMPLATES = ['Tuần', 'Tháng'].map(
+  (name): ReportTemplateRecord => ({
+    ...{ id: name, name, fileId: name, fileName: name, updatedAt: 0 },
+    ...{ workspaceId: 'w', workspaceName: 'Cá nhân', workspaceKind: 'personal' },
+    config: { ...EMPTY_REPORT_CONFIG, fields: [TITLES] },
+  }),
+);
+
+async function openDialog() {
+  await page.viewport(1280, 820);
+  openVault();
+  const bridge = installFakeBridge({
+    reportTemplates: {
+      design: ({ id }) => ({
+        ...TEMPLATES.find((template) => template.id === id)!,
+        ...{
+          sheets: [{ name: 'Phiếu' }],
+          problems: {},
+          isDirty: false,
+          canUndo: false,
+          canRedo: false,
+          revision: 0,
+        },
+      }),
+      preview: () => sheetPreview({ A1: 'Phòng ban:', B3: 'Công việc' }),
+      keepDesign: () => ({ problems: {} }),
+      save: ({ id }) => ({ id }),
+    },
+  });
+  const onSelect = vi.fn();
+  await render(
+    <ReportTemplatesDialog
+      {...{ templates: TEMPLATES, workspaceId: 'w', workspaces: [], value: null, onSelect, onClose() {} }}
+      report={periodReportOf([])}
+      context={{ profile: DEFAULT_PROFILE, scope: 'Cá nhân' }}
+    />,
+  );
+  await expect.element(page.getByRole('application')).toBeVisible();
+  return { bridge, onSelect };
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+it('binds a label to the figure that it names, behind its text, and saves by key', async () => {
+  const { bridge } = await openDialog();
+  await button('Dùng gợi ý: Phòng ban').click();
+  await expect.element(page.getByText('Phòng ban: [Phòng ban]')).toBeVisible();
+  await page.getByRole('textbox', { name: 'Ô', exact: true }).first().fill('5b');
+  await expect.element(page.getByText('Chưa có vị trí đúng, ví dụ B5.')).toBeVisible();
+  await userEvent.keyboard('{Control>}s{/Control}');
+  const fields = [{ cell: '' }, { cell: 'A1', source: 'report.department', keepsText: true }];
+  await expect
+    .poll(() => bridge.sent('reportTemplates.save'))
+    .toMatchObject([{ values: { config: { fields } } }]);
+});
+
+it('leaves a changed design only once it is saved', async () => {
+  const { bridge, onSelect } = await openDialog();
+  await page.getByText('Mỗi bước một dòng').click();
+  await page.getByRole('combobox', { name: 'Tệp mẫu' }).selectOptions('Tháng');
+  bridge.answer({ reportTemplates: { save: () => refuse('DISK_FULL') } });
+  await button('Lưu').click();
+  await expect.poll(() => bridge.sent('reportTemplates.save')).toHaveLength(1);
+  expect(onSelect).not.toHaveBeenCalled();
+
+  bridge.answer({ reportTemplates: { save: ({ id }) => ({ id }) } });
+  await button('Lưu').click();
+  await expect.element(page.getByLabelText('Tên mẫu')).toHaveValue('Tháng');
+  const saved = { id: 'Tuần', values: { config: { filter: { stepsOnly: true } } } };
+  expect(bridge.sent('reportTemplates.save').at(-1)).toMatchObject(saved);
+});
+
+it('has one result made at a time, and then only the latest', async () => {
+  const { bridge } = await openDialog();
+  let finish = () => {};
+  const underWay = new Promise<void>((resolve) => {
+    finish = resolve;
+  });
+  bridge.answer({ reportTemplates: { render: () => underWay.then(() => NO_PAGES) } });
+  await button('Xem trước').click();
+  await expect.poll(() => bridge.sent('reportTemplates.render')).toHaveLength(1);
+  const sources = page.getByRole('combobox', { name: 'Dữ liệu', exact: true });
+  for (const source of ['task.code', 'task.notes', 'task.text']) await sources.selectOptions(source);
+  await expect
+    .poll(() => bridge.sent('reportTemplates.keepDesign').at(-1))
+    .toMatchObject({ values: { config: { fields: [{ source: 'task.text' }] } } });
+  finish();
+  await expect
+    .poll(() => bridge.sent('reportTemplates.render').slice(1))
+    .toMatchObject([{ isDraft: true, fields: [{ source: 'task.text', detail: '{mã}|{bước}' }] }]);
+});
