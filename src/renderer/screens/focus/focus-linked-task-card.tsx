@@ -1,19 +1,126 @@
 import { FocusPhase, TimerStatus } from '@qor/core/focus-timer';
+import { MAX_NOTES_LENGTH } from '@qor/core/limits';
+import { StatusCategory } from '@qor/core/tasks';
 import type { FocusState, FocusTask } from '../../../shared/records/focus';
-import './focus-linked-task-card.css';
+import type { SubtaskRecord, TaskRecord, TaskWithNotes } from '../../../shared/records/tasks';
 import { subtaskPercent } from '../../client/task-state';
 import { useUiStore } from '../../client/ui-state';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
+import { classes } from '../../ui/classes';
 import { ColorDot } from '../../ui/color-dot';
 import { Icon } from '../../ui/icon';
 import { Section } from '../../ui/section';
+import { NoteToggle } from '../shared/note-toggle';
 import { ProgressBar } from '../shared/progress-bar';
+import { TaskDoneToggle } from '../tasks/task-done-toggle';
 import { TaskDueLabel } from '../tasks/task-due-label';
-import { FocusStageList } from './focus-stage-list';
-import { FocusWorkNote } from './focus-work-note';
-import { isTaskDone } from './is-task-done';
+import { useTaskActions } from '../tasks/use-task-actions';
 import type { FocusAct } from './use-focus-act';
+import '../tasks/task-done-toggle.css';
+import './focus.css';
+
+function isTaskDone({ statusCategory }: Pick<TaskRecord, 'statusCategory'>): boolean {
+  return statusCategory === StatusCategory.DONE;
+}
+
+/** Made anew for each task, so that what was typed never moves on to another one. */
+function FocusWorkNote({ task: { id, title, notes } }: { task: TaskWithNotes }) {
+  const { update } = useTaskActions();
+  return (
+    <NoteToggle
+      key={id}
+      value={notes}
+      label={uiTexts.focus.workNote(title)}
+      editLabel={uiTexts.focus.editWorkNote(title)}
+      placeholder={uiTexts.focus.addWorkNote}
+      maxLength={MAX_NOTES_LENGTH}
+      onCommit={(text) => update(id, { notes: text })}
+    />
+  );
+}
+
+interface FocusStageItemProps {
+  stage: SubtaskRecord;
+  isCurrent: boolean;
+  currentLabel: string;
+  act: FocusAct;
+}
+
+function FocusStageItem({ stage, isCurrent, currentLabel, act }: FocusStageItemProps) {
+  const isDone = isTaskDone(stage);
+  return (
+    <li
+      className={classes('focus-stage', isCurrent && 'focus-stage--current')}
+      aria-current={isCurrent ? 'step' : undefined}
+    >
+      {isDone ? <TaskDoneToggle task={stage} /> : <FinishStageButton stage={stage} act={act} />}
+      <div className="focus-stage__content">
+        <div className="focus-stage__line">
+          <span className={classes('focus-stage__title', isDone && 'focus-stage__title--done')}>
+            {stage.title}
+          </span>
+          <TaskDueLabel task={stage} />
+          {isCurrent && <span className="focus-stage__current">{currentLabel}</span>}
+          {!isCurrent && !isDone && (
+            <button
+              type="button"
+              className="focus-stage__choose"
+              aria-label={uiTexts.focus.chooseStage(stage.title)}
+              onClick={() => act('linkTask', { taskId: stage.id })}
+            >
+              {uiTexts.focus.doThis}
+            </button>
+          )}
+        </div>
+        {isCurrent && <FocusWorkNote task={stage} />}
+      </div>
+    </li>
+  );
+}
+
+/** Unlike the toggle of a finished stage it ends the session with a break. */
+function FinishStageButton({ stage, act }: { stage: SubtaskRecord; act: FocusAct }) {
+  const label = uiTexts.focus.finishStage(stage.title);
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: looks like the toggle that takes its place
+    <button
+      type="button"
+      role="checkbox"
+      aria-checked={false}
+      aria-label={label}
+      title={label}
+      className="task-done-toggle"
+      onClick={() => act('complete', { taskId: stage.id })}
+    >
+      <span className="task-done-toggle__circle" />
+    </button>
+  );
+}
+
+interface FocusStageListProps {
+  task: FocusTask;
+  /** Marks the stage that is worked on. */
+  currentLabel: string;
+  act: FocusAct;
+}
+
+function FocusStageList({ task, currentLabel, act }: FocusStageListProps) {
+  if (task.stages.length === 0) return <p className="muted">{uiTexts.focus.noStages}</p>;
+  return (
+    <ol>
+      {task.stages.map((stage) => (
+        <FocusStageItem
+          key={stage.id}
+          stage={stage}
+          isCurrent={stage.id === task.currentStageId}
+          currentLabel={currentLabel}
+          act={act}
+        />
+      ))}
+    </ol>
+  );
+}
 
 interface FocusLinkedTaskCardProps {
   focus: FocusState;

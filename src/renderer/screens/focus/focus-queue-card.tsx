@@ -1,15 +1,86 @@
-import { memo, useState } from 'react';
-import type { FocusGroup, FocusQueue } from '../../../shared/records/focus';
-import './focus-queue-card.css';
+import { memo, useId, useState } from 'react';
+import type { FocusGroup, FocusQueue, FocusQueueItem as QueueItem } from '../../../shared/records/focus';
 import { ipcClient } from '../../client/ipc-client';
 import { useDebounced } from '../../client/use-debounced';
 import { uiTexts } from '../../texts/ui-texts';
+import { classes } from '../../ui/classes';
+import { IconButton } from '../../ui/icon-button';
 import { QueryView } from '../../ui/query-view';
 import { Section } from '../../ui/section';
 import { TextInput } from '../../ui/text-input';
 import { useTimedQuery } from '../shared/use-timed-query';
-import { FocusQueueGroup } from './focus-queue-group';
+import { PriorityLabel } from '../tasks/priority-label';
+import { TaskDueLabel } from '../tasks/task-due-label';
+import { TaskMeta } from '../tasks/task-meta';
+import { useTaskActions } from '../tasks/use-task-actions';
 import type { FocusAct } from './use-focus-act';
+import './focus.css';
+
+interface FocusQueueItemProps {
+  task: QueueItem;
+  /** The timer runs for this task. */
+  isLinked: boolean;
+  onChoose(): void;
+}
+
+function FocusQueueItem({ task, isLinked, onChoose }: FocusQueueItemProps) {
+  const { update } = useTaskActions();
+  const { id, title, workspaceName, hasLateStage, priority, pinnedAt } = task;
+  const isPinned = pinnedAt !== null;
+  return (
+    <li className={classes('focus-item', isLinked && 'focus-item--linked')}>
+      <button type="button" className="focus-item__choose" aria-pressed={isLinked} onClick={onChoose}>
+        <span className="focus-item__title one-line">{title}</span>
+        <span className="focus-item__facts">
+          <span className="one-line">{workspaceName}</span>
+          <TaskDueLabel task={task} />
+          {hasLateStage && <span className="focus-item__late">{uiTexts.focus.lateStage}</span>}
+          <PriorityLabel priority={priority} />
+          <TaskMeta task={task} />
+        </span>
+      </button>
+      <IconButton
+        icon="star"
+        label={isPinned ? uiTexts.focus.unpin(title) : uiTexts.focus.pin(title)}
+        isFilled={isPinned}
+        aria-pressed={isPinned}
+        onClick={() => update(id, { isPinned: !isPinned })}
+      />
+    </li>
+  );
+}
+
+interface FocusQueueGroupProps {
+  name: FocusGroup;
+  tasks: readonly QueueItem[];
+  linkedId: string | null;
+  act: FocusAct;
+}
+
+function FocusQueueGroup({ name, tasks, linkedId, act }: FocusQueueGroupProps) {
+  const titleId = useId();
+  if (tasks.length === 0) return null;
+  return (
+    <section aria-labelledby={titleId}>
+      <h3
+        id={titleId}
+        className={classes('focus-group__title', name === 'late' && 'focus-group__title--late')}
+      >
+        {`${uiTexts.focus.groups[name]} (${tasks.length})`}
+      </h3>
+      <ul>
+        {tasks.map((task) => (
+          <FocusQueueItem
+            key={task.id}
+            task={task}
+            isLinked={task.id === linkedId}
+            onChoose={() => act('linkTask', { taskId: task.id })}
+          />
+        ))}
+      </ul>
+    </section>
+  );
+}
 
 const SEARCH_DELAY_MS = 150;
 const MAX_SEARCH_LENGTH = 200;
