@@ -1,6 +1,118 @@
+import { COLORS, type Color } from '@qor/core/colors';
+import { MAX_NAME_LENGTH } from '@qor/core/limits';
+import { type KeyboardEvent, useRef, useState } from 'react';
 import type { ClassificationRecord } from '../../../shared/records/workspaces';
+import { ipcClient } from '../../client/ipc-client';
+import { useAction } from '../../client/use-action';
+import { uiTexts } from '../../texts/ui-texts';
+import { Field } from '../../ui/field';
+import { SavedSelect } from '../../ui/saved-select';
+import { TextInput } from '../../ui/text-input';
 import './classification-fields.css';
-import { ClassificationSelect } from './classification-select';
+
+const [, ...OPTION_COLORS] = COLORS;
+
+/** Options take the colours in turn; the grey one is left to what has no meaning of its own. */
+function newOptionColor(options: readonly unknown[]): Color {
+  return OPTION_COLORS[options.length % OPTION_COLORS.length]!;
+}
+
+interface NewOptionInputProps {
+  classification: ClassificationRecord;
+  /** Without an id no option was made. */
+  onDone(optionId?: string): void;
+}
+
+/** Makes an option of the text that it is left with; Escape makes none. */
+function NewOptionInput({ classification, onDone }: NewOptionInputProps) {
+  const run = useAction();
+  const isDone = useRef(false);
+
+  async function commit(text: string): Promise<void> {
+    if (isDone.current) return;
+    isDone.current = true;
+    if (!text.trim()) return onDone();
+    const option = await run(() =>
+      ipcClient.classificationOptions.create({
+        classificationId: classification.id,
+        name: text,
+        color: newOptionColor(classification.options),
+      }),
+    );
+    if (option) onDone(option.id);
+    else isDone.current = false;
+  }
+
+  function onKeyDown(event: KeyboardEvent<HTMLInputElement>): void {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === 'Enter') {
+      event.preventDefault();
+      event.currentTarget.blur();
+    } else if (event.key === 'Escape') {
+      event.preventDefault();
+      event.stopPropagation();
+      isDone.current = true;
+      event.currentTarget.blur();
+      onDone();
+    }
+  }
+
+  return (
+    <TextInput
+      autoFocus
+      maxLength={MAX_NAME_LENGTH}
+      placeholder={uiTexts.classification.newOption}
+      aria-label={uiTexts.classification.addOption(classification.name)}
+      onKeyDown={onKeyDown}
+      onBlur={({ target }) => commit(target.value)}
+    />
+  );
+}
+
+/** Never an id: those are longer. */
+const NEW_OPTION_CHOICE = 'new';
+
+interface ClassificationSelectProps {
+  classification: ClassificationRecord;
+  value: string | null;
+  onChange(optionId: string | null): unknown;
+}
+
+/** One option of a classification, which can be made on the spot. */
+function ClassificationSelect({ classification, value, onChange }: ClassificationSelectProps) {
+  const [isCreating, setIsCreating] = useState(false);
+  const [takesFocus, setTakesFocus] = useState(false);
+
+  function choose(choice: string): unknown {
+    if (choice === NEW_OPTION_CHOICE) return setIsCreating(true);
+    return onChange(choice || null);
+  }
+
+  function finish(optionId?: string): void {
+    // Whoever left the input by a key goes on from here; whoever went to another control stays there.
+    setTakesFocus(document.activeElement === document.body);
+    setIsCreating(false);
+    if (optionId) onChange(optionId);
+  }
+
+  return (
+    <Field label={classification.name}>
+      {isCreating ? (
+        <NewOptionInput classification={classification} onDone={finish} />
+      ) : (
+        <SavedSelect value={value ?? ''} autoFocus={takesFocus} onChange={choose}>
+          <option value="">{uiTexts.common.none}</option>
+          {classification.options.map(({ id, name }) => (
+            <option key={id} value={id}>
+              {name}
+            </option>
+          ))}
+          <option value={NEW_OPTION_CHOICE}>{uiTexts.classification.createOption}</option>
+        </SavedSelect>
+      )}
+    </Field>
+  );
+}
 
 interface ClassificationFieldsProps {
   classifications: readonly ClassificationRecord[];

@@ -14,10 +14,10 @@ import { Section } from '../../ui/section';
 import { NoteToggle } from '../shared/note-toggle';
 import { ProgressBar } from '../shared/progress-bar';
 import { TaskDoneToggle } from '../tasks/task-done-toggle';
-import { TaskDueLabel } from '../tasks/task-due-label';
+import { TaskDueLabel } from '../tasks/task-labels';
 import { useTaskActions } from '../tasks/use-task-actions';
 import type { FocusAct } from './use-focus-act';
-import '../tasks/task-done-toggle.css';
+import '../tasks/tasks.css';
 import './focus.css';
 
 function isTaskDone({ statusCategory }: Pick<TaskRecord, 'statusCategory'>): boolean {

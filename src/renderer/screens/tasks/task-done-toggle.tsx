@@ -1,6 +1,6 @@
 import { StatusCategory } from '@qor/core/tasks';
 import type { TaskRecord } from '../../../shared/records/tasks';
-import './task-done-toggle.css';
+import './tasks.css';
 import { uiTexts } from '../../texts/ui-texts';
 import { Icon } from '../../ui/icon';
 import { dropRepeatedClick } from '../shared/drop-repeated-click';

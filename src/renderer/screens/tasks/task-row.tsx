@@ -5,11 +5,8 @@ import '../shared/record-row.css';
 import { useUiStore } from '../../client/ui-state';
 import { Chip } from '../../ui/chip';
 import { classes } from '../../ui/classes';
-import { PriorityLabel } from './priority-label';
 import { TaskDoneToggle } from './task-done-toggle';
-import { TaskDueLabel } from './task-due-label';
-import { TaskMeta } from './task-meta';
-import { TaskOptions } from './task-options';
+import { PriorityLabel, TaskDueLabel, TaskMeta, TaskOptions } from './task-labels';
 
 const MAX_TAGS = 2;
 

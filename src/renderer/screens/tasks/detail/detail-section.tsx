@@ -1,5 +1,5 @@
 import { type ReactNode, useId } from 'react';
-import './detail-section.css';
+import '../tasks.css';
 import { classes } from '../../../ui/classes';
 
 interface DetailSectionProps {

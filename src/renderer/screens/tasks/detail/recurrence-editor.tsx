@@ -1,15 +1,49 @@
 import { RecurrenceFrequency, type RecurrenceRule } from '@qor/core/recurrence';
-import './chip-row.css';
-import './task-schedule.css';
+import { type ComponentProps, useState } from 'react';
 import { useQuickChanges } from '../../../client/use-quick-changes';
 import { uiTexts } from '../../../texts/ui-texts';
 import { DateInput } from '../../../ui/date-input';
 import { Field } from '../../../ui/field';
 import { SavedSelect } from '../../../ui/saved-select';
+import { TextInput } from '../../../ui/text-input';
+import { useMeantValue } from '../../../ui/use-meant-value';
 import { ToggleChip } from '../../shared/toggle-chip';
 import { toggled } from '../../shared/toggled';
-import { IntervalInput } from './interval-input';
 import type { UpdateTask } from './task-detail';
+import '../tasks.css';
+
+const MAX_INTERVAL = 365;
+
+interface IntervalInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
+  value: number;
+  onChange(value: number): unknown;
+}
+
+/** Saves a whole number from 1 to 365; whatever else is typed goes when the field is left. */
+function IntervalInput({ value: saved, onChange, ...rest }: IntervalInputProps) {
+  const { value, choose, withdraw, listeners } = useMeantValue(saved, onChange);
+  const [typed, setTyped] = useState<string | null>(null);
+  return (
+    <TextInput
+      type="number"
+      min={1}
+      max={MAX_INTERVAL}
+      value={typed ?? value}
+      onChange={({ target }) => {
+        setTyped(target.value);
+        const next = target.valueAsNumber;
+        if (Number.isInteger(next) && next >= 1 && next <= MAX_INTERVAL) choose(next);
+        else withdraw();
+      }}
+      {...listeners}
+      onBlur={(event) => {
+        listeners.onBlur(event);
+        setTyped(null);
+      }}
+      {...rest}
+    />
+  );
+}
 
 /** From Monday on; 0 is Sunday. */
 const WEEKDAYS = [1, 2, 3, 4, 5, 6, 0];

@@ -1,25 +1,88 @@
 import { MAX_NOTES_LENGTH } from '@qor/core/limits';
-import { useCallback } from 'react';
+import { useCallback, useState } from 'react';
+import { useNavigate } from 'react-router';
 import type { HistoryEntry } from '../../../../shared/records/history';
 import type { TaskDetails } from '../../../../shared/records/tasks';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
-import './task-detail.css';
+import { useAppState } from '../../../client/app-state';
+import { ipcClient } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
+import { useAction } from '../../../client/use-action';
 import { uiTexts } from '../../../texts/ui-texts';
+import { Button } from '../../../ui/button';
 import { CommitInput } from '../../../ui/commit-input';
 import { Field } from '../../../ui/field';
+import { FileList } from '../../../ui/files/file-list';
+import { FileViewerDialog } from '../../../ui/files/file-viewer-dialog';
+import { Icon } from '../../../ui/icon';
 import { TaskDocuments } from '../../documents/task-documents';
 import { TaskAssessment } from '../../reports/task-assessment';
 import { DrawerHistory, DrawerTitle } from '../../shared/drawer';
 import { describeTaskChange } from '../../shared/history-texts';
 import { type TaskPatch, useTaskActions } from '../use-task-actions';
-import { TaskAttachments } from './task-attachments';
-import { TaskClassifications } from './task-classifications';
-import { TaskFields } from './task-fields';
-import { TaskFooter } from './task-footer';
+import { TaskClassifications, TaskFields, TaskTags } from './task-fields';
 import { TaskSchedule } from './task-schedule';
 import { TaskStages } from './task-stages';
-import { TaskTags } from './task-tags';
+import '../tasks.css';
+
+function TaskAttachments({ taskId }: { taskId: string }) {
+  const [viewedId, setViewedId] = useState<string | null>(null);
+  const { attachments } = ipcClient;
+  return (
+    <>
+      <FileList
+        service={attachments}
+        owner={{ taskId }}
+        title={uiTexts.task.attachments}
+        addLabel={uiTexts.task.addAttachment}
+        removeBody={uiTexts.task.removeAttachment}
+        onView={({ id }) => setViewedId(id)}
+      />
+      {viewedId && (
+        <FileViewerDialog
+          service={attachments}
+          fileId={viewedId}
+          onExport={() => attachments.saveAs({ id: viewedId })}
+          onClose={() => setViewedId(null)}
+        />
+      )}
+    </>
+  );
+}
+
+function TaskFooter({ taskId }: { taskId: string }) {
+  const closeTask = useUiStore((state) => state.closeTask);
+  const setFocus = useAppState((state) => state.setFocus);
+  const { remove } = useTaskActions();
+  const run = useAction();
+  const navigate = useNavigate();
+
+  const startFocus = () =>
+    run(async () => {
+      setFocus(await ipcClient.focus.linkTask({ taskId }));
+      closeTask();
+      void navigate('/focus');
+    });
+
+  return (
+    <footer className="drawer-footer">
+      <Button variant="secondary" onClick={startFocus}>
+        <Icon name="clock" />
+        {uiTexts.task.startFocus}
+      </Button>
+      <Button
+        variant="danger"
+        onClick={() => {
+          closeTask();
+          void remove(taskId);
+        }}
+      >
+        <Icon name="trash" />
+        {uiTexts.task.delete}
+      </Button>
+    </footer>
+  );
+}
 
 export interface TaskDetailProps {
   task: TaskDetails;

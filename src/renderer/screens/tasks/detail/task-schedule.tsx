@@ -1,13 +1,95 @@
-import type { TaskDetails } from '../../../../shared/records/tasks';
-import './task-schedule.css';
+import { formatDateTime } from '@qor/core/formats';
+import type { Reminder } from '@qor/core/payloads';
+import { useRef } from 'react';
+import type { TaskDetails, TaskRecord, TaskReminderRecord } from '../../../../shared/records/tasks';
+import { useQuickChanges } from '../../../client/use-quick-changes';
 import { uiTexts } from '../../../texts/ui-texts';
 import { DateInput } from '../../../ui/date-input';
 import { Field } from '../../../ui/field';
+import { SavedSelect } from '../../../ui/saved-select';
+import { ReminderList } from '../../shared/drawer';
 import { TimeField } from '../../shared/time-field';
+import { DetailSection } from './detail-section';
 import { RecurrenceEditor } from './recurrence-editor';
 import type { UpdateTask } from './task-detail';
-import { TaskReminders } from './task-reminders';
-import { useDueDate } from './use-due-date';
+import '../tasks.css';
+
+/**
+ * What the input of the due date does. A due date before the start pulls the start along, and whoever types "15"
+ * slowly sends the 1st: the start goes back to where it was as soon as the due date allows it again.
+ */
+function useDueDate({ startDate }: Pick<TaskRecord, 'startDate'>, update: UpdateTask) {
+  const pulledFrom = useRef<string | null>(null);
+
+  return {
+    // Whoever comes back to the input has seen where the start is now.
+    onFocus() {
+      pulledFrom.current = null;
+    },
+    onChange(dueDate: string | null) {
+      const start = pulledFrom.current ?? startDate;
+      if (start && dueDate && dueDate < start) {
+        pulledFrom.current = start;
+        return update({ dueDate });
+      }
+      const goesBack = pulledFrom.current !== null;
+      pulledFrom.current = null;
+      return update(goesBack ? { dueDate, startDate: start } : { dueDate });
+    },
+  };
+}
+
+/** A stored reminder as it is sent back. */
+function reminderPayload({ offsetMinutes, remindAt }: TaskReminderRecord): Reminder {
+  return offsetMinutes === null ? { remindAt } : { offsetMinutes };
+}
+
+/** "Trước 1 ngày (08/03/2026 09:00)", or the moment alone where it was chosen itself. */
+function reminderLabel({ offsetMinutes, remindAt }: TaskReminderRecord): string {
+  const moment = formatDateTime(remindAt);
+  if (offsetMinutes === null) return moment;
+  const named = uiTexts.reminder.options.find(([minutes]) => minutes === offsetMinutes);
+  return `${named?.[1] ?? uiTexts.reminder.minutesBefore(offsetMinutes)} (${moment})`;
+}
+
+const keyOf = (reminder: Reminder) => JSON.stringify(reminder);
+
+const without = (reminders: readonly Reminder[], removed: Reminder) =>
+  reminders.filter((reminder) => keyOf(reminder) !== keyOf(removed));
+
+/** For a task with a due date: reminders are counted back from it. */
+function TaskReminders({ task, update }: { task: TaskDetails; update: UpdateTask }) {
+  const { reminders, dueTime } = task;
+  const change = useQuickChanges(reminders.map(reminderPayload), (next) => update({ reminders: next }));
+  const used = new Set(reminders.map(({ offsetMinutes }) => offsetMinutes));
+
+  const add = (offsetMinutes: number) =>
+    change((current) => [...without(current, { offsetMinutes }), { offsetMinutes }]);
+
+  return (
+    <DetailSection title={uiTexts.task.reminders} isSmall>
+      <ReminderList
+        reminders={reminders}
+        describe={reminderLabel}
+        removeLabel={(text) => `${uiTexts.common.remove}: ${text}`}
+        onRemove={(reminder) => change((current) => without(current, reminderPayload(reminder)))}
+      />
+      <SavedSelect aria-label={uiTexts.reminder.add} value="" onChange={(minutes) => add(Number(minutes))}>
+        <option value="" disabled>
+          {uiTexts.reminder.add}
+        </option>
+        {uiTexts.reminder.options
+          .filter(([minutes]) => !used.has(minutes))
+          .map(([minutes, text]) => (
+            <option key={minutes} value={minutes}>
+              {text}
+            </option>
+          ))}
+      </SavedSelect>
+      {!dueTime && <p className="muted small">{uiTexts.reminder.noTime}</p>}
+    </DetailSection>
+  );
+}
 
 export function TaskSchedule({ task, update }: { task: TaskDetails; update: UpdateTask }) {
   const { startDate, dueDate, dueTime } = task;

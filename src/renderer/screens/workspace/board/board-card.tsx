@@ -4,11 +4,8 @@ import type { TaskRecord } from '../../../../shared/records/tasks';
 import './board-card.css';
 import { useUiStore } from '../../../client/ui-state';
 import { classes } from '../../../ui/classes';
-import { PriorityLabel } from '../../tasks/priority-label';
 import { TaskDoneToggle } from '../../tasks/task-done-toggle';
-import { TaskDueLabel } from '../../tasks/task-due-label';
-import { TaskMeta } from '../../tasks/task-meta';
-import { TaskOptions } from '../../tasks/task-options';
+import { PriorityLabel, TaskDueLabel, TaskMeta, TaskOptions } from '../../tasks/task-labels';
 import { startTaskDrag, useTaskDrop } from './task-drag';
 
 interface BoardCardProps {

@@ -9,11 +9,8 @@ import { Chip } from '../../../ui/chip';
 import { classes } from '../../../ui/classes';
 import { ColorDot } from '../../../ui/color-dot';
 import { IconButton } from '../../../ui/icon-button';
-import { PriorityLabel } from '../../tasks/priority-label';
 import { TaskDoneToggle } from '../../tasks/task-done-toggle';
-import { TaskDueLabel } from '../../tasks/task-due-label';
-import { TaskMeta } from '../../tasks/task-meta';
-import { TaskOptions } from '../../tasks/task-options';
+import { PriorityLabel, TaskDueLabel, TaskMeta, TaskOptions } from '../../tasks/task-labels';
 import { TaskStepsList } from './task-steps-list';
 
 const MAX_TAGS = 3;
