@@ -1,14 +1,25 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
-import './ui/base.css';
+import { createHashRouter, useRouteError } from 'react-router';
 import { RouterProvider } from 'react-router/dom';
-import { appRouter } from './shell/app-router';
+import { AppRoot } from './shell/app-root';
 import { CrashBoundary } from './shell/crash-boundary';
 import { dropStrayClicks } from './shell/drop-stray-clicks';
-import { hideBrowser } from './shell/hide-browser';
+import { hideBrowser, refuseDroppedFiles } from './shell/hide-browser';
 import { keepTypedText } from './shell/keep-typed-text';
 import { loadScreens } from './shell/lazy-screen';
-import { refuseDroppedFiles } from './shell/refuse-dropped-files';
+import './ui/base.css';
+
+/** Hands a failure on: the boundary around the router shows it. */
+function Rethrow(): never {
+  throw useRouteError();
+}
+
+/**
+ * The main process serves one page only: the place within the program stands behind its "#", so that a reload comes
+ * back to it.
+ */
+const appRouter = createHashRouter([{ path: '*', element: <AppRoot />, errorElement: <Rethrow /> }]);
 
 hideBrowser();
 refuseDroppedFiles();

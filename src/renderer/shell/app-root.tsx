@@ -1,9 +1,49 @@
+import type { Settings } from '@qor/core/settings';
+import { useEffect, useLayoutEffect } from 'react';
 import { useAppState } from '../client/app-state';
+import { onAppEvent } from '../client/events';
+import { useUiStore } from '../client/ui-state';
 import { PrintRoot } from '../ui/printing/print-job';
 import { ToastLayer } from '../ui/toast-layer';
 import { AppGate } from './gate/app-gate';
-import { useAppEvents } from './use-app-events';
-import { useTheme } from './use-theme';
+import './shell.css';
+
+/** Colours the window. Without a choice of the user's it follows the system, also while it is open. */
+function useTheme(theme: Settings['theme'] = 'system'): void {
+  useLayoutEffect(() => {
+    const darkSystem = matchMedia('(prefers-color-scheme: dark)');
+    function apply(): void {
+      const isDark = theme === 'system' ? darkSystem.matches : theme === 'dark';
+      document.documentElement.dataset.theme = isDark ? 'dark' : 'light';
+    }
+    apply();
+    darkSystem.addEventListener('change', apply);
+    return () => darkSystem.removeEventListener('change', apply);
+  }, [theme]);
+}
+
+/** Loads what the main process holds, and follows what it pushes for as long as the window lives. */
+function useAppEvents(): void {
+  useEffect(() => {
+    const { refresh, refreshWorkspaces, refreshFocus, setFocus } = useAppState.getState();
+    const { reset, openTask, openDocument } = useUiStore.getState();
+    const subscriptions = [
+      onAppEvent('vault:changed', () => {
+        reset();
+        void refresh();
+      }),
+      onAppEvent('data:changed', refreshWorkspaces),
+      onAppEvent('data:changed', refreshFocus),
+      onAppEvent('focus:changed', setFocus),
+      onAppEvent('navigate:task', ({ taskId }) => openTask(taskId)),
+      onAppEvent('navigate:document', ({ documentId }) => openDocument(documentId)),
+    ];
+    void refresh();
+    return () => {
+      for (const unsubscribe of subscriptions) unsubscribe();
+    };
+  }, []);
+}
 
 export function AppRoot() {
   useTheme(useAppState((state) => state.settings?.theme));

@@ -1,5 +1,5 @@
 import { Component, type ReactNode } from 'react';
-import './crash-boundary.css';
+import './shell.css';
 import { uiTexts } from '../texts/ui-texts';
 import { Button } from '../ui/button';
 

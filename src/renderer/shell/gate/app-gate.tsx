@@ -1,11 +1,85 @@
-import './app-gate.css';
+import { useState } from 'react';
 import { useAppState } from '../../client/app-state';
+import { ipcClient } from '../../client/ipc-client';
+import { useAction } from '../../client/use-action';
+import { useQuery } from '../../client/use-query';
+import { uiTexts } from '../../texts/ui-texts';
+import { Button } from '../../ui/button';
+import { Checkbox } from '../../ui/checkbox';
 import { ErrorBanner } from '../../ui/error-banner';
+import { QueryView } from '../../ui/query-view';
 import { Skeleton } from '../../ui/skeleton';
+import { RestoreBackupDialog } from '../restore/restore-backup-dialog';
 import { AppRoutes } from '../routes';
-import { RecoveryKeyConfirmScreen } from './recovery-key-confirm-screen';
+import { GateScreenFrame } from './gate-screen-frame';
+import { RecoveryKeyBox } from './recovery-key-box';
 import { UnlockScreen } from './unlock-screen';
-import { WelcomeScreen } from './welcome-screen';
+import './gate.css';
+
+/** The first start: there is no data yet. */
+function WelcomeScreen() {
+  const run = useAction();
+  const [isBusy, setIsBusy] = useState(false);
+  const [isRestoring, setIsRestoring] = useState(false);
+
+  async function start(): Promise<void> {
+    setIsBusy(true);
+    await run(() => ipcClient.vault.create());
+    setIsBusy(false);
+  }
+
+  return (
+    <GateScreenFrame title={uiTexts.welcome.title}>
+      <p className="gate-screen__slogan">{uiTexts.welcome.slogan}</p>
+      <p className="muted">{uiTexts.welcome.body}</p>
+      <div className="gate-screen__buttons">
+        <Button disabled={isBusy} onClick={start}>
+          {uiTexts.welcome.start}
+        </Button>
+        <Button variant="secondary" disabled={isBusy} onClick={() => setIsRestoring(true)}>
+          {uiTexts.welcome.restore}
+        </Button>
+      </div>
+      {isRestoring && <RestoreBackupDialog onClose={() => setIsRestoring(false)} />}
+    </GateScreenFrame>
+  );
+}
+
+/** Nothing may be entered before the user has the key that opens the data again. */
+function RecoveryKeyConfirmScreen() {
+  const refresh = useAppState((state) => state.refresh);
+  const run = useAction();
+  const shownKey = useQuery(() => ipcClient.vault.revealRecoveryKey({}), 'recovery-key');
+  const [isSaved, setIsSaved] = useState(false);
+  const [isBusy, setIsBusy] = useState(false);
+
+  async function finish(): Promise<void> {
+    setIsBusy(true);
+    await run(async () => {
+      await ipcClient.vault.confirmRecoveryKey();
+      await refresh();
+    });
+    setIsBusy(false);
+  }
+
+  return (
+    <GateScreenFrame title={uiTexts.recoveryKey.title}>
+      <p>{uiTexts.recoveryKey.body}</p>
+      <QueryView query={shownKey}>{({ recoveryKey }) => <RecoveryKeyBox value={recoveryKey} />}</QueryView>
+      <p className="muted">{uiTexts.recoveryKey.hint}</p>
+      <Checkbox
+        label={uiTexts.recoveryKey.confirm}
+        checked={isSaved}
+        onChange={({ target }) => setIsSaved(target.checked)}
+      />
+      <div className="gate-screen__buttons">
+        <Button disabled={!isSaved || isBusy} onClick={finish}>
+          {isBusy ? uiTexts.recoveryKey.saving : uiTexts.recoveryKey.done}
+        </Button>
+      </div>
+    </GateScreenFrame>
+  );
+}
 
 /** Lets the user into the application once the data is open and its recovery key is safe. */
 export function AppGate() {

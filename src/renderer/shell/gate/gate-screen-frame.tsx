@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import './gate-screen-frame.css';
+import './gate.css';
 import { uiTexts } from '../../texts/ui-texts';
 import { AppMark } from '../../ui/app-mark';
 

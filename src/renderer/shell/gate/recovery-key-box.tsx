@@ -1,4 +1,4 @@
-import './recovery-key-box.css';
+import './gate.css';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { Icon } from '../../ui/icon';

@@ -1,11 +1,72 @@
+import { MIN_SECRET_LENGTH } from '@qor/core/limits';
 import { useState } from 'react';
 import { useAppState } from '../../client/app-state';
+import { ipcClient } from '../../client/ipc-client';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
+import { Field } from '../../ui/field';
+import { FormError } from '../../ui/form-error';
+import { PasswordField } from '../../ui/password-field';
+import { TextInput } from '../../ui/text-input';
+import { useFormSubmit } from '../../ui/use-form-submit';
 import { RestoreBackupDialog } from '../restore/restore-backup-dialog';
 import { GateScreenFrame } from './gate-screen-frame';
-import { RecoverForm } from './recover-form';
-import { UnlockForm } from './unlock-form';
+
+function UnlockForm({ onForgot }: { onForgot(): void }) {
+  const { error, isBusy, submit } = useFormSubmit<'password'>(({ password }) =>
+    ipcClient.vault.unlock({ password }),
+  );
+  return (
+    <form className="gate-screen__form" onSubmit={submit}>
+      <PasswordField label={uiTexts.lock.password} name="password" autoFocus required />
+      <FormError error={error} />
+      <div className="gate-screen__buttons">
+        <Button type="submit" disabled={isBusy}>
+          {uiTexts.lock.unlock}
+        </Button>
+        <Button variant="ghost" onClick={onForgot}>
+          {uiTexts.lock.forgot}
+        </Button>
+      </div>
+    </form>
+  );
+}
+
+const MAX_RECOVERY_KEY_LENGTH = 200;
+
+/** `onBack` is left out where the recovery key is the only way in. */
+function RecoverForm({ onBack }: { onBack?(): void }) {
+  const { error, isBusy, submit } = useFormSubmit<'recoveryKey' | 'newPassword'>(
+    ({ recoveryKey, newPassword }) =>
+      ipcClient.vault.recover({ recoveryKey, ...(newPassword && { newPassword }) }),
+  );
+  return (
+    <form className="gate-screen__form" onSubmit={submit}>
+      <Field label={uiTexts.lock.recoveryKey}>
+        <TextInput
+          name="recoveryKey"
+          autoFocus
+          required
+          maxLength={MAX_RECOVERY_KEY_LENGTH}
+          autoComplete="off"
+          spellCheck={false}
+        />
+      </Field>
+      <PasswordField label={uiTexts.lock.newPassword} name="newPassword" minLength={MIN_SECRET_LENGTH} />
+      <FormError error={error} />
+      <div className="gate-screen__buttons">
+        <Button type="submit" disabled={isBusy}>
+          {uiTexts.lock.recover}
+        </Button>
+        {onBack && (
+          <Button variant="ghost" onClick={onBack}>
+            {uiTexts.common.back}
+          </Button>
+        )}
+      </div>
+    </form>
+  );
+}
 
 export function UnlockScreen() {
   const needsRecovery = useAppState((state) => state.vault?.state === 'recovery_required');

@@ -1,18 +1,96 @@
-import { NavLink } from '../../ui/link';
-import './sidebar.css';
+import { colorVar } from '@qor/core/colors';
+import { formatCountdown } from '@qor/core/formats';
+import { PERSONAL_KIND } from '@qor/core/workspaces';
+import { useId } from 'react';
+import { useLocation } from 'react-router';
+import type { WorkspaceRecord } from '../../../shared/records/workspaces';
 import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
 import { useAction } from '../../client/use-action';
+import { useFocusRemaining } from '../../client/use-focus-remaining';
+import { useQuery } from '../../client/use-query';
 import { uiTexts } from '../../texts/ui-texts';
 import { AppMark } from '../../ui/app-mark';
 import { Button } from '../../ui/button';
+import { classes } from '../../ui/classes';
+import { ColorDot } from '../../ui/color-dot';
 import { Icon } from '../../ui/icon';
 import { IconButton } from '../../ui/icon-button';
+import type { IconName } from '../../ui/icons';
+import { NavLink } from '../../ui/link';
+import { usePopover } from '../../ui/use-popover';
+import { UserAvatar } from '../../ui/user-avatar';
 import { UpdateCard } from '../updates/update-card';
-import { SidebarFocusClock } from './sidebar-focus-clock';
-import { SidebarWorkspaceLink } from './sidebar-workspace-link';
-import { UserMenu } from './user-menu';
+import './layout.css';
+
+function SidebarFocusClock() {
+  const focus = useAppState((state) => state.focus);
+  const remaining = useFocusRemaining(focus);
+  if (!focus || focus.status === 'idle') return null;
+  return <span className="sidebar__count">{formatCountdown(remaining)}</span>;
+}
+
+function SidebarWorkspaceLink({ workspace }: { workspace: WorkspaceRecord }) {
+  const { id, name, kind, color, openTasks } = workspace;
+  return (
+    <NavLink to={`/w/${id}`} className="nav-link">
+      <span className="sidebar__mark" style={{ color: colorVar(color) }}>
+        {kind === PERSONAL_KIND ? <Icon name="user" size={14} /> : <ColorDot color={color} />}
+      </span>
+      <span className="one-line" title={name}>
+        {name}
+      </span>
+      {openTasks > 0 && <span className="sidebar__count">{openTasks}</span>}
+    </NavLink>
+  );
+}
+
+const USER_MENU_LINKS: readonly { path: string; icon: IconName; text: string }[] = Object.freeze([
+  { path: '/account', icon: 'user', text: uiTexts.nav.account },
+  { path: '/settings', icon: 'settings', text: uiTexts.nav.settings },
+]);
+
+/** The foot of the sidebar: who uses the program, and what belongs to them. */
+function UserMenu() {
+  const menuId = useId();
+  const { pathname } = useLocation();
+  const { data } = useQuery(() => ipcClient.account.get(), 'account');
+  const { isOpen, setIsOpen, close, ref, onKeyDown } = usePopover();
+  if (!data) return null;
+
+  const { profile } = data;
+  const isHere = USER_MENU_LINKS.some(({ path }) => pathname.startsWith(path));
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: only listens for the key that closes the menu
+    <div ref={ref} className="user-menu" onKeyDown={onKeyDown}>
+      <button
+        type="button"
+        className={classes('user-menu__toggle', isHere && 'user-menu__toggle--active')}
+        title={uiTexts.nav.userMenu}
+        aria-expanded={isOpen}
+        aria-controls={isOpen ? menuId : undefined}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <UserAvatar profile={profile} />
+        <span className={classes('user-menu__name one-line', !profile.displayName && 'small')}>
+          {profile.displayName || uiTexts.account.anonymous}
+        </span>
+        <Icon name={isOpen ? 'down' : 'up'} />
+      </button>
+      {isOpen && (
+        <div id={menuId} className="user-menu__links">
+          {USER_MENU_LINKS.map(({ path, icon, text }) => (
+            <NavLink key={path} to={path} className="nav-link" onClick={close}>
+              <Icon name={icon} />
+              {text}
+            </NavLink>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}
 
 export function Sidebar() {
   const openDialog = useUiStore((state) => state.openDialog);

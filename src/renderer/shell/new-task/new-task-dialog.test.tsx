@@ -9,7 +9,7 @@ import { useUiStore } from '../../client/ui-state';
 import { type FakeBridge, installFakeBridge, refuse } from '../../testing/fake-bridge';
 import { openVault } from '../../testing/open-vault';
 import { ToastLayer } from '../../ui/toast-layer';
-import { GlobalDialog } from '../layout/global-dialog';
+import { GlobalDialog } from '../layout/app-layout';
 
 const TODAY = toDateKey(new Date());
 const YESTERDAY = addDays(TODAY, -1);

@@ -2,7 +2,6 @@ import { MAX_TITLE_LENGTH } from '@qor/core/documents';
 import { MAX_NOTES_LENGTH } from '@qor/core/limits';
 import { type FormEvent, useState } from 'react';
 import { useLocation } from 'react-router';
-import './new-task-dialog.css';
 import { useAppState } from '../../client/app-state';
 import { laterDay } from '../../client/days';
 import { ipcClient } from '../../client/ipc-client';
@@ -19,7 +18,17 @@ import { Modal } from '../../ui/modal';
 import { Select } from '../../ui/select';
 import { TextArea } from '../../ui/text-area';
 import { TextInput } from '../../ui/text-input';
-import { newTaskDates } from './new-task-dates';
+import './new-task-dialog.css';
+
+interface TaskDates {
+  startDate: string | null;
+  dueDate: string | null;
+}
+
+/** A start of today is left to the main process: a task that was due earlier can't begin today. */
+function newTaskDates({ startDate, dueDate }: TaskDates, today: string): TaskDates {
+  return { startDate: startDate === today ? null : startDate, dueDate };
+}
 
 /** The workspaces that take new tasks, and the one that the user is looking at, else the first. */
 function useWorkspaceChoices() {

@@ -1,14 +1,107 @@
-import { useState } from 'react';
+import { formatDateTime, formatFileSize } from '@qor/core/formats';
+import { MAX_SECRET_LENGTH } from '@qor/core/limits';
+import { type FormEvent, useState } from 'react';
+import type { IpcPayload } from '../../../shared/ipc-contract';
 import type { RestoreSelection, RestoreSummary } from '../../../shared/records/backups';
 import { ipcClient } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
+import { Field } from '../../ui/field';
 import { FormError } from '../../ui/form-error';
 import { Modal } from '../../ui/modal';
+import { SegmentedControl } from '../../ui/segmented-control';
+import { TextInput } from '../../ui/text-input';
 import './restore-backup-dialog.css';
-import { BackupFileUnlockForm } from './backup-file-unlock-form';
-import { BackupVerifiedSummary } from './backup-verified-summary';
+
+const KEY_NAMES = Object.freeze({
+  recoveryKey: uiTexts.backup.recoveryKey,
+  passphrase: uiTexts.backup.usePassphrase,
+});
+type KeyKind = keyof typeof KEY_NAMES;
+const KEY_KINDS = Object.entries(KEY_NAMES) as [KeyKind, string][];
+
+interface BackupFileUnlockFormProps {
+  file: RestoreSelection;
+  isBusy: boolean;
+  onVerify(secret: IpcPayload<'backup', 'verify'>): void;
+}
+
+function BackupFileUnlockForm({ file, isBusy, onVerify }: BackupFileUnlockFormProps) {
+  const [kind, setKind] = useState<KeyKind>('recoveryKey');
+
+  function submit(event: FormEvent<HTMLFormElement>): void {
+    event.preventDefault();
+    onVerify({ [kind]: new FormData(event.currentTarget).get('secret') as string });
+  }
+
+  return (
+    <form className="restore-step__form" onSubmit={submit}>
+      <p>
+        {uiTexts.backup.createdAt}: {formatDateTime(file.createdAt)} ({formatFileSize(file.sizeBytes)})
+      </p>
+      {file.hasPassphrase && (
+        <SegmentedControl
+          label={uiTexts.backup.unlockWith}
+          items={KEY_KINDS}
+          value={kind}
+          onChange={(chosen) => setKind(chosen)}
+        />
+      )}
+      <Field label={KEY_NAMES[kind]} className="restore-step__secret">
+        <TextInput
+          name="secret"
+          type={kind === 'passphrase' ? 'password' : 'text'}
+          autoFocus
+          required
+          maxLength={MAX_SECRET_LENGTH}
+          autoComplete="off"
+          spellCheck={false}
+        />
+      </Field>
+      <Button type="submit" disabled={isBusy}>
+        {isBusy ? uiTexts.backup.verifying : uiTexts.backup.verify}
+      </Button>
+    </form>
+  );
+}
+
+interface BackupVerifiedSummaryProps {
+  summary: RestoreSummary;
+  replacesData: boolean;
+  isBusy: boolean;
+  onApply(): void;
+}
+
+function BackupVerifiedSummary({ summary, replacesData, isBusy, onApply }: BackupVerifiedSummaryProps) {
+  const { workspaceName, damagedAttachments } = summary;
+  const isWorkspace = workspaceName !== null;
+  return (
+    <>
+      <div role="status">
+        <p className="restore-step__verified">{uiTexts.backup.verified}</p>
+        <p>{uiTexts.backup.summary(summary)}</p>
+      </div>
+      {damagedAttachments > 0 && (
+        <p className="restore-step__note restore-step__note--warning">
+          {uiTexts.backup.damaged(damagedAttachments)}
+        </p>
+      )}
+      {isWorkspace && (
+        <p className="restore-step__note">
+          {replacesData ? uiTexts.backup.workspaceNote(workspaceName) : uiTexts.backup.workspaceNeedsVault}
+        </p>
+      )}
+      {!isWorkspace && replacesData && (
+        <p className="restore-step__note restore-step__note--warning">{uiTexts.backup.replaceWarning}</p>
+      )}
+      {/* A workspace can only join data that is already there. */}
+      <Button disabled={isBusy || (isWorkspace && !replacesData)} onClick={onApply}>
+        {isWorkspace ? uiTexts.backup.addWorkspace : uiTexts.backup.apply}
+      </Button>
+    </>
+  );
+}
 
 interface RestoreBackupDialogProps {
   onClose(): void;

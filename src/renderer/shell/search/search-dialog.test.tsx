@@ -5,7 +5,7 @@ import type { TaskRecord } from '../../../shared/records/tasks';
 import { useUiStore } from '../../client/ui-state';
 import { installFakeBridge } from '../../testing/fake-bridge';
 import { openVault } from '../../testing/open-vault';
-import { GlobalDialog } from '../layout/global-dialog';
+import { GlobalDialog } from '../layout/app-layout';
 
 const TASK = {
   id: 't1',

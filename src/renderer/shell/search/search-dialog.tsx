@@ -1,5 +1,7 @@
 import { type ReactNode, useId, useState } from 'react';
-import './search-dialog.css';
+import type { DocumentRecord } from '../../../shared/records/documents';
+import type { TaskRecord } from '../../../shared/records/tasks';
+import { ipcClient } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
 import { useDebounced } from '../../client/use-debounced';
 import { useQuery } from '../../client/use-query';
@@ -8,7 +10,29 @@ import { TaskRow } from '../../screens/tasks/task-row';
 import { uiTexts } from '../../texts/ui-texts';
 import { Modal } from '../../ui/modal';
 import { TextInput } from '../../ui/text-input';
-import { searchEverything } from './search-everything';
+import './search-dialog.css';
+
+const SEARCH_TASK_LIMIT = 30;
+const SEARCH_DOCUMENT_LIMIT = 20;
+
+interface SearchAnswer {
+  /** What was looked for. */
+  search: string;
+  tasks: readonly TaskRecord[];
+  documents: readonly DocumentRecord[];
+}
+
+const NOTHING: SearchAnswer = Object.freeze({ search: '', tasks: [], documents: [] });
+
+/** Looks through the tasks and documents of every workspace. */
+async function searchEverything(search: string): Promise<SearchAnswer> {
+  if (!search) return NOTHING;
+  const [tasks, documents] = await Promise.all([
+    ipcClient.tasks.list({ search, sort: 'updated', limit: SEARCH_TASK_LIMIT }),
+    ipcClient.documents.list({ search, limit: SEARCH_DOCUMENT_LIMIT }),
+  ]);
+  return { search, tasks: tasks.items, documents: documents.items };
+}
 
 const SEARCH_DELAY_MS = 150;
 const MAX_SEARCH_LENGTH = 200;

@@ -1,5 +1,5 @@
 import { Fragment, type ReactNode } from 'react';
-import './fact-list.css';
+import './settings.css';
 
 /** Terms and their values, side by side. */
 export function FactList({ facts }: { facts: readonly (readonly [term: string, value: ReactNode])[] }) {

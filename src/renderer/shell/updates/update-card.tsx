@@ -1,11 +1,11 @@
 import { useState } from 'react';
-import './update-card.css';
+import './updates.css';
 import { ipcClient } from '../../client/ipc-client';
 import { useAction } from '../../client/use-action';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { Icon } from '../../ui/icon';
-import { UpdateInstallDialog } from './update-install-dialog';
+import { UpdateInstallDialog } from './update-dialogs';
 import { useUpdateState } from './use-update-state';
 
 /** In the sidebar, while a new version waits for the user. */

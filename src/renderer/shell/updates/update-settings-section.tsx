@@ -1,14 +1,53 @@
+import { formatDateTime, formatFileSize } from '@qor/core/formats';
 import { useState } from 'react';
-import './update-settings-section.css';
+import type { UpdateState } from '../../../shared/records/updates';
+import { errorText } from '../../client/app-error';
 import { ipcClient } from '../../client/ipc-client';
 import { useAction } from '../../client/use-action';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { Checkbox } from '../../ui/checkbox';
 import { Section } from '../../ui/section';
-import { UpdateInstallDialog } from './update-install-dialog';
-import { UpdateStatusLine } from './update-status-line';
+import { UpdateInstallDialog } from './update-dialogs';
 import { useUpdateState } from './use-update-state';
+import './updates.css';
+
+function downloadPercent({ received, total }: NonNullable<UpdateState['progress']>): number {
+  return Math.floor((received / total) * 100);
+}
+
+function phaseText({ phase, progress, update, checkedAt, error }: UpdateState): string | null {
+  if (phase === 'checking') return uiTexts.update.checking;
+  if (phase === 'downloading' && progress) return uiTexts.update.downloading(downloadPercent(progress));
+  if (update && (phase === 'ready' || phase === 'installing')) return uiTexts.update.ready(update.version);
+  if (update && phase === 'available') return uiTexts.update.available(update.version);
+  return phase === 'idle' && checkedAt !== null && !error ? uiTexts.update.upToDate : null;
+}
+
+export function UpdateStatusLine({ state }: { state: UpdateState }) {
+  const { phase, progress, update, error, checkedAt } = state;
+  const text = phaseText(state);
+  return (
+    <div role="status">
+      {text && <p>{text}</p>}
+      {phase === 'downloading' && progress && (
+        <progress
+          className="update-progress"
+          aria-label={uiTexts.update.title}
+          max={100}
+          value={downloadPercent(progress)}
+        />
+      )}
+      {update && phase !== 'idle' && (
+        <p className="muted small">{uiTexts.update.size(formatFileSize(update.size))}</p>
+      )}
+      {error && <p className="update-error">{errorText(error)}</p>}
+      {checkedAt !== null && (
+        <p className="muted small">{uiTexts.update.checkedAt(formatDateTime(checkedAt))}</p>
+      )}
+    </div>
+  );
+}
 
 const BUSY_PHASES: readonly string[] = ['checking', 'downloading', 'installing'];
 

@@ -4,8 +4,8 @@ import { render } from 'vitest-browser-react';
 import type { UpdateState } from '../../../shared/records/updates';
 import { type FakeBridge, installFakeBridge } from '../../testing/fake-bridge';
 import { UpdateCard } from './update-card';
-import { UpdateResultDialog } from './update-result-dialog';
-import { UpdateStatusLine } from './update-status-line';
+import { UpdateResultDialog } from './update-dialogs';
+import { UpdateStatusLine } from './update-settings-section';
 
 const IDLE: UpdateState = {
   isSupported: true,
