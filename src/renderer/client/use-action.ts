@@ -1,3 +1,4 @@
+import { useCallback } from 'react';
 import { messageOf } from './app-error';
 import { useUiStore } from './ui-state';
 
@@ -15,4 +16,19 @@ const run: RunAction = async (action) => {
 
 export function useAction(): RunAction {
   return run;
+}
+
+/** Runs a change that answers nothing: true when it was made, nothing after a failure, which the user reads. */
+type Save = (change: () => Promise<unknown>) => Promise<true | undefined>;
+
+export function useSave(): Save {
+  const run = useAction();
+  return useCallback(
+    (change) =>
+      run(async () => {
+        await change();
+        return true as const;
+      }),
+    [run],
+  );
 }

@@ -1,9 +1,38 @@
 import { useCallback, useEffect, useState } from 'react';
-import { onDataChanged } from './data-changes';
+import { onAppEvent } from './ipc-client';
 import { keepUnchanged } from './keep-unchanged';
 import { beginLoad, endLoad } from './loads-under-way';
 import { newestRun } from './newest-run';
+import { useUiStore } from './ui-state';
 import { useLatest } from './use-latest';
+
+interface Reload {
+  run(): void;
+  /** How many dialogs lay below it when it appeared. */
+  layer: number;
+}
+
+/** In the order in which they appeared. */
+const reloads: Reload[] = [];
+let unsubscribe = () => {};
+
+function reloadAll(): void {
+  for (const { run } of reloads.toSorted((one, other) => other.layer - one.layer)) run();
+}
+
+/**
+ * Runs after every change of data; the answer ends that. The main process answers one call after the other, so what
+ * lies on top loads first: the change was most likely made there.
+ */
+function onDataChanged(run: () => void): () => void {
+  if (reloads.length === 0) unsubscribe = onAppEvent('data:changed', reloadAll);
+  const reload = { run, layer: useUiStore.getState().openModals.length };
+  reloads.push(reload);
+  return () => {
+    reloads.splice(reloads.indexOf(reload), 1);
+    if (reloads.length === 0) unsubscribe();
+  };
+}
 
 interface Loaded<Data> {
   /** Absent until the first answer. Old data stays while new data is on its way, and after a failure. */

@@ -1,7 +1,7 @@
 import type { Settings } from '@qor/core/settings';
 import { useEffect, useLayoutEffect } from 'react';
 import { useAppState } from '../client/app-state';
-import { onAppEvent } from '../client/events';
+import { onAppEvent } from '../client/ipc-client';
 import { useUiStore } from '../client/ui-state';
 import { PrintRoot } from '../ui/printing/print-job';
 import { ToastLayer } from '../ui/toast-layer';

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
 import { Link, type LinkProps } from 'react-router';
-import './button.css';
+import './controls.css';
 import { classes } from './classes';
 
 export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger';

@@ -1,5 +1,5 @@
 import { type ComponentProps, useId } from 'react';
-import './checkbox.css';
+import './controls.css';
 import { classes } from './classes';
 
 interface CheckboxProps extends ComponentProps<'input'> {

@@ -1,6 +1,6 @@
 import type { Color } from '@qor/core/colors';
 import type { ComponentProps } from 'react';
-import './chip.css';
+import './display.css';
 import { classes } from './classes';
 import { ColorDot } from './color-dot';
 

@@ -1,5 +1,5 @@
 import { type Color, colorVar } from '@qor/core/colors';
-import './color-dot.css';
+import './display.css';
 import { classes } from './classes';
 
 export function ColorDot({ color, className }: { color?: Color | null; className?: string }) {

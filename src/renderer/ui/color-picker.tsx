@@ -1,8 +1,18 @@
 import { COLORS, type Color, colorVar } from '@qor/core/colors';
 import type { KeyboardEvent } from 'react';
-import './color-picker.css';
 import { uiTexts } from '../texts/ui-texts';
-import { COLOR_LABELS } from './color-labels';
+import './controls.css';
+
+const COLOR_LABELS: Readonly<Record<Color, string>> = Object.freeze({
+  slate: 'Xám',
+  blue: 'Xanh dương',
+  teal: 'Xanh ngọc',
+  green: 'Xanh lá',
+  amber: 'Vàng',
+  orange: 'Cam',
+  rose: 'Hồng',
+  violet: 'Tím',
+});
 
 const STEPS: Readonly<Record<string, number>> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
 

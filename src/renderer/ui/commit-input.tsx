@@ -1,5 +1,5 @@
 import { type ChangeEvent, type ComponentProps, useLayoutEffect, useRef, useState } from 'react';
-import './input.css';
+import './controls.css';
 import { useLatest } from '../client/use-latest';
 import { useSentValue } from '../client/use-sent-value';
 import { classes } from './classes';

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import './confirm-dialog.css';
+import './overlays.css';
 import { uiTexts } from '../texts/ui-texts';
 import { Button, type ButtonVariant } from './button';
 import { Modal } from './modal';

@@ -1,6 +1,6 @@
 import { isValidDateKey } from '@qor/core/dates';
 import { type ComponentProps, useRef, useState } from 'react';
-import { TextInput } from './text-input';
+import { TextInput } from './inputs';
 import { useMeantValue } from './use-meant-value';
 
 interface DateInputProps extends Omit<ComponentProps<'input'>, 'type' | 'value' | 'onChange' | 'onBlur'> {

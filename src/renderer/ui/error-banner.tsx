@@ -1,5 +1,5 @@
 import { messageOf } from '../client/app-error';
-import './error-banner.css';
+import './display.css';
 import { uiTexts } from '../texts/ui-texts';
 import { Button } from './button';
 

@@ -1,5 +1,5 @@
 import { cloneElement, type ReactElement, useId } from 'react';
-import './field.css';
+import './controls.css';
 import { classes } from './classes';
 
 interface FieldProps {

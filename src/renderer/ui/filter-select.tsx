@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
-import './filter-select.css';
+import './controls.css';
 import { classes } from './classes';
-import { Select } from './select';
+import { Select } from './inputs';
 
 interface FilterSelectProps extends Omit<ComponentProps<'select'>, 'value' | 'onChange'> {
   /** Its accessible name, and the text of the first choice: no filter. */

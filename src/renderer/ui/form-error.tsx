@@ -1,5 +1,5 @@
 import { messageOf } from '../client/app-error';
-import './form-error.css';
+import './controls.css';
 
 /** Why a form was refused: a failure, or a text of the form's own. */
 export function FormError({ error }: { error: Error | string | null }) {

@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react';
-import './icon-button.css';
+import './controls.css';
 import { classes } from './classes';
 import { Icon } from './icon';
 import type { IconName } from './icons';

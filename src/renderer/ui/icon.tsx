@@ -1,4 +1,4 @@
-import './icon.css';
+import './display.css';
 import { classes } from './classes';
 import { ICON_PATHS, type IconName } from './icons';
 

@@ -6,8 +6,8 @@ import { render } from 'vitest-browser-react';
 import '../ui/base.css';
 import { useUiStore } from '../client/ui-state';
 import { ConfirmDialog } from './confirm-dialog';
+import { TextInput } from './inputs';
 import { Modal } from './modal';
-import { TextInput } from './text-input';
 
 beforeEach(() => useUiStore.getState().reset());
 

@@ -1,11 +1,93 @@
-import { type ComponentProps, type ReactNode, useId } from 'react';
-import './modal.css';
+import {
+  type ComponentProps,
+  type MouseEvent,
+  type ReactNode,
+  type SyntheticEvent,
+  useCallback,
+  useId,
+} from 'react';
+import { useUiStore } from '../client/ui-state';
+import { useLatest } from '../client/use-latest';
 import { uiTexts } from '../texts/ui-texts';
 import { classes } from './classes';
 import { IconButton } from './icon-button';
-import { useModalDialog } from './use-modal-dialog';
+import './overlays.css';
 
-export interface ModalProps extends Omit<ComponentProps<'dialog'>, 'title' | 'onClose' | 'ref'> {
+const { addModal, removeModal } = useUiStore.getState();
+
+const isOnTop = (dialog: HTMLDialogElement) => useUiStore.getState().openModals.at(-1) === dialog;
+
+function open(dialog: HTMLDialogElement): void {
+  dialog.showModal();
+  addModal(dialog);
+}
+
+function close(dialog: HTMLDialogElement): void {
+  removeModal(dialog);
+  // A dialog inside this one has to close first, or the focus doesn't find its way back to where it was.
+  for (const inner of [...dialog.querySelectorAll('dialog')].reverse()) inner.close();
+  dialog.close();
+}
+
+/** Keeps a native dialog open and modal for exactly as long as its owner draws it. */
+function useModalDialog(onClose: () => void) {
+  const latestOnClose = useLatest(onClose);
+
+  const requestClose = useCallback(() => {
+    // Leaving a field saves what was typed in it.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    latestOnClose.current();
+  }, [latestOnClose]);
+
+  /**
+   * The `ref` of an element that comes before everything that may ask for the focus: the dialog is open by the time
+   * the rest of it is drawn, and a control that isn't visible can't take the focus.
+   */
+  const openFrom = useCallback(
+    (first: HTMLElement) => {
+      const dialog = first.closest('dialog')!;
+      open(dialog);
+
+      // The page may keep the platform from closing a dialog only once per user action; the second press would
+      // close it by force. So the key itself is caught, wherever the focus is.
+      function onKeyDown(event: KeyboardEvent): void {
+        if (event.key !== 'Escape' || event.defaultPrevented || !isOnTop(dialog)) return;
+        event.preventDefault();
+        // In a word that an input method is composing the key only takes back the word.
+        if (!event.isComposing) requestClose();
+      }
+      document.addEventListener('keydown', onKeyDown);
+
+      return () => {
+        document.removeEventListener('keydown', onKeyDown);
+        close(dialog);
+      };
+    },
+    [requestClose],
+  );
+
+  const dialogProps = {
+    onCancel(event: SyntheticEvent<HTMLDialogElement>) {
+      if (event.target !== event.currentTarget) return;
+      event.preventDefault();
+      requestClose();
+    },
+    /** Closed by force, while its owner still draws it. */
+    onClose({ target, currentTarget }: SyntheticEvent<HTMLDialogElement>) {
+      if (target !== currentTarget || currentTarget.open) return;
+      removeModal(currentTarget);
+      open(currentTarget);
+    },
+    /** A press on the dialog itself is one on the backdrop: its content covers it. */
+    onMouseDown(event: MouseEvent<HTMLDialogElement>) {
+      if (event.target === event.currentTarget) requestClose();
+    },
+  };
+
+  return { openFrom, requestClose, dialogProps };
+}
+
+interface ModalProps extends Omit<ComponentProps<'dialog'>, 'title' | 'onClose' | 'ref'> {
   title: string;
   /** Asks the owner to stop drawing the dialog, which stays on screen until then. */
   onClose(): void;

@@ -1,7 +1,7 @@
 import { MAX_SECRET_LENGTH } from '@qor/core/limits';
 import type { ComponentProps } from 'react';
 import { Field } from './field';
-import { TextInput } from './text-input';
+import { TextInput } from './inputs';
 
 interface PasswordFieldProps extends Omit<ComponentProps<'input'>, 'type'> {
   label: string;

@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react';
-import { Select } from './select';
+import { Select } from './inputs';
 import { useMeantValue } from './use-meant-value';
 
 interface SavedSelectProps extends Omit<ComponentProps<'select'>, 'value' | 'onChange'> {

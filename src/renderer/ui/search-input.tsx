@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
 import { Icon } from './icon';
-import { TextInput } from './text-input';
+import { TextInput } from './inputs';
 
 /** How long a list waits for the next key before it asks for the text. */
 export const SEARCH_DELAY_MS = 200;

@@ -1,5 +1,5 @@
 import { type ComponentProps, type ReactNode, useId } from 'react';
-import './section.css';
+import './display.css';
 import { classes } from './classes';
 
 interface SectionProps extends Omit<ComponentProps<'section'>, 'title'> {

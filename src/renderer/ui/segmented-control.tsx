@@ -1,4 +1,4 @@
-import './segmented-control.css';
+import './controls.css';
 import { classes } from './classes';
 
 interface SegmentedControlProps<Value extends string> {

@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react';
-import './skeleton.css';
+import './display.css';
 import { classes } from './classes';
 
 /** Stands where content is on its way; the caller's style or class gives it another size. */

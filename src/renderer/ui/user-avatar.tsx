@@ -1,6 +1,6 @@
 import { initialsOf, type Profile } from '@qor/core/account';
 import { colorVar } from '@qor/core/colors';
-import './user-avatar.css';
+import './display.css';
 import { classes } from './classes';
 import { Icon } from './icon';
 

@@ -20,9 +20,8 @@ import { Button } from '../../ui/button';
 import { Checkbox } from '../../ui/checkbox';
 import { classes } from '../../ui/classes';
 import { IconButton } from '../../ui/icon-button';
+import { Select, TextInput } from '../../ui/inputs';
 import { SegmentedControl } from '../../ui/segmented-control';
-import { Select } from '../../ui/select';
-import { TextInput } from '../../ui/text-input';
 
 /** A binding ties a cell of the user's workbook to a figure of the report, its source. */
 

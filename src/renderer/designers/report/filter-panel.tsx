@@ -12,8 +12,7 @@ import { ToggleChip } from '../../screens/shared/toggle-chip';
 import { uiTexts } from '../../texts/ui-texts';
 import { Checkbox } from '../../ui/checkbox';
 import { Field } from '../../ui/field';
-import { Select } from '../../ui/select';
-import { TextInput } from '../../ui/text-input';
+import { Select, TextInput } from '../../ui/inputs';
 
 const texts = uiTexts.report.file;
 

@@ -28,10 +28,10 @@ import { periodReportValues } from '../../screens/reports/report-values';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { Field } from '../../ui/field';
+import { TextInput } from '../../ui/inputs';
 import { QueryView } from '../../ui/query-view';
 import { SegmentedControl } from '../../ui/segmented-control';
 import { Skeleton } from '../../ui/skeleton';
-import { TextInput } from '../../ui/text-input';
 import {
   type DesignAdapter,
   type DesignControls,

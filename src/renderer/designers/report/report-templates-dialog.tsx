@@ -16,8 +16,8 @@ import { ConfirmDialog } from '../../ui/confirm-dialog';
 import { EmptyState } from '../../ui/empty-state';
 import { Icon } from '../../ui/icon';
 import type { IconName } from '../../ui/icons';
+import { Select } from '../../ui/inputs';
 import { Modal } from '../../ui/modal';
-import { Select } from '../../ui/select';
 import { LeaveUnsavedDialog } from '../session/leave-guard';
 import { type DesignerHandle, ReportTemplateLoader, type TrialReport } from './report-designer';
 

@@ -4,8 +4,7 @@ import { uiTexts } from '../../texts/ui-texts';
 import { classes } from '../../ui/classes';
 import { Icon } from '../../ui/icon';
 import type { IconName } from '../../ui/icons';
-import { Select } from '../../ui/select';
-import { TextInput } from '../../ui/text-input';
+import { Select, TextInput } from '../../ui/inputs';
 import { usePopover } from '../../ui/use-popover';
 
 const MIN_SIZE = 4;

@@ -4,7 +4,7 @@ import { type KeyboardEvent, type Ref, useState } from 'react';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { classes } from '../../ui/classes';
-import { TextArea } from '../../ui/text-area';
+import { TextArea } from '../../ui/inputs';
 import { PickSelect } from '../ribbon/controls';
 import { fontCss } from './cell-css';
 import { directionOf } from './keys';

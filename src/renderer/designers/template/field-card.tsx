@@ -16,7 +16,7 @@ import { classes } from '../../ui/classes';
 import { Field } from '../../ui/field';
 import { Icon } from '../../ui/icon';
 import { IconButton } from '../../ui/icon-button';
-import { TextInput } from '../../ui/text-input';
+import { TextInput } from '../../ui/inputs';
 import {
   ChoiceField,
   FieldMoreOptions,

@@ -29,8 +29,7 @@ import { Checkbox } from '../../ui/checkbox';
 import { Field } from '../../ui/field';
 import { Icon } from '../../ui/icon';
 import type { IconName } from '../../ui/icons';
-import { Select } from '../../ui/select';
-import { TextInput } from '../../ui/text-input';
+import { Select, TextInput } from '../../ui/inputs';
 import type { FieldDraft } from './field-drafts';
 
 const texts = uiTexts.template;

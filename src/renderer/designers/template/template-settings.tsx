@@ -6,8 +6,7 @@ import { useWorkspace } from '../../screens/workspace/workspace-context';
 import { uiTexts } from '../../texts/ui-texts';
 import { Checkbox } from '../../ui/checkbox';
 import { Field } from '../../ui/field';
-import { Select } from '../../ui/select';
-import { TextInput } from '../../ui/text-input';
+import { Select, TextInput } from '../../ui/inputs';
 import type { TemplateSession } from './field-drafts';
 
 const texts = uiTexts.template;

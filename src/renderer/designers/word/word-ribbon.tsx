@@ -4,8 +4,7 @@ import { type ReactNode, useState } from 'react';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { Icon } from '../../ui/icon';
-import { TextArea } from '../../ui/text-area';
-import { TextInput } from '../../ui/text-input';
+import { TextArea, TextInput } from '../../ui/inputs';
 import {
   PickSelect,
   Ribbon,

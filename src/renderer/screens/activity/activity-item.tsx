@@ -1,13 +1,19 @@
+import type { ActivitySubject } from '@qor/core/activity';
 import { formatDateTime } from '@qor/core/formats';
 import { memo } from 'react';
 import type { ActivityEntry } from '../../../shared/records/activity';
-import './activity.css';
 import { useUiStore } from '../../client/ui-state';
 import { uiTexts } from '../../texts/ui-texts';
 import { ColorDot } from '../../ui/color-dot';
 import { Icon } from '../../ui/icon';
+import type { IconName } from '../../ui/icons';
 import { describeActivity } from '../shared/history-texts';
-import { SUBJECT_ICONS } from '../shared/subject-icons';
+import './activity.css';
+
+const SUBJECT_ICONS: Readonly<Record<ActivitySubject, IconName>> = Object.freeze({
+  task: 'list',
+  document: 'document',
+});
 
 interface ActivityItemProps {
   item: ActivityEntry;

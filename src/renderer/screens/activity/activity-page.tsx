@@ -3,7 +3,7 @@ import { formatFullDate, formatTime } from '@qor/core/formats';
 import { type ReactNode, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import type { ActivityEntry } from '../../../shared/records/activity';
-import '../shared/list-screen.css';
+import '../shared/lists.css';
 import './activity.css';
 import { useAppState } from '../../client/app-state';
 import { dayOf } from '../../client/days';

@@ -6,8 +6,8 @@ import { ipcClient } from '../../client/ipc-client';
 import { useAction } from '../../client/use-action';
 import { uiTexts } from '../../texts/ui-texts';
 import { Field } from '../../ui/field';
+import { TextInput } from '../../ui/inputs';
 import { SavedSelect } from '../../ui/saved-select';
-import { TextInput } from '../../ui/text-input';
 import './classification-fields.css';
 
 const [, ...OPTION_COLORS] = COLORS;

@@ -1,16 +1,49 @@
+import { addDays } from '@qor/core/dates';
 import { formatDay } from '@qor/core/formats';
 import { memo, type ReactNode } from 'react';
 import type { DocumentRecord } from '../../../shared/records/documents';
-import '../shared/record-row.css';
-import './documents.css';
 import { useUiStore } from '../../client/ui-state';
+import { useToday } from '../../client/use-now';
 import { uiTexts } from '../../texts/ui-texts';
 import { Chip } from '../../ui/chip';
 import { ColorDot } from '../../ui/color-dot';
 import { Icon } from '../../ui/icon';
+import { IconButton } from '../../ui/icon-button';
 import { documentStatusColor, documentStatusLabel } from './document-status';
-import { EditDocumentButton } from './edit-document-button';
-import { ExpiryBadge } from './expiry-badge';
+import { type EditableDocument, useDocumentActions } from './use-document-actions';
+import './documents.css';
+import '../shared/lists.css';
+
+const EXPIRES_SOON_DAYS = 30;
+
+function expiryState(document: { expiresOn: string | null }, today: string): 'expired' | 'soon' | null {
+  const { expiresOn } = document;
+  if (!expiresOn) return null;
+  if (expiresOn < today) return 'expired';
+  return expiresOn <= addDays(today, EXPIRES_SOON_DAYS) ? 'soon' : null;
+}
+
+/** Warns of a document that has expired or soon will. */
+export function ExpiryBadge({ document }: { document: Pick<DocumentRecord, 'expiresOn'> }) {
+  const state = expiryState(document, useToday());
+  if (!state) return null;
+  return (
+    <span className={`expiry-badge expiry-badge--${state}`}>
+      <Icon name="warning" size={14} />
+      {uiTexts.document.expiry[state](formatDay(document.expiresOn!))}
+    </span>
+  );
+}
+
+export function EditDocumentButton({
+  document,
+}: {
+  document: EditableDocument & Pick<DocumentRecord, 'title'>;
+}) {
+  const { edit } = useDocumentActions();
+  const label = document.canRemake ? uiTexts.document.editContent : uiTexts.document.editInfo;
+  return <IconButton icon="edit" label={`${label}: ${document.title}`} onClick={() => edit(document)} />;
+}
 
 interface DocumentRowProps {
   document: DocumentRecord;

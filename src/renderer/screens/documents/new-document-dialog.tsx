@@ -1,6 +1,6 @@
 import { MAX_TITLE_LENGTH } from '@qor/core/documents';
 import { type FormEvent, useState } from 'react';
-import '../../ui/dialog-form.css';
+import '../../ui/overlays.css';
 import '../shared/drawer.css';
 import './documents.css';
 import { useAppState } from '../../client/app-state';
@@ -13,9 +13,8 @@ import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { DateInput } from '../../ui/date-input';
 import { Field } from '../../ui/field';
+import { Select, TextInput } from '../../ui/inputs';
 import { Modal } from '../../ui/modal';
-import { Select } from '../../ui/select';
-import { TextInput } from '../../ui/text-input';
 import { DOCUMENT_TEXT_FIELDS, DocumentTypeOptions } from './document-fields';
 
 const texts = uiTexts.document;

@@ -4,9 +4,9 @@ import type { DocumentList, DocumentRecord } from '../../../shared/records/docum
 import type { TaskRecord } from '../../../shared/records/tasks';
 import { ipcClient } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
+import { useSave } from '../../client/use-action';
 import { useDebounced } from '../../client/use-debounced';
 import { useQuery } from '../../client/use-query';
-import { useSave } from '../../client/use-save';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { ConfirmDialog } from '../../ui/confirm-dialog';

@@ -6,9 +6,9 @@ import { useFocusRemaining } from '../../client/use-focus-remaining';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { Field } from '../../ui/field';
+import { TextInput } from '../../ui/inputs';
 import { Section } from '../../ui/section';
 import { SegmentedControl } from '../../ui/segmented-control';
-import { TextInput } from '../../ui/text-input';
 import type { FocusAct } from './use-focus-act';
 import './focus.css';
 

@@ -1,7 +1,7 @@
 import { TASK_REPORTS } from '@qor/core/settings';
 import { useId, useState } from 'react';
 import type { ReportTemplateRecord } from '../../../shared/records/report-templates';
-import '../../ui/link-button.css';
+import '../../ui/controls.css';
 import './reports.css';
 import { useUiStore } from '../../client/ui-state';
 import { useAction } from '../../client/use-action';

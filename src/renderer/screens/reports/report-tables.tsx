@@ -1,6 +1,6 @@
 import { memo, type ReactNode, useState } from 'react';
 import type { PeriodReport, ReportStep, ReportWorkItem } from '../../../shared/records/reports';
-import '../../ui/link-button.css';
+import '../../ui/controls.css';
 import { useUiStore } from '../../client/ui-state';
 import { uiTexts } from '../../texts/ui-texts';
 import { ColorDot } from '../../ui/color-dot';
@@ -8,9 +8,8 @@ import { IconButton } from '../../ui/icon-button';
 import { Section } from '../../ui/section';
 import { documentStatusLabel } from '../documents/document-status';
 import { formatPercent } from '../shared/amounts';
-import { LoadMoreButton } from '../shared/load-more-button';
+import { LoadMoreButton, useShowMore } from '../shared/load-more';
 import { ProgressBar } from '../shared/progress-bar';
-import { useShowMore } from '../shared/use-show-more';
 import { dayText, groupByWorkspace, isDone, taskDateTexts, taskStateText, workedText } from './report-format';
 
 const texts = uiTexts.report;

@@ -7,8 +7,7 @@ import { uiTexts } from '../../texts/ui-texts';
 import { ColorDot } from '../../ui/color-dot';
 import { ErrorBanner } from '../../ui/error-banner';
 import { SEARCH_DELAY_MS, SearchInput } from '../../ui/search-input';
-import { LoadMoreButton } from '../shared/load-more-button';
-import { useShowMore } from '../shared/use-show-more';
+import { LoadMoreButton, useShowMore } from '../shared/load-more';
 import { taskStateText } from './report-format';
 
 const texts = uiTexts.report.export;

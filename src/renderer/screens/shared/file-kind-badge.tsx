@@ -1,5 +1,5 @@
 import { extensionOf } from '@qor/core/file-names';
-import './file-kind-badge.css';
+import './lists.css';
 import { uiTexts } from '../../texts/ui-texts';
 import { classes } from '../../ui/classes';
 import { Icon } from '../../ui/icon';

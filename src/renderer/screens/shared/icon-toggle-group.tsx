@@ -1,4 +1,4 @@
-import './icon-toggle-group.css';
+import './pickers.css';
 import { IconButton } from '../../ui/icon-button';
 import type { IconName } from '../../ui/icons';
 

@@ -1,6 +1,6 @@
 import type { Color } from '@qor/core/colors';
 import { Children, type ReactNode, useId } from 'react';
-import './list-screen.css';
+import './lists.css';
 import { classes } from '../../ui/classes';
 import { ColorDot } from '../../ui/color-dot';
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import './more-menu.css';
+import './pickers.css';
 import { classes } from '../../ui/classes';
 import { Icon } from '../../ui/icon';
 import type { IconName } from '../../ui/icons';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import './note-toggle.css';
+import './pickers.css';
 import { classes } from '../../ui/classes';
 import { CommitInput } from '../../ui/commit-input';
 

@@ -1,12 +1,22 @@
-import type { PeriodUnit, ReportPeriodUnit } from '@qor/core/periods';
-import './period-picker.css';
+import { PERIOD_UNITS, type PeriodUnit, type ReportPeriodUnit } from '@qor/core/periods';
 import { periodLabel } from '../../texts/period-label';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { IconButton } from '../../ui/icon-button';
 import { SegmentedControl } from '../../ui/segmented-control';
-import { ALL_PERIOD_CHOICES, PERIOD_CHOICES } from './period-choices';
 import type { PeriodState } from './use-period';
+import './pickers.css';
+
+type PeriodChoice = readonly [unit: PeriodUnit, label: string];
+
+/** What a period picker offers where a screen can also show everything. */
+const ALL_PERIOD_CHOICES: readonly PeriodChoice[] = PERIOD_UNITS.map((unit) => [
+  unit,
+  uiTexts.period.units[unit],
+]);
+
+/** What a period picker offers elsewhere. */
+const PERIOD_CHOICES = ALL_PERIOD_CHOICES.filter(([unit]) => unit !== 'all');
 
 type AnyPeriod = PeriodState<PeriodUnit | ReportPeriodUnit>;
 

@@ -1,4 +1,4 @@
-import './progress-bar.css';
+import './charts.css';
 import { uiTexts } from '../../texts/ui-texts';
 import { classes } from '../../ui/classes';
 

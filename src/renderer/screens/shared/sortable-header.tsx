@@ -1,4 +1,4 @@
-import './list-screen.css';
+import './lists.css';
 import { Icon } from '../../ui/icon';
 
 interface SortableHeaderProps<Key extends string> {

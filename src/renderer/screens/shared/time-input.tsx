@@ -1,10 +1,37 @@
 import type { ComponentProps } from 'react';
-import './time-input.css';
 import { uiTexts } from '../../texts/ui-texts';
+import { classes } from '../../ui/classes';
+import { Select } from '../../ui/inputs';
 import { useMeantValue } from '../../ui/use-meant-value';
-import { HOUR_CHOICES, MINUTE_CHOICES, TimePartSelect } from './time-part-select';
+import './pickers.css';
+import '../../ui/controls.css';
 
-export interface TimeInputProps extends Omit<ComponentProps<'select'>, 'value' | 'onChange'> {
+const twoDigits = (_: unknown, value: number) => String(value).padStart(2, '0');
+
+const HOUR_CHOICES: readonly string[] = Array.from({ length: 24 }, twoDigits);
+/** Seconds have the same. */
+const MINUTE_CHOICES: readonly string[] = Array.from({ length: 60 }, twoDigits);
+
+interface TimePartSelectProps extends Omit<ComponentProps<'select'>, 'onChange'> {
+  label: string;
+  values: readonly string[];
+  value: string;
+  onChange(value: string): void;
+}
+
+/** The hours, minutes or seconds of a time; "" while there is none. */
+function TimePartSelect({ label, values, onChange, ...rest }: TimePartSelectProps) {
+  return (
+    <Select aria-label={label} onChange={({ target }) => onChange(target.value)} {...rest}>
+      <option value="">--</option>
+      {values.map((value) => (
+        <option key={value}>{value}</option>
+      ))}
+    </Select>
+  );
+}
+
+interface TimeInputProps extends Omit<ComponentProps<'select'>, 'value' | 'onChange'> {
   label: string;
   /** "14:30", with `hasSeconds` "14:30:00", or "". */
   value: string;
@@ -65,6 +92,17 @@ export function TimeInput({
           />
         </>
       )}
+    </div>
+  );
+}
+
+export function TimeField({ className, ...input }: TimeInputProps) {
+  return (
+    <div className={classes('field', className)}>
+      <span className="field__caption" aria-hidden="true">
+        {input.label}
+      </span>
+      <TimeInput {...input} />
     </div>
   );
 }

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import './toggle-chip.css';
+import './pickers.css';
 
 interface ToggleChipProps {
   isOn: boolean;

@@ -1,7 +1,7 @@
 import { StatusCategory } from '@qor/core/tasks';
 import { memo } from 'react';
 import type { TaskRecord } from '../../../shared/records/tasks';
-import '../shared/record-row.css';
+import '../shared/lists.css';
 import { useUiStore } from '../../client/ui-state';
 import { Chip } from '../../ui/chip';
 import { classes } from '../../ui/classes';

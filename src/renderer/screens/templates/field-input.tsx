@@ -3,7 +3,7 @@ import { usesClock, usesDate } from '@qor/core/moments';
 import { MAX_OPTION_LENGTH, MAX_VALUE_LENGTH, type TemplateField } from '@qor/core/template-fields';
 import { joinMoment } from '@qor/core/template-forms';
 import { type AriaAttributes, useState } from 'react';
-import '../../ui/link-button.css';
+import '../../ui/controls.css';
 import './templates.css';
 import { ipcClient } from '../../client/ipc-client';
 import { useAction } from '../../client/use-action';
@@ -11,9 +11,7 @@ import { uiTexts } from '../../texts/ui-texts';
 import { Checkbox } from '../../ui/checkbox';
 import { DateInput } from '../../ui/date-input';
 import { IconButton } from '../../ui/icon-button';
-import { Select } from '../../ui/select';
-import { TextArea } from '../../ui/text-area';
-import { TextInput } from '../../ui/text-input';
+import { Select, TextArea, TextInput } from '../../ui/inputs';
 import { TimeInput } from '../shared/time-input';
 
 /** Options are trimmed, so none can be this one. */

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import '../shared/list-screen.css';
+import '../shared/lists.css';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { QueryView } from '../../ui/query-view';

@@ -11,10 +11,9 @@ import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { ColorPicker } from '../../ui/color-picker';
 import { Field } from '../../ui/field';
+import { Select, TextInput } from '../../ui/inputs';
 import { Modal } from '../../ui/modal';
-import { Select } from '../../ui/select';
-import { TextInput } from '../../ui/text-input';
-import '../../ui/dialog-form.css';
+import '../../ui/overlays.css';
 
 type CreatableKind = (typeof CREATABLE_WORKSPACE_KINDS)[number];
 

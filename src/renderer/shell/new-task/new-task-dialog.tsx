@@ -14,10 +14,8 @@ import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { DateInput } from '../../ui/date-input';
 import { Field } from '../../ui/field';
+import { Select, TextArea, TextInput } from '../../ui/inputs';
 import { Modal } from '../../ui/modal';
-import { Select } from '../../ui/select';
-import { TextArea } from '../../ui/text-area';
-import { TextInput } from '../../ui/text-input';
 import './new-task-dialog.css';
 
 interface TaskDates {

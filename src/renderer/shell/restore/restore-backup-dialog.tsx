@@ -9,9 +9,9 @@ import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { Field } from '../../ui/field';
 import { FormError } from '../../ui/form-error';
+import { TextInput } from '../../ui/inputs';
 import { Modal } from '../../ui/modal';
 import { SegmentedControl } from '../../ui/segmented-control';
-import { TextInput } from '../../ui/text-input';
 import './restore-backup-dialog.css';
 
 const KEY_NAMES = Object.freeze({

@@ -8,8 +8,8 @@ import { useQuery } from '../../client/use-query';
 import { DocumentRow } from '../../screens/documents/document-row';
 import { TaskRow } from '../../screens/tasks/task-row';
 import { uiTexts } from '../../texts/ui-texts';
+import { TextInput } from '../../ui/inputs';
 import { Modal } from '../../ui/modal';
-import { TextInput } from '../../ui/text-input';
 import './search-dialog.css';
 
 const SEARCH_TASK_LIMIT = 30;

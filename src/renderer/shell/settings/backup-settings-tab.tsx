@@ -3,8 +3,7 @@ import { MAX_SECRET_LENGTH, MIN_SECRET_LENGTH } from '@qor/core/limits';
 import { type FormEvent, useCallback, useEffect, useRef, useState } from 'react';
 import type { BackupListItem, BackupResult } from '../../../shared/records/backups';
 import type { DialogResult } from '../../../shared/records/dialogs';
-import { onAppEvent } from '../../client/events';
-import { ipcClient } from '../../client/ipc-client';
+import { ipcClient, onAppEvent } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
 import { useAction } from '../../client/use-action';
 import { useQuery } from '../../client/use-query';
@@ -12,14 +11,14 @@ import { useSettings } from '../../client/use-settings';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { Field } from '../../ui/field';
+import { TextInput } from '../../ui/inputs';
 import { Modal } from '../../ui/modal';
 import { QueryView } from '../../ui/query-view';
 import { SavedSelect } from '../../ui/saved-select';
 import { Section } from '../../ui/section';
-import { TextInput } from '../../ui/text-input';
 import { RestoreBackupDialog } from '../restore/restore-backup-dialog';
 import { SettingCheckbox, SettingNumberField } from './setting-fields';
-import '../../ui/dialog-form.css';
+import '../../ui/overlays.css';
 import './settings.css';
 
 /** Should a slow disk need longer for one percent, the next one shows the backup again. */

@@ -2,7 +2,7 @@ import { type Settings, THEMES } from '@qor/core/settings';
 import { ipcClient } from '../../client/ipc-client';
 import { useQuery } from '../../client/use-query';
 import { useSettings } from '../../client/use-settings';
-import { TimeField } from '../../screens/shared/time-field';
+import { TimeField } from '../../screens/shared/time-input';
 import { uiTexts } from '../../texts/ui-texts';
 import { Field } from '../../ui/field';
 import { SavedSelect } from '../../ui/saved-select';

@@ -15,7 +15,7 @@ import { SavedSelect } from '../../ui/saved-select';
 import { Section } from '../../ui/section';
 import { useFormSubmit } from '../../ui/use-form-submit';
 import { RecoveryKeyBox } from '../gate/recovery-key-box';
-import '../../ui/dialog-form.css';
+import '../../ui/overlays.css';
 
 /** Minutes without input; 0: never. */
 const AUTO_LOCK_CHOICES = Object.freeze([0, 1, 5, 10, 15, 30, 60]);

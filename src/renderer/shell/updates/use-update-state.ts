@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { UpdateState } from '../../../shared/records/updates';
-import { onAppEvent } from '../../client/events';
-import { ipcClient } from '../../client/ipc-client';
+import { ipcClient, onAppEvent } from '../../client/ipc-client';
 
 /** What the main process says about updates; null until it has said anything. */
 export function useUpdateState(): UpdateState | null {

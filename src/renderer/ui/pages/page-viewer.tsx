@@ -5,7 +5,7 @@ import { entryOf } from '../../texts/entry-of';
 import { uiTexts } from '../../texts/ui-texts';
 import { classes } from '../classes';
 import { IconButton } from '../icon-button';
-import { Select } from '../select';
+import { Select } from '../inputs';
 import { type PageImages, PageSvg } from './page-svg';
 
 const ZOOM_LEVELS = Object.freeze([50, 75, 100, 125, 150, 200]);

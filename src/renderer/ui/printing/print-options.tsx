@@ -10,8 +10,7 @@ import { useState } from 'react';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../button';
 import { Field } from '../field';
-import { Select } from '../select';
-import { TextInput } from '../text-input';
+import { Select, TextInput } from '../inputs';
 
 const texts = uiTexts.pages.dialog;
 

@@ -3,7 +3,7 @@ import type { ClassificationProgress, WorkCounts } from '../../../../shared/reco
 import { Link } from '../../../ui/link';
 import './card-link.css';
 import { uiTexts } from '../../../texts/ui-texts';
-import { Select } from '../../../ui/select';
+import { Select } from '../../../ui/inputs';
 import { ProgressRow } from './progress-row';
 import { withUnclassified } from './with-unclassified';
 

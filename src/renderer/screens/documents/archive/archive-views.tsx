@@ -11,9 +11,14 @@ import { grouped } from '../../shared/grouped';
 import { ListGroup } from '../../shared/list-group';
 import { MoreMenu } from '../../shared/more-menu';
 import { SortableHeader } from '../../shared/sortable-header';
-import { DocumentFileCount, DocumentRow, DocumentStatusChip, DocumentType } from '../document-row';
-import { EditDocumentButton } from '../edit-document-button';
-import { ExpiryBadge } from '../expiry-badge';
+import {
+  DocumentFileCount,
+  DocumentRow,
+  DocumentStatusChip,
+  DocumentType,
+  EditDocumentButton,
+  ExpiryBadge,
+} from '../document-row';
 import { type DocumentActions, useDocumentActions } from '../use-document-actions';
 import { type DocumentOrder, nextDocumentSort } from './archive-query';
 

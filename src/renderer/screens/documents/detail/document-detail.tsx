@@ -9,7 +9,7 @@ import type { TaskRecord } from '../../../../shared/records/tasks';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
 import { ipcClient } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
-import { useSave } from '../../../client/use-save';
+import { useSave } from '../../../client/use-action';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { CommitInput } from '../../../ui/commit-input';

@@ -8,7 +8,7 @@ import { DateInput } from '../../../ui/date-input';
 import { Field } from '../../../ui/field';
 import { SavedSelect } from '../../../ui/saved-select';
 import { ReminderList } from '../../shared/drawer';
-import { TimeField } from '../../shared/time-field';
+import { TimeField } from '../../shared/time-input';
 import { DetailSection } from './detail-section';
 import { RecurrenceEditor } from './recurrence-editor';
 import type { UpdateTask } from './task-detail';

@@ -10,7 +10,7 @@ import { useAction } from '../../../client/use-action';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Chip } from '../../../ui/chip';
 import { classes } from '../../../ui/classes';
-import { TextInput } from '../../../ui/text-input';
+import { TextInput } from '../../../ui/inputs';
 import { NoteToggle } from '../../shared/note-toggle';
 import { ProgressBar } from '../../shared/progress-bar';
 import { useAddLine } from '../../shared/use-add-line';

@@ -15,7 +15,7 @@ import { Button, ButtonLink } from '../../../ui/button';
 import { DateInput } from '../../../ui/date-input';
 import { Field } from '../../../ui/field';
 import { Icon } from '../../../ui/icon';
-import { Select } from '../../../ui/select';
+import { Select } from '../../../ui/inputs';
 import { ExportFilesDialog } from '../../documents/archive/archive-transfer';
 import { focusFirstInvalid } from '../field-input';
 import { documentBaseTitle, fieldsOn, hasSeveralSheets } from '../generation/sheets';

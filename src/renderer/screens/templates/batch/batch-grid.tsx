@@ -13,7 +13,7 @@ import { parseClipboardTable } from '../../../designers/sheet/clipboard-text';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Icon } from '../../../ui/icon';
 import { IconButton } from '../../../ui/icon-button';
-import { TextInput } from '../../../ui/text-input';
+import { TextInput } from '../../../ui/inputs';
 import { FieldInput } from '../field-input';
 import { type BatchColumn, type BatchRow, cellText, pasteIntoBatch, withCell } from './batch-rows';
 import type { BatchRunState } from './use-batch-generation';

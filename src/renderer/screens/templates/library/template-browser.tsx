@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Link } from 'react-router';
 import type { TemplateListItem } from '../../../../shared/records/templates';
-import '../../../ui/link-button.css';
+import '../../../ui/controls.css';
 import { useSettings } from '../../../client/use-settings';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';

@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import './board-cards.css';
-import '../../../ui/link-button.css';
+import '../../../ui/controls.css';
 import { uiTexts } from '../../../texts/ui-texts';
 import { BoardCard } from './board-card';
 import type { BoardColumnTasks } from './load-board-column';

@@ -1,5 +1,5 @@
 import type { ChoiceListRecord } from '../../../../shared/records/workspaces';
-import '../../../ui/confirm-dialog.css';
+import '../../../ui/overlays.css';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { Modal } from '../../../ui/modal';

@@ -6,7 +6,7 @@ import { useAction } from '../../../client/use-action';
 import { useQuickChanges } from '../../../client/use-quick-changes';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
-import { TextInput } from '../../../ui/text-input';
+import { TextInput } from '../../../ui/inputs';
 import { useAddLine } from '../../shared/use-add-line';
 import { ChoiceListItems } from './choice-list-items';
 import { MAX_ITEM_LENGTH, MAX_LIST_ITEMS, splitListItems } from './list-items';

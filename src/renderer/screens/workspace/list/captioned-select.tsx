@@ -1,7 +1,7 @@
 import { useId } from 'react';
 import './captioned-select.css';
 import { classes } from '../../../ui/classes';
-import { Select } from '../../../ui/select';
+import { Select } from '../../../ui/inputs';
 
 interface CaptionedSelectProps<Value extends string> {
   caption: string;

@@ -1,4 +1,4 @@
-import '../../../ui/link-button.css';
+import '../../../ui/controls.css';
 import './inline-notice.css';
 
 interface InlineNoticeProps {

@@ -5,7 +5,7 @@ import { ipcClient } from '../../../client/ipc-client';
 import { useAction } from '../../../client/use-action';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Icon } from '../../../ui/icon';
-import { TextInput } from '../../../ui/text-input';
+import { TextInput } from '../../../ui/inputs';
 import { useAddLine } from '../../shared/use-add-line';
 import { useWorkspacePeriod } from '../workspace-context';
 

@@ -2,7 +2,7 @@ import { MAX_NAME_LENGTH } from '@qor/core/limits';
 import type { ReactNode } from 'react';
 import './add-name-form.css';
 import { Button } from '../../../ui/button';
-import { TextInput } from '../../../ui/text-input';
+import { TextInput } from '../../../ui/inputs';
 import { useAddLine } from '../../shared/use-add-line';
 
 interface AddNameFormProps {

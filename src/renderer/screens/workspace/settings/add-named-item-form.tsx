@@ -5,7 +5,7 @@ import './add-named-item-form.css';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { ColorPicker } from '../../../ui/color-picker';
-import { TextInput } from '../../../ui/text-input';
+import { TextInput } from '../../../ui/inputs';
 import { useAddLine } from '../../shared/use-add-line';
 
 interface AddNamedItemFormProps {

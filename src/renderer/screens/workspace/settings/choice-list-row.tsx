@@ -2,7 +2,7 @@ import { MAX_NAME_LENGTH } from '@qor/core/limits';
 import type { ChoiceListRecord } from '../../../../shared/records/workspaces';
 import './choice-list-row.css';
 import { ipcClient } from '../../../client/ipc-client';
-import { useSave } from '../../../client/use-save';
+import { useSave } from '../../../client/use-action';
 import { uiTexts } from '../../../texts/ui-texts';
 import { CommitInput } from '../../../ui/commit-input';
 import { IconButton } from '../../../ui/icon-button';

@@ -1,6 +1,5 @@
 import type { ipcClient } from '../../../client/ipc-client';
-import { useAction } from '../../../client/use-action';
-import { useSave } from '../../../client/use-save';
+import { useAction, useSave } from '../../../client/use-action';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Section } from '../../../ui/section';
 import { AddNamedItemForm } from './add-named-item-form';

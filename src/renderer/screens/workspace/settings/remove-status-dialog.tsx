@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import type { TaskStatusRecord } from '../../../../shared/records/workspaces';
-import '../../../ui/confirm-dialog.css';
+import '../../../ui/overlays.css';
 import { ipcClient } from '../../../client/ipc-client';
-import { useSave } from '../../../client/use-save';
+import { useSave } from '../../../client/use-action';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { Field } from '../../../ui/field';
+import { Select } from '../../../ui/inputs';
 import { Modal } from '../../../ui/modal';
-import { Select } from '../../../ui/select';
 
 interface RemoveStatusDialogProps {
   status: TaskStatusRecord;

@@ -1,11 +1,11 @@
 import { MAX_SECRET_LENGTH, MIN_SECRET_LENGTH } from '@qor/core/limits';
 import type { FormEvent } from 'react';
-import '../../../ui/confirm-dialog.css';
+import '../../../ui/overlays.css';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { Field } from '../../../ui/field';
+import { TextInput } from '../../../ui/inputs';
 import { Modal } from '../../../ui/modal';
-import { TextInput } from '../../../ui/text-input';
 
 interface WorkspaceBackupDialogProps {
   /** Runs after `onClose`; without a passphrase with an empty text. */

@@ -3,7 +3,7 @@ import { useNavigate } from 'react-router';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
 import './workspace-danger-zone.css';
 import { ipcClient } from '../../../client/ipc-client';
-import { useSave } from '../../../client/use-save';
+import { useSave } from '../../../client/use-action';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { ConfirmDialog } from '../../../ui/confirm-dialog';

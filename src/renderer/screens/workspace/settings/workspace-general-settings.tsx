@@ -3,7 +3,7 @@ import { CREATABLE_WORKSPACE_KINDS, PERSONAL_KIND } from '@qor/core/workspaces';
 import type { IpcPayload } from '../../../../shared/ipc-contract';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
 import { ipcClient } from '../../../client/ipc-client';
-import { useSave } from '../../../client/use-save';
+import { useSave } from '../../../client/use-action';
 import { useSentValue } from '../../../client/use-sent-value';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Checkbox } from '../../../ui/checkbox';

@@ -1,8 +1,7 @@
 import { useEffect, useState } from 'react';
 import './devices.css';
 import type { FoundDevice } from '../../../../shared/records/lan';
-import { onAppEvent } from '../../../client/events';
-import { ipcClient } from '../../../client/ipc-client';
+import { ipcClient, onAppEvent } from '../../../client/ipc-client';
 import { useQuery } from '../../../client/use-query';
 import { uiTexts } from '../../../texts/ui-texts';
 import { QueryView } from '../../../ui/query-view';

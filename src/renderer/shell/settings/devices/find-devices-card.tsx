@@ -7,10 +7,10 @@ import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { Field } from '../../../ui/field';
 import { Icon } from '../../../ui/icon';
+import { TextInput } from '../../../ui/inputs';
 import { QueryView } from '../../../ui/query-view';
 import { Section } from '../../../ui/section';
 import { Skeleton } from '../../../ui/skeleton';
-import { TextInput } from '../../../ui/text-input';
 import { LanFoundDeviceList } from './device-lists';
 import { LanScanDialog } from './scan-dialog';
 

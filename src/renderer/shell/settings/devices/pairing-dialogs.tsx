@@ -1,18 +1,17 @@
 import { formatFileSize } from '@qor/core/formats';
 import { type FormEvent, type MouseEvent, useEffect, useId, useState } from 'react';
-import '../../../ui/dialog-form.css';
+import '../../../ui/overlays.css';
 import './devices.css';
 import type { FoundDevice, LanRequest } from '../../../../shared/records/lan';
-import { onAppEvent } from '../../../client/events';
-import { ipcClient } from '../../../client/ipc-client';
+import { ipcClient, onAppEvent } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { Field } from '../../../ui/field';
 import { FormError } from '../../../ui/form-error';
 import { Icon } from '../../../ui/icon';
+import { TextInput } from '../../../ui/inputs';
 import { Modal } from '../../../ui/modal';
-import { TextInput } from '../../../ui/text-input';
 
 const texts = uiTexts.devices;
 const MIN_CODE = 6;

@@ -1,8 +1,7 @@
 import { useEffect, useState } from 'react';
-import '../../../ui/dialog-form.css';
+import '../../../ui/overlays.css';
 import type { FoundDevice, ScanReport } from '../../../../shared/records/lan';
-import { onAppEvent } from '../../../client/events';
-import { ipcClient } from '../../../client/ipc-client';
+import { ipcClient, onAppEvent } from '../../../client/ipc-client';
 import { useLatest } from '../../../client/use-latest';
 import { ProgressBar } from '../../../screens/shared/progress-bar';
 import { uiTexts } from '../../../texts/ui-texts';

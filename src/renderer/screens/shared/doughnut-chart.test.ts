@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { DOUGHNUT_CIRCUMFERENCE, doughnutSegments } from './doughnut-segments';
+import { DOUGHNUT_CIRCUMFERENCE, doughnutSegments } from './doughnut-chart';
 
 const arcs = (...values: number[]) =>
   doughnutSegments(

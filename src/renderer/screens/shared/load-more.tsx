@@ -1,6 +1,16 @@
-import { useEffect, useRef } from 'react';
-import './load-more-button.css';
+import { useEffect, useRef, useState } from 'react';
 import { uiTexts } from '../../texts/ui-texts';
+import './lists.css';
+
+/** A long list, shown a page at a time. The pages stay open when the list changes. */
+export function useShowMore<Item>(items: readonly Item[], pageSize: number) {
+  const [count, setCount] = useState(pageSize);
+  return {
+    shown: items.slice(0, count),
+    hasMore: items.length > count,
+    more: () => setCount((before) => before + pageSize),
+  };
+}
 
 const MARGIN = '120px';
 /** Counted from the window's edge, and from the edge of any area that scrolls inside it. */
