@@ -24,7 +24,7 @@ const WorkspaceTaskList = lazyScreen(
 const WorkspaceBoard = lazyScreen('WorkspaceBoard', () => import('../screens/workspace/board-page'));
 const WorkspaceDocumentsTab = lazyScreen(
   'WorkspaceDocumentsTab',
-  () => import('../screens/workspace/workspace-documents-page'),
+  () => import('../screens/documents/documents-page'),
 );
 const WorkspaceSettingsPage = lazyScreen(
   'WorkspaceSettingsPage',

@@ -4,6 +4,7 @@ import { ipcClient } from '../../client/ipc-client';
 import { useQuery } from '../../client/use-query';
 import { uiTexts } from '../../texts/ui-texts';
 import { FilterSelect } from '../../ui/filter-select';
+import { useWorkspace } from '../workspace/workspace-context';
 import { DocumentArchive } from './archive/document-archive';
 
 async function loadDocumentTypes(workspaceId: string) {
@@ -41,4 +42,9 @@ export function DocumentsPage() {
       />
     </>
   );
+}
+
+export function WorkspaceDocumentsTab() {
+  const { id, documentTypes } = useWorkspace();
+  return <DocumentArchive workspaceId={id} types={documentTypes} />;
 }

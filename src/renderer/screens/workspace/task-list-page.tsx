@@ -1,20 +1,63 @@
 import { useState } from 'react';
-import '../shared/lists.css';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
+import { EmptyState } from '../../ui/empty-state';
 import { QueryView } from '../../ui/query-view';
 import { PeriodPicker } from '../shared/period-picker';
-import { InlineNotice } from './list/inline-notice';
+import { TaskGroupSelect, TaskSortSelect } from './list/order-selects';
 import { QuickAddTask } from './list/quick-add-task';
 import { TaskFilterBar } from './list/task-filter-bar';
 import { DEFAULT_TASK_FILTERS, isFiltered } from './list/task-filters';
-import { TaskGroupSelect } from './list/task-group-select';
 import type { TaskGrouping } from './list/task-groups';
-import { TaskListEmpty } from './list/task-list-empty';
 import { TaskListGroups } from './list/task-list-groups';
-import { TaskSortSelect } from './list/task-sort-select';
-import { useTaskList } from './list/use-task-list';
+import { useTaskList } from './list/task-loading';
 import { useWorkspace, useWorkspacePeriod } from './workspace-context';
+import '../../ui/controls.css';
+import './list/task-list.css';
+import '../shared/lists.css';
+
+interface InlineNoticeProps {
+  text: string;
+  action: string;
+  onClick(): void;
+}
+
+/** Tells of tasks that aren't shown, and shows them. */
+function InlineNotice({ text, action, onClick }: InlineNoticeProps) {
+  return (
+    <p className="inline-notice">
+      {text}{' '}
+      <button type="button" className="link-button" onClick={onClick}>
+        {action}
+      </button>
+    </p>
+  );
+}
+
+interface TaskListEmptyProps {
+  isFiltered: boolean;
+  /** Other periods hold tasks. */
+  hasOthers: boolean;
+  onClear(): void;
+}
+
+function TaskListEmpty({ isFiltered, hasOthers, onClear }: TaskListEmptyProps) {
+  const { isPast } = useWorkspacePeriod();
+  if (isFiltered)
+    return (
+      <EmptyState title={uiTexts.task.noMatch}>
+        <Button variant="secondary" onClick={onClear}>
+          {uiTexts.task.clearFilters}
+        </Button>
+      </EmptyState>
+    );
+  return (
+    <EmptyState
+      title={hasOthers ? uiTexts.task.emptyPeriod : uiTexts.task.empty}
+      hint={!isPast && uiTexts.task.emptyHint}
+    />
+  );
+}
 
 export function WorkspaceTaskList() {
   const workspace = useWorkspace();

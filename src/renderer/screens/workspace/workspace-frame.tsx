@@ -1,16 +1,27 @@
 import { useMemo } from 'react';
 import { Outlet, useParams } from 'react-router';
 import type { WorkspaceDetails } from '../../../shared/records/workspaces';
-import { NavLink } from '../../ui/link';
-import './workspace-frame.css';
 import { ipcClient } from '../../client/ipc-client';
 import { useQuery } from '../../client/use-query';
+import { uiTexts } from '../../texts/ui-texts';
 import { ColorDot } from '../../ui/color-dot';
+import { NavLink } from '../../ui/link';
 import { QueryView } from '../../ui/query-view';
 import { Skeleton } from '../../ui/skeleton';
 import { type PeriodState, usePeriod } from '../shared/use-period';
 import type { WorkspaceContext } from './workspace-context';
-import { WORKSPACE_TABS } from './workspace-tabs';
+import './workspace-frame.css';
+
+const { tabs } = uiTexts.workspace;
+
+const WORKSPACE_TABS: readonly (readonly [path: string, label: string])[] = Object.freeze([
+  ['', tabs.dashboard],
+  ['list', tabs.list],
+  ['board', tabs.board],
+  ['documents', tabs.documents],
+  ['templates', tabs.templates],
+  ['settings', tabs.settings],
+]);
 
 /** Each workspace gets a frame of its own: nothing chosen in one shows in another. */
 export function WorkspaceRoute() {
@@ -18,7 +29,7 @@ export function WorkspaceRoute() {
   return <WorkspaceLayout key={workspaceId} workspaceId={workspaceId} />;
 }
 
-export function WorkspaceLayout({ workspaceId }: { workspaceId: string }) {
+function WorkspaceLayout({ workspaceId }: { workspaceId: string }) {
   const period = usePeriod();
   const query = useQuery(() => ipcClient.workspaces.details({ id: workspaceId }), workspaceId);
   return (

@@ -8,8 +8,7 @@ import { DocumentStatusesSettings } from './settings/document-statuses-settings'
 import { NamedItemsSettings } from './settings/named-items-settings';
 import { StatusesSettings } from './settings/statuses-settings';
 import { WorkspaceBackupCard } from './settings/workspace-backup-card';
-import { WorkspaceDangerZone } from './settings/workspace-danger-zone';
-import { WorkspaceGeneralSettings } from './settings/workspace-general-settings';
+import { WorkspaceDangerZone, WorkspaceGeneralSettings } from './settings/workspace-general-settings';
 import { useWorkspace } from './workspace-context';
 
 const texts = uiTexts.workspace;

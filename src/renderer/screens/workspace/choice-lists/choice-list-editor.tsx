@@ -1,15 +1,56 @@
 import type { ClipboardEvent } from 'react';
 import type { ChoiceListRecord } from '../../../../shared/records/workspaces';
-import './choice-list-editor.css';
 import { ipcClient } from '../../../client/ipc-client';
 import { useAction } from '../../../client/use-action';
 import { useQuickChanges } from '../../../client/use-quick-changes';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
+import { IconButton } from '../../../ui/icon-button';
 import { TextInput } from '../../../ui/inputs';
+import { dropRepeatedClick } from '../../shared/drop-repeated-click';
+import { moved } from '../../shared/moved';
 import { useAddLine } from '../../shared/use-add-line';
-import { ChoiceListItems } from './choice-list-items';
 import { MAX_ITEM_LENGTH, MAX_LIST_ITEMS, splitListItems } from './list-items';
+import './choice-lists.css';
+
+interface ChoiceListItemsProps {
+  label: string;
+  /** No text stands in it twice. */
+  items: readonly string[];
+  change(next: (items: string[]) => string[]): unknown;
+}
+
+function ChoiceListItems({ label, items, change }: ChoiceListItemsProps) {
+  return (
+    <ol className="choice-list-items" aria-label={label} onClickCapture={dropRepeatedClick}>
+      {items.map((item, index) => (
+        <li key={item} className="choice-list-items__item">
+          <span className="choice-list-items__number">{index + 1}</span>
+          <span className="choice-list-items__text one-line" title={item}>
+            {item}
+          </span>
+          <IconButton
+            icon="up"
+            label={uiTexts.choiceList.moveUp(item)}
+            disabled={index === 0}
+            onClick={() => change((now) => moved(now, item, -1))}
+          />
+          <IconButton
+            icon="down"
+            label={uiTexts.choiceList.moveDown(item)}
+            disabled={index === items.length - 1}
+            onClick={() => change((now) => moved(now, item, 1))}
+          />
+          <IconButton
+            icon="close"
+            label={uiTexts.choiceList.removeItem(item)}
+            onClick={() => change((now) => now.filter((other) => other !== item))}
+          />
+        </li>
+      ))}
+    </ol>
+  );
+}
 
 /** Edits the values of a list that every template of its workspace can offer. Each change is saved at once. */
 export function ChoiceListEditor({ list: { id, name, items } }: { list: ChoiceListRecord }) {

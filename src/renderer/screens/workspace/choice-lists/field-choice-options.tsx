@@ -1,20 +1,62 @@
 import type { TemplateField } from '@qor/core/template-fields';
 import { useState } from 'react';
 import type { ChoiceListRecord } from '../../../../shared/records/workspaces';
-import './field-choice-options.css';
 import { ipcClient } from '../../../client/ipc-client';
 import { useAction } from '../../../client/use-action';
 import { uiTexts } from '../../../texts/ui-texts';
+import { Button } from '../../../ui/button';
 import { Checkbox } from '../../../ui/checkbox';
+import { Chip } from '../../../ui/chip';
 import { Field } from '../../../ui/field';
 import { Select, TextArea } from '../../../ui/inputs';
+import { Modal } from '../../../ui/modal';
 import { useWorkspace } from '../workspace-context';
-import { ChoiceListDialog } from './choice-list-dialog';
-import { LinkedChoiceList } from './linked-choice-list';
+import { ChoiceListEditor } from './choice-list-editor';
 import { itemsOfOptionText, uniqueListName } from './list-items';
+import '../../../ui/overlays.css';
+import './choice-lists.css';
+
+function ChoiceListDialog({ list, onClose }: { list: ChoiceListRecord; onClose(): void }) {
+  return (
+    <Modal title={uiTexts.choiceList.edit(list.name)} onClose={onClose}>
+      <ChoiceListEditor list={list} />
+      <div className="confirm-dialog__buttons">
+        <Button onClick={onClose}>{uiTexts.choiceList.done}</Button>
+      </div>
+    </Modal>
+  );
+}
+
+const LIST_PREVIEW_ITEMS = 8;
+const texts = uiTexts.template.choice;
+
+/** The first values of the shared list that a field offers. */
+function LinkedChoiceList({ items, onEdit }: { items: readonly string[]; onEdit(): void }) {
+  const more = items.length - LIST_PREVIEW_ITEMS;
+  return (
+    <>
+      {items.length > 0 ? (
+        <ul className="field-choice-options__values" aria-label={texts.values}>
+          {items.slice(0, LIST_PREVIEW_ITEMS).map((item) => (
+            <li key={item}>
+              <Chip>
+                <span className="one-line">{item}</span>
+              </Chip>
+            </li>
+          ))}
+          {more > 0 && <li className="muted small">{texts.more(more)}</li>}
+        </ul>
+      ) : (
+        <p className="muted small">{texts.empty}</p>
+      )}
+      <Button variant="secondary" onClick={onEdit}>
+        {texts.edit}
+      </Button>
+    </>
+  );
+}
 
 const NEW_LIST_OPTION = 'new';
-const texts = uiTexts.template.choice;
 
 /** What the designer edits of a field that offers a choice. */
 export interface ChoiceFieldDraft extends Pick<TemplateField, 'label' | 'listId' | 'allowsOther'> {

@@ -1,6 +1,6 @@
 import { MAX_TITLE_LENGTH } from '@qor/core/documents';
 import { formatDay } from '@qor/core/formats';
-import './quick-add-task.css';
+import './task-list.css';
 import { ipcClient } from '../../../client/ipc-client';
 import { useAction } from '../../../client/use-action';
 import { uiTexts } from '../../../texts/ui-texts';

@@ -1,17 +1,101 @@
+import { TASK_TERMS } from '@qor/core/tasks';
 import { useId, useState } from 'react';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
-import './task-filter-bar.css';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { Checkbox } from '../../../ui/checkbox';
 import { classes } from '../../../ui/classes';
+import { FilterSelect } from '../../../ui/filter-select';
 import { Icon } from '../../../ui/icon';
 import { SearchInput } from '../../../ui/search-input';
-import { activeFilterChips, type TaskFilterChip } from './task-filter-chips';
-import { TaskFilterGrid } from './task-filter-grid';
 import { isFiltered, type TaskFilters } from './task-filters';
+import './task-list.css';
 
-export interface TaskFilterProps {
+interface TaskFilterChip {
+  key: string;
+  label: string;
+  /** Takes the filter away. */
+  reset: Partial<TaskFilters>;
+}
+
+const nameOf = (records: readonly { id: string; name: string }[], id: string | undefined) =>
+  records.find((record) => record.id === id)?.name;
+
+/** The chosen filters in words. What is no longer in the workspace has none. */
+function activeFilterChips(filters: TaskFilters, workspace: WorkspaceDetails): TaskFilterChip[] {
+  const { statusId, priority, term, tagId, options } = filters;
+  const chips: [key: string, label: string | undefined, reset: Partial<TaskFilters>][] = [
+    ['status', nameOf(workspace.statuses, statusId), { statusId: '' }],
+    ['priority', priority && uiTexts.task.priorities[Number(priority)], { priority: '' }],
+    ['term', term && uiTexts.task.terms[term], { term: '' }],
+    ['tag', nameOf(workspace.tags, tagId), { tagId: '' }],
+    ...workspace.classifications.map(({ id, name, options: choices }): (typeof chips)[number] => {
+      const { [id]: chosen, ...others } = options;
+      const option = nameOf(choices, chosen);
+      return [id, option && `${name}: ${option}`, { options: others }];
+    }),
+  ];
+  return chips.flatMap(([key, label, reset]) => (label ? [{ key, label, reset }] : []));
+}
+
+type Choices = readonly (readonly [value: string, text: string])[];
+
+const PRIORITY_CHOICES: Choices = uiTexts.task.priorities.map((name, priority) => [String(priority), name]);
+const TERM_CHOICES: Choices = TASK_TERMS.map((term) => [term, uiTexts.task.terms[term]]);
+
+const choicesOf = (records: readonly { id: string; name: string }[]): Choices =>
+  records.map(({ id, name }) => [id, name]);
+
+function TaskFilterGrid({ id, filters, setFilter, workspace }: TaskFilterProps & { id: string }) {
+  const { statuses, tags, classifications } = workspace;
+
+  function chooseOption(classificationId: string, optionId: string): void {
+    const { [classificationId]: _, ...others } = filters.options;
+    setFilter({ options: optionId ? { ...others, [classificationId]: optionId } : others });
+  }
+
+  return (
+    <div id={id} className="task-filter-grid">
+      <FilterSelect
+        label={uiTexts.task.anyStatus}
+        value={filters.statusId}
+        options={choicesOf(statuses)}
+        onChange={(statusId) => setFilter({ statusId })}
+      />
+      <FilterSelect
+        label={uiTexts.task.anyPriority}
+        value={filters.priority}
+        options={PRIORITY_CHOICES}
+        onChange={(priority) => setFilter({ priority: priority as TaskFilters['priority'] })}
+      />
+      <FilterSelect
+        label={uiTexts.task.anyTerm}
+        value={filters.term}
+        options={TERM_CHOICES}
+        onChange={(term) => setFilter({ term: term as TaskFilters['term'] })}
+      />
+      {tags.length > 0 && (
+        <FilterSelect
+          label={uiTexts.task.anyTag}
+          value={filters.tagId}
+          options={choicesOf(tags)}
+          onChange={(tagId) => setFilter({ tagId })}
+        />
+      )}
+      {classifications.map((classification) => (
+        <FilterSelect
+          key={classification.id}
+          label={uiTexts.task.anyOption(classification.name)}
+          value={filters.options[classification.id] ?? ''}
+          options={choicesOf(classification.options)}
+          onChange={(optionId) => chooseOption(classification.id, optionId)}
+        />
+      ))}
+    </div>
+  );
+}
+
+interface TaskFilterProps {
   filters: TaskFilters;
   setFilter(patch: Partial<TaskFilters>): void;
   workspace: WorkspaceDetails;

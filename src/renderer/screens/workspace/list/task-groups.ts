@@ -6,7 +6,7 @@ import type { ClassificationRecord } from '../../../../shared/records/workspaces
 import { groupAgenda } from '../../../client/agenda';
 import { dayOf } from '../../../client/days';
 import { uiTexts } from '../../../texts/ui-texts';
-import type { TaskListResult } from './load-task-list';
+import type { TaskListResult } from './task-loading';
 
 const MONTH_KEY_LENGTH = 'YYYY-MM'.length;
 

@@ -1,13 +1,12 @@
 import { parseDateKey } from '@qor/core/dates';
 import { useMemo } from 'react';
-import './task-columns.css';
-import './task-list-groups.css';
+import './task-list.css';
 import { useToday } from '../../../client/use-now';
 import { uiTexts } from '../../../texts/ui-texts';
 import { ListGroup } from '../../shared/list-group';
 import { useWorkspace } from '../workspace-context';
 import { type TaskGroup, type TaskGrouping, taskGroups } from './task-groups';
-import type { LoadedTaskList } from './use-task-list';
+import type { LoadedTaskList } from './task-loading';
 import { WorkspaceTaskRow } from './workspace-task-row';
 
 export function TaskListGroups({ list, grouping }: { list: LoadedTaskList; grouping: TaskGrouping }) {

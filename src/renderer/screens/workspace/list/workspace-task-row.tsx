@@ -1,9 +1,9 @@
 import { StatusCategory } from '@qor/core/tasks';
 import { memo, useState } from 'react';
 import type { TaskRecord } from '../../../../shared/records/tasks';
-import './task-columns.css';
-import './workspace-task-row.css';
+import { ipcClient } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
+import { useQuery } from '../../../client/use-query';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Chip } from '../../../ui/chip';
 import { classes } from '../../../ui/classes';
@@ -11,7 +11,7 @@ import { ColorDot } from '../../../ui/color-dot';
 import { IconButton } from '../../../ui/icon-button';
 import { TaskDoneToggle } from '../../tasks/task-done-toggle';
 import { PriorityLabel, TaskDueLabel, TaskMeta, TaskOptions } from '../../tasks/task-labels';
-import { TaskStepsList } from './task-steps-list';
+import './task-list.css';
 
 const MAX_TAGS = 3;
 
@@ -99,5 +99,22 @@ function TaskContext({ task, isStep }: { task: TaskRecord; isStep: boolean }) {
         </span>
       ))}
     </span>
+  );
+}
+
+const MAX_STEPS = 100;
+
+function TaskStepsList({ task: { id, workspaceId, title } }: { task: TaskRecord }) {
+  const { data } = useQuery(
+    () => ipcClient.tasks.list({ workspaceId, parentId: id, limit: MAX_STEPS }),
+    `steps:${id}`,
+  );
+  if (!data) return <p className="task-steps-list__loading">{uiTexts.common.loading}</p>;
+  return (
+    <ul className="task-steps-list" aria-label={uiTexts.task.stepsOf(title)}>
+      {data.items.map((step) => (
+        <WorkspaceTaskRow key={step.id} task={step} isStep />
+      ))}
+    </ul>
   );
 }

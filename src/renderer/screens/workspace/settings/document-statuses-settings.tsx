@@ -6,10 +6,7 @@ import { useAction, useSave } from '../../../client/use-action';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Select } from '../../../ui/inputs';
 import { Section } from '../../../ui/section';
-import { AddNamedItemForm } from './add-named-item-form';
-import { NamedItemList } from './named-item-list';
-import { NamedItemRow } from './named-item-row';
-import { RemoveButton } from './remove-button';
+import { AddNamedItemForm, NamedItemList, NamedItemRow, RemoveButton } from './named-items';
 
 const { standsFor, removeDocumentStatus } = uiTexts.workspace;
 const fixedName = (status: DocumentStatus) => uiTexts.document.statuses[status];

@@ -2,10 +2,7 @@ import type { ipcClient } from '../../../client/ipc-client';
 import { useAction, useSave } from '../../../client/use-action';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Section } from '../../../ui/section';
-import { AddNamedItemForm } from './add-named-item-form';
-import { NamedItemList } from './named-item-list';
-import { type NamedItem, NamedItemRow } from './named-item-row';
-import { RemoveButton } from './remove-button';
+import { AddNamedItemForm, type NamedItem, NamedItemList, NamedItemRow, RemoveButton } from './named-items';
 
 interface NamedItemsSettingsProps {
   workspaceId: string;

@@ -1,11 +1,50 @@
-import { useState } from 'react';
+import { MAX_SECRET_LENGTH, MIN_SECRET_LENGTH } from '@qor/core/limits';
+import { type FormEvent, useState } from 'react';
 import { ipcClient } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
 import { useAction } from '../../../client/use-action';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
+import { Field } from '../../../ui/field';
+import { TextInput } from '../../../ui/inputs';
+import { Modal } from '../../../ui/modal';
 import { Section } from '../../../ui/section';
-import { WorkspaceBackupDialog } from './workspace-backup-dialog';
+import '../../../ui/overlays.css';
+
+interface WorkspaceBackupDialogProps {
+  /** Runs after `onClose`; without a passphrase with an empty text. */
+  onBackUp(passphrase: string): void;
+  onClose(): void;
+}
+
+function WorkspaceBackupDialog({ onBackUp, onClose }: WorkspaceBackupDialogProps) {
+  function submit(event: FormEvent<HTMLFormElement>): void {
+    event.preventDefault();
+    const passphrase = new FormData(event.currentTarget).get('passphrase') as string;
+    onClose();
+    onBackUp(passphrase);
+  }
+
+  return (
+    <Modal title={uiTexts.workspace.backup} onClose={onClose}>
+      <form onSubmit={submit}>
+        <Field label={uiTexts.backup.passphrase} hint={uiTexts.workspace.backupPassphraseHint}>
+          <TextInput
+            type="password"
+            name="passphrase"
+            autoFocus
+            autoComplete="new-password"
+            minLength={MIN_SECRET_LENGTH}
+            maxLength={MAX_SECRET_LENGTH}
+          />
+        </Field>
+        <div className="confirm-dialog__buttons">
+          <Button type="submit">{uiTexts.common.continue}</Button>
+        </div>
+      </form>
+    </Modal>
+  );
+}
 
 export function WorkspaceBackupCard({ workspaceId }: { workspaceId: string }) {
   const run = useAction();

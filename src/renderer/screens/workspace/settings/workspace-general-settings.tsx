@@ -1,17 +1,23 @@
 import { MAX_NAME_LENGTH } from '@qor/core/limits';
 import { CREATABLE_WORKSPACE_KINDS, PERSONAL_KIND } from '@qor/core/workspaces';
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
 import type { IpcPayload } from '../../../../shared/ipc-contract';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
 import { ipcClient } from '../../../client/ipc-client';
 import { useSave } from '../../../client/use-action';
 import { useSentValue } from '../../../client/use-sent-value';
 import { uiTexts } from '../../../texts/ui-texts';
+import { Button } from '../../../ui/button';
 import { Checkbox } from '../../../ui/checkbox';
 import { ColorPicker } from '../../../ui/color-picker';
 import { CommitInput } from '../../../ui/commit-input';
+import { ConfirmDialog } from '../../../ui/confirm-dialog';
 import { Field } from '../../../ui/field';
 import { SavedSelect } from '../../../ui/saved-select';
 import { Section } from '../../../ui/section';
+import { dropRepeatedClick } from '../../shared/drop-repeated-click';
+import './workspace-settings.css';
 
 const MAX_DESCRIPTION_LENGTH = 500;
 
@@ -60,5 +66,46 @@ export function WorkspaceGeneralSettings({ workspace }: { workspace: WorkspaceDe
         onChange={({ target: { checked } }) => keepSync(checked, update({ syncEnabled: checked }))}
       />
     </Section>
+  );
+}
+
+const { archive, unarchive, remove: removeLabel, removeConfirm } = uiTexts.workspace;
+
+export function WorkspaceDangerZone({
+  workspace: { id, name, isArchived },
+}: {
+  workspace: WorkspaceDetails;
+}) {
+  const navigate = useNavigate();
+  const save = useSave();
+  const [isAsking, setIsAsking] = useState(false);
+
+  /** Leaves first, so that no screen asks for a workspace that is gone. */
+  async function remove(): Promise<void> {
+    await navigate('/');
+    await save(() => ipcClient.workspaces.remove({ id }));
+  }
+
+  return (
+    <div className="workspace-danger-zone" onClickCapture={dropRepeatedClick}>
+      <Button
+        variant="secondary"
+        onClick={() => save(() => ipcClient.workspaces.update({ id, isArchived: !isArchived }))}
+      >
+        {isArchived ? unarchive : archive}
+      </Button>
+      <Button variant="danger" onClick={() => setIsAsking(true)}>
+        {removeLabel}
+      </Button>
+      {isAsking && (
+        <ConfirmDialog
+          title={`${removeLabel}: ${name}`}
+          body={removeConfirm}
+          confirmLabel={removeLabel}
+          onConfirm={remove}
+          onClose={() => setIsAsking(false)}
+        />
+      )}
+    </div>
   );
 }
