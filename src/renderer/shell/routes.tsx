@@ -1,6 +1,6 @@
 import { lazy } from 'react';
 import { Navigate, type RouteObject, useRoutes } from 'react-router';
-import { OverviewPage } from '../screens/dashboard/dashboard-page';
+import { OverviewPage, WorkspaceDashboardTab } from '../screens/dashboard/dashboard-page';
 import { AppLayout } from './layout/app-layout';
 import { lazyScreen } from './lazy-screen';
 
@@ -13,10 +13,6 @@ const AccountPage = lazyScreen('AccountPage', () => import('./account/account-pa
 const SettingsPage = lazyScreen('SettingsPage', () => import('./settings/settings-page'));
 
 const WorkspaceRoute = lazyScreen('WorkspaceRoute', () => import('../screens/workspace/workspace-frame'));
-const WorkspaceDashboardTab = lazyScreen(
-  'WorkspaceDashboardTab',
-  () => import('../screens/workspace/workspace-dashboard-page'),
-);
 const WorkspaceTaskList = lazyScreen(
   'WorkspaceTaskList',
   () => import('../screens/workspace/task-list-page'),

@@ -1,6 +1,6 @@
 import { DASHBOARD_CARDS, type DashboardCard, type DashboardColumn, orderedCards } from '@qor/core/dashboard';
 import type { Settings } from '@qor/core/settings';
-import './dashboard-customize-dialog.css';
+import './dashboard.css';
 import { useQuickChanges } from '../../client/use-quick-changes';
 import { useSettings } from '../../client/use-settings';
 import { uiTexts } from '../../texts/ui-texts';
@@ -10,7 +10,7 @@ import { IconButton } from '../../ui/icon-button';
 import { Modal } from '../../ui/modal';
 import { dropRepeatedClick } from '../shared/drop-repeated-click';
 import { toggled } from '../shared/toggled';
-import { moveCard } from './move-card';
+import { moveCard } from './card-order';
 
 const texts = uiTexts.dashboard.customize;
 const COLUMNS = Object.keys(DASHBOARD_CARDS) as DashboardColumn[];

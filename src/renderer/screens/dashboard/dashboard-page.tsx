@@ -1,9 +1,115 @@
+import type { DashboardCard } from '@qor/core/dashboard';
 import { formatFullDate } from '@qor/core/formats';
-import './dashboard-page.css';
+import { useState } from 'react';
+import type { DashboardOverview } from '../../../shared/records/dashboard';
 import { ipcClient } from '../../client/ipc-client';
+import { useMediaQuery } from '../../client/use-media-query';
 import { useToday } from '../../client/use-now';
+import { useSettings } from '../../client/use-settings';
 import { uiTexts } from '../../texts/ui-texts';
-import { DashboardBody } from './dashboard-body';
+import { Button } from '../../ui/button';
+import { classes } from '../../ui/classes';
+import { Icon } from '../../ui/icon';
+import { QueryView } from '../../ui/query-view';
+import { Skeleton } from '../../ui/skeleton';
+import { PeriodPicker } from '../shared/period-picker';
+import { useTimedQuery } from '../shared/use-timed-query';
+import { useWorkspace } from '../workspace/workspace-context';
+import { DayAgendaCard } from './calendar/day-agenda';
+import { MonthCalendarCard } from './calendar/month-calendar-card';
+import { cardColumns } from './card-order';
+import { ActivityCard } from './cards/activity-card';
+import { DashboardCharts } from './cards/dashboard-charts';
+import { DocumentsCard } from './cards/documents-card';
+import {
+  ClassificationProgressCard,
+  ProgressDoughnutCard,
+  WorkspaceProgressCard,
+} from './cards/progress-cards';
+import { RunningTasksCard, UpcomingCard } from './cards/task-cards';
+import { DashboardCustomizeDialog } from './dashboard-customize-dialog';
+import { StatTilesLoader } from './stat-tiles';
+import { type DashboardPlanner, useDashboardPlanner } from './use-dashboard-planner';
+import './dashboard.css';
+
+interface DashboardCardViewProps {
+  card: DashboardCard;
+  planner: DashboardPlanner;
+  data: DashboardOverview;
+  workspaceId?: string;
+}
+
+function DashboardCardView({ card, planner, data, workspaceId }: DashboardCardViewProps) {
+  const showWorkspace = !workspaceId;
+  switch (card) {
+    case 'calendar':
+      return <MonthCalendarCard planner={planner} showWorkspace={showWorkspace} />;
+    case 'running':
+      return <RunningTasksCard planner={planner} showWorkspace={showWorkspace} />;
+    case 'upcoming':
+      return <UpcomingCard tasks={data.upcoming} showWorkspace={showWorkspace} />;
+    case 'documents':
+      return <DocumentsCard workspaceId={workspaceId} />;
+    case 'charts':
+      return <DashboardCharts series={data.series} />;
+    case 'progress':
+      return <ProgressDoughnutCard planner={planner} />;
+    case 'agenda':
+      return <DayAgendaCard planner={planner} showWorkspace={showWorkspace} />;
+    case 'breakdown':
+      if (!workspaceId) return <WorkspaceProgressCard planner={planner} />;
+      return <ClassificationProgressCard planner={planner} workspaceId={workspaceId} />;
+    case 'activity':
+      return <ActivityCard workspaceId={workspaceId} />;
+  }
+}
+
+interface DashboardBodyProps {
+  load(): Promise<DashboardOverview>;
+  /** Absent on the overview of all workspaces. */
+  workspaceId?: string;
+}
+
+function DashboardBody({ load, workspaceId }: DashboardBodyProps) {
+  const query = useTimedQuery(load, workspaceId ?? '');
+  // Loads the month while the rest is on its way: it takes longest.
+  const planner = useDashboardPlanner(workspaceId);
+  const columns = cardColumns(useSettings().settings, useMediaQuery('(min-width: 1152px)'));
+  const [isCustomizing, setIsCustomizing] = useState(false);
+
+  return (
+    <QueryView query={query} skeleton={<Skeleton style={{ height: '32rem' }} />}>
+      {(data) => (
+        <div className="dashboard">
+          <div className="dashboard__bar">
+            <PeriodPicker period={planner.period} />
+            <Button variant="ghost" onClick={() => setIsCustomizing(true)}>
+              <Icon name="settings" />
+              {uiTexts.dashboard.customize.open}
+            </Button>
+          </div>
+          <StatTilesLoader planner={planner} dueSoon={data.dueSoon} focus={data.focus} />
+          <div className={classes('dashboard__columns', columns.length > 1 && 'dashboard__columns--two')}>
+            {columns.map(({ name, cards }) => (
+              <div key={name} className="dashboard__column">
+                {cards.map((card) => (
+                  <DashboardCardView
+                    key={card}
+                    card={card}
+                    planner={planner}
+                    data={data}
+                    workspaceId={workspaceId}
+                  />
+                ))}
+              </div>
+            ))}
+          </div>
+          {isCustomizing && <DashboardCustomizeDialog onClose={() => setIsCustomizing(false)} />}
+        </div>
+      )}
+    </QueryView>
+  );
+}
 
 /** The start screen: the work of all workspaces. */
 export function OverviewPage() {
@@ -15,5 +121,12 @@ export function OverviewPage() {
       </header>
       <DashboardBody load={() => ipcClient.dashboard.overview()} />
     </>
+  );
+}
+
+export function WorkspaceDashboardTab() {
+  const { id: workspaceId } = useWorkspace();
+  return (
+    <DashboardBody load={() => ipcClient.dashboard.workspace({ workspaceId })} workspaceId={workspaceId} />
   );
 }

@@ -9,7 +9,7 @@ import { type FakeBridge, installFakeBridge } from '../../../testing/fake-bridge
 import { openVault } from '../../../testing/open-vault';
 import { taskDetails } from '../../../testing/task-details';
 import { useDashboardPlanner } from '../use-dashboard-planner';
-import { DayAgendaCard } from './day-agenda-card';
+import { DayAgendaCard } from './day-agenda';
 import { MonthCalendarCard } from './month-calendar-card';
 
 let bridge: FakeBridge;

@@ -1,6 +1,6 @@
 import { formatMonth } from '@qor/core/formats';
 import { useState } from 'react';
-import './month-calendar-card.css';
+import './calendar.css';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { IconButton } from '../../../ui/icon-button';
@@ -10,7 +10,7 @@ import { Skeleton } from '../../../ui/skeleton';
 import type { DashboardPlanner } from '../use-dashboard-planner';
 import { CalendarToolbar } from './calendar-toolbar';
 import { CalendarWeekRow } from './calendar-week-row';
-import { DayAgendaDialog } from './day-agenda-dialog';
+import { DayAgendaDialog } from './day-agenda';
 
 interface MonthCalendarCardProps {
   planner: DashboardPlanner;

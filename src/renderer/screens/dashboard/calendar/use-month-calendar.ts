@@ -1,15 +1,78 @@
-import type { CalendarRow } from '@qor/core/calendar';
-import { useCallback, useMemo } from 'react';
+import type { CalendarMode, CalendarRow, CalendarState } from '@qor/core/calendar';
+import { type CalendarHidden, NOTHING_HIDDEN } from '@qor/core/settings';
+import { useCallback, useMemo, useState } from 'react';
 import { type CalendarRecord, calendarRecords } from '../../../../shared/calendar-table';
 import { ipcClient } from '../../../client/ipc-client';
+import { keepUnchanged } from '../../../client/keep-unchanged';
 import { calendarDays, layoutWeeks } from '../../../client/month-grid';
 import { stepPeriod } from '../../../client/periods';
+import { taskDisplayState } from '../../../client/task-state';
+import { useNow } from '../../../client/use-now';
 import { type Query, useQuery } from '../../../client/use-query';
+import { useQuickChanges } from '../../../client/use-quick-changes';
+import { useSettings } from '../../../client/use-settings';
+import { toggled } from '../../shared/toggled';
 import type { PeriodState } from '../../shared/use-period';
-import { type CalendarFilters, calendarFilters } from './calendar-filters';
-import { type CalendarTask, type DayTasks, shownTasks, tasksOfDay } from './calendar-tasks';
-import { type CalendarChoices, useCalendarChoices } from './use-calendar-choices';
-import { useCalendarTasks } from './use-calendar-tasks';
+import { type CalendarFilters, calendarFilters, type FilterKind, type FilterValue } from './calendar-filters';
+import { type CalendarTask, calendarTask, type DayTasks, shownTasks, tasksOfDay } from './calendar-tasks';
+
+/** Whoever hides more gets the oldest ones back. */
+const MAX_HIDDEN_TASKS = 500;
+
+/** How the user wants to see every month calendar. */
+interface CalendarChoices {
+  mode: CalendarMode;
+  setMode(mode: CalendarMode): void;
+  hidden: CalendarHidden;
+  toggle<Kind extends FilterKind>(kind: Kind, value: FilterValue<Kind>): void;
+  hideTask(id: string): void;
+  showTasks(): void;
+  showAll(): void;
+}
+
+function useCalendarChoices(): CalendarChoices {
+  const { settings, update } = useSettings();
+  const { calendarMode: mode, calendarHidden: hidden } = settings;
+  const change = useQuickChanges(hidden, (calendarHidden) => update({ calendarHidden }));
+  return useMemo(
+    () => ({
+      mode,
+      setMode: (calendarMode) => void update({ calendarMode }),
+      hidden,
+      toggle: (kind, value) => void change((now) => ({ ...now, [kind]: toggled<unknown>(now[kind], value) })),
+      hideTask: (id) =>
+        void change((now) => ({ ...now, tasks: [...new Set([...now.tasks, id])].slice(-MAX_HIDDEN_TASKS) })),
+      showTasks: () => void change((now) => ({ ...now, tasks: [] })),
+      showAll: () => void change(() => NOTHING_HIDDEN),
+    }),
+    [mode, hidden, change, update],
+  );
+}
+
+const NO_TASKS: readonly CalendarRecord[] = [];
+
+/** The state of each task, followed by the minute. The list stays the same one until a state in it changes. */
+function useTaskStates(tasks: readonly CalendarRecord[]): readonly CalendarState[] {
+  const now = useNow();
+  const [kept, setKept] = useState<readonly CalendarState[]>([]);
+  const states = useMemo(() => tasks.map((task) => taskDisplayState(task, now)), [tasks, now]);
+  const current = keepUnchanged(kept, states);
+  if (current !== kept) setKept(current);
+  return current;
+}
+
+function useCalendarTasks(
+  records: readonly CalendarRecord[] | undefined,
+  mode: CalendarMode,
+  today: string,
+): readonly CalendarTask[] {
+  const tasks = records ?? NO_TASKS;
+  const states = useTaskStates(tasks);
+  return useMemo(
+    () => tasks.map((task, index) => calendarTask(task, states[index]!, mode, today)),
+    [tasks, states, mode, today],
+  );
+}
 
 const LANES = 3;
 

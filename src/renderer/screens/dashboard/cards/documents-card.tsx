@@ -1,6 +1,5 @@
 import { Link } from '../../../ui/link';
-import './card-link.css';
-import './documents-card.css';
+import './cards.css';
 import { ipcClient } from '../../../client/ipc-client';
 import { useQuery } from '../../../client/use-query';
 import { uiTexts } from '../../../texts/ui-texts';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { withUnclassified } from './with-unclassified';
+import { withUnclassified } from './progress-cards';
 
 const OPTIONS = [
   { id: 'a', name: 'Thuế', color: 'teal', total: 4, done: 1, overdue: 1 },

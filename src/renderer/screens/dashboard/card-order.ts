@@ -4,7 +4,7 @@ import type { Settings } from '@qor/core/settings';
 /** In a single column the plan of the month and the day stands before the lists. */
 const FIRST: ReadonlySet<DashboardCard> = new Set(['calendar', 'progress', 'agenda']);
 
-export interface CardColumn {
+interface CardColumn {
   name: DashboardColumn;
   cards: DashboardCard[];
 }
@@ -25,3 +25,16 @@ export function cardColumns(
 }
 
 const withCards = (...columns: CardColumn[]) => columns.filter(({ cards }) => cards.length > 0);
+
+/** The order of all cards after one has moved by `count` places within its column, which comes first then. */
+export function moveCard(
+  order: readonly DashboardCard[],
+  column: DashboardColumn,
+  card: DashboardCard,
+  count: number,
+): DashboardCard[] {
+  const cards = orderedCards(column, order);
+  const place = Math.max(0, cards.indexOf(card) + count);
+  const moved = cards.filter((other) => other !== card).toSpliced(place, 0, card);
+  return [...moved, ...orderedCards(column === 'main' ? 'side' : 'main', order)];
+}

@@ -1,8 +1,8 @@
 import { MINUTE_MS } from '@qor/core/dates';
 import { expect, it } from 'vitest';
 import { render } from 'vitest-browser-react';
-import type { WorkCounts } from '../../../../shared/records/dashboard';
-import { StatTilesRow } from './stat-tiles-row';
+import type { WorkCounts } from '../../../shared/records/dashboard';
+import { StatTilesRow } from './stat-tiles';
 
 const NO_WORK: WorkCounts = { total: 0, done: 0, overdue: 0, todo: 0, inProgress: 0 };
 
