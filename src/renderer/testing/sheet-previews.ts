@@ -13,6 +13,7 @@ export const PLAIN_STYLE: CellStyle = {
   wrap: false,
   indent: 0,
   isRotated: false,
+  shrinks: false,
 };
 
 /** The style with the index 1. */

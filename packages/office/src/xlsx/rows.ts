@@ -5,7 +5,7 @@ import type { Sheet } from './sheet';
 
 const DEFAULT_ROW_POINTS = 15;
 export const POINTS_PER_PIXEL = 0.75;
-const MAX_ROW_POINTS = 409;
+export const MAX_ROW_POINTS = 409;
 
 /** In points. */
 export function heightOf(sheet: Sheet, row: number): number {

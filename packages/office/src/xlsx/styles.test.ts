@@ -45,6 +45,7 @@ test('describes a cell format as the workbook means it', () => {
     wrap: true,
     indent: 2,
     isRotated: true,
+    shrinks: false,
   });
   expect(open().describe(7)).toMatchObject({ font: { name: 'Arial', bold: false }, fill: null, wrap: false });
   expect(open().isDate(0)).toBe(true);

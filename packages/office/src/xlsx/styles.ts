@@ -23,6 +23,8 @@ export interface CellAlignment {
   wrap: boolean;
   indent: number;
   isRotated: boolean;
+  /** A text that is too wide is written smaller (`shrinkToFit`). */
+  shrinks: boolean;
 }
 
 /** How a cell looks. Colours are "#" and six hexadecimal digits. */
@@ -91,6 +93,7 @@ export class WorkbookStyles {
       wrap: isYes(attribute(node, 'wrapText')),
       indent: Number(attribute(node, 'indent') ?? 0),
       isRotated: (attribute(node, 'textRotation') ?? '0') !== '0',
+      shrinks: isYes(attribute(node, 'shrinkToFit')),
     };
   }
 

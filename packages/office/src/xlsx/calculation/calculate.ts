@@ -274,13 +274,17 @@ interface NewResult {
 
 /**
  * Works out every formula and stores the results; what cannot be worked out keeps the one that it has. Gives the
- * cells whose results are new.
+ * cells whose results are new. With `onlyMissing`, results that the file holds stay as they are.
  */
-export function recalculate(workbook: Workbook, { now }: { now: Date }): readonly NewResult[] {
+export function recalculate(
+  workbook: Workbook,
+  { now, onlyMissing = false }: { now: Date; onlyMissing?: boolean },
+): readonly NewResult[] {
   const calculator = new Calculator(workbook, { now });
   const results: NewResult[] = [];
   for (const sheet of workbook.sheets) {
     for (const address of sheet.formulaCells()) {
+      if (onlyMissing && storedValue(sheet, address) !== null) continue;
       const value = newResult(calculator, sheet, address);
       if (value !== undefined) results.push({ sheet, address, value });
     }

@@ -1,7 +1,6 @@
 import type { CellAddress } from '@qor/core/cells';
 import type { FontMetrics } from '../../font-metrics';
 import { type LayoutLine, layoutLines } from '../../text-layout';
-import { first, isYes } from '../../xml';
 import type { ChangedFormats } from '../changed-formats';
 import { LINE_PITCH } from '../printing/cell-text';
 import type { Sheet } from '../sheet';
@@ -40,8 +39,7 @@ function hasRoomBeside(sheet: Sheet, address: CellAddress, horizontal: string): 
 function isCut(sheet: Sheet, address: CellAddress, metrics: FontMetrics): boolean {
   const { styles } = sheet.workbook;
   const format = sheet.styleIndex(address);
-  const { horizontal, isRotated } = styles.alignment(format);
-  const shrinks = isYes(first(styles.formats[format], 'alignment')?.attributes.shrinkToFit);
+  const { horizontal, isRotated, shrinks } = styles.alignment(format);
   if (isRotated || shrinks || hasRoomBeside(sheet, address, horizontal)) return false;
   return linesOf(sheet, address, metrics).length > 1;
 }

@@ -1,6 +1,5 @@
 import type { CellAddress, CellRange } from '@qor/core/cells';
 import type { Font } from '../../font-metrics';
-import type { PageBudget } from '../../page-budget';
 import { lineTextItems } from '../../page-items';
 import type { PageRect, TextItem } from '../../page-model';
 import {
@@ -8,22 +7,30 @@ import {
   type LineAlignment,
   type LinePiece,
   layoutLines,
+  placePieces,
   splitPieces,
   type TextPiece,
   type TextRun,
 } from '../../text-layout';
 import { first, textOf } from '../../xml';
+import { DEFAULT_FONT } from '../fonts';
 import type { CellStyle } from '../styles';
-import { MAX_COLUMNS } from './plan';
-import { type PrintedSheet, scaledFont } from './printed-sheet';
+import type { MeasuredCells } from './printed-sheet';
+
+/** The last column that is printed. */
+export const MAX_COLUMNS = 256;
 
 const PADDING_LEFT = 2.6;
 const PADDING_RIGHT = 2.4;
 const INDENT_POINTS = 6.75;
 /** Of the lines of a cell that has several. */
 export const LINE_PITCH = 1.09;
+/** A line of the usual fonts is no taller than this many times their size. */
+const LINE_OF_SIZE = 1.25;
 /** How far a text may pass its room before it is cut. */
 const OVERFLOW_TOLERANCE = 2;
+/** A text that is this much too wide fitted with other fonts or another printer: it is set closer, not cut. */
+const SQUEEZE_TOLERANCE = 1.05;
 /** The most that the General format shows. */
 const MAX_DECIMALS = 10;
 
@@ -37,10 +44,8 @@ const ALIGNMENTS: ReadonlyMap<string, LineAlignment> = new Map([
   ['distributed', 'justify'],
 ]);
 
-/** A sheet at the scale of its pages. */
-export interface ScaledSheet extends PrintedSheet {
+interface ScaledCells extends MeasuredCells {
   scale: number;
-  budget: PageBudget;
 }
 
 /** The text of a cell or merged range, and the room that it has on the page. */
@@ -52,12 +57,20 @@ interface CellText {
   font: Font;
   align: LineAlignment;
   wraps: boolean;
+  isNumber: boolean;
   /** The edges of the text area. */
   left: number;
   right: number;
 }
 
-function runsOf({ sheet, scale }: ScaledSheet, { range, text, font }: CellText): TextRun[] {
+export function scaledFont(font: Font, scale: number): Font {
+  return {
+    ...font,
+    size: (font.size > 0 && Number.isFinite(font.size) ? font.size : DEFAULT_FONT.size) * scale,
+  };
+}
+
+function runsOf({ sheet, scale }: ScaledCells, { range, text, font }: CellText): TextRun[] {
   const runs = sheet.runs(range.from);
   if (!runs.some(({ properties }) => properties)) return [{ text, font }];
   return runs.map((run) => ({
@@ -67,20 +80,20 @@ function runsOf({ sheet, scale }: ScaledSheet, { range, text, font }: CellText):
 }
 
 function wrappedLines(
-  { metrics }: ScaledSheet,
+  { metrics }: ScaledCells,
   { left, right, font }: CellText,
   runs: TextRun[],
 ): LayoutLine[] {
   return layoutLines(runs, { width: Math.max(1, right - left), metrics, font });
 }
 
-function singleLine({ metrics }: ScaledSheet, runs: readonly TextRun[]): LayoutLine {
+function singleLine({ metrics }: ScaledCells, runs: readonly TextRun[]): LayoutLine {
   const joined = runs.map((run) => ({ ...run, text: run.text.replace(/\r?\n/g, ' ') }));
   return layoutLines(joined, { width: Number.POSITIVE_INFINITY, metrics })[0]!;
 }
 
 /** The text area and the empty neighbours that a text of that width runs on into. */
-function overflowRoom(scaled: ScaledSheet, { range, align, left, right }: CellText, width: number): number {
+function overflowRoom(scaled: ScaledCells, { range, align, left, right }: CellText, width: number): number {
   const { sheet, columns, scale } = scaled;
   let room = right - left;
   if (range.from.column !== range.to.column) return room;
@@ -107,7 +120,7 @@ function takeFitting(pieces: readonly LinePiece[], room: number): { count: numbe
 }
 
 /** The line up to the last character that ends within the room. */
-function cutLine({ metrics }: ScaledSheet, line: LayoutLine, room: number): LayoutLine {
+function cutLine({ metrics }: ScaledCells, line: LayoutLine, room: number): LayoutLine {
   const whole = takeFitting(line.pieces, room + OVERFLOW_TOLERANCE);
   const split = line.pieces[whole.count] as TextPiece | undefined;
   if (!split) return line;
@@ -123,18 +136,38 @@ function cutLine({ metrics }: ScaledSheet, line: LayoutLine, room: number): Layo
   };
 }
 
-function textLines(scaled: ScaledSheet, cell: CellText): LayoutLine[] {
+function fitLine(scaled: ScaledCells, line: LayoutLine, room: number): LayoutLine {
+  const share = (room + OVERFLOW_TOLERANCE) / line.used;
+  if (share >= 1) return line;
+  if (share * SQUEEZE_TOLERANCE < 1) return cutLine(scaled, line, room);
+  return { ...line, pieces: line.pieces.map((piece) => ({ ...piece, width: piece.width * share })) };
+}
+
+function textLines(scaled: ScaledCells, cell: CellText): LayoutLine[] {
   const runs = runsOf(scaled, cell);
   if (cell.wraps) return wrappedLines(scaled, cell, runs);
   const line = singleLine(scaled, runs);
-  return [cutLine(scaled, line, overflowRoom(scaled, cell, line.used))];
+  return [fitLine(scaled, line, overflowRoom(scaled, cell, line.used))];
 }
+
+function shrunkLine(scaled: ScaledCells, cell: CellText): LayoutLine {
+  const runs = runsOf(scaled, cell);
+  const share = Math.min(1, Math.max(1, cell.right - cell.left) / singleLine(scaled, runs).used);
+  return singleLine(
+    scaled,
+    runs.map((run) => ({ ...run, font: scaledFont(run.font, share) })),
+  );
+}
+
+const pitchOf = (lines: readonly LayoutLine[]) => (lines.length > 1 ? LINE_PITCH : 1);
+
+const heightOfLines = (lines: readonly LayoutLine[]) =>
+  lines.reduce((sum, { height }) => sum + height, 0) * pitchOf(lines);
 
 /** The top of each line. The lines of a cell that is too low reach out of its box. */
 function lineTops(lines: readonly LayoutLine[], { box, style: { vertical } }: CellText): number[] {
   const hasSeveral = lines.length > 1;
-  const pitch = hasSeveral ? LINE_PITCH : 1;
-  const free = box.height - lines.reduce((sum, { height }) => sum + height * pitch, 0);
+  const free = box.height - heightOfLines(lines);
   const isSpread = vertical === 'justify' || vertical === 'distributed';
   const gap = isSpread && hasSeveral ? Math.max(0, free) / (lines.length - 1) : 0;
   let y = box.y;
@@ -142,7 +175,7 @@ function lineTops(lines: readonly LayoutLine[], { box, style: { vertical } }: Ce
   else if (vertical !== 'top' && !isSpread) y += free;
   return lines.map(({ height }) => {
     const top = y;
-    y += height * pitch + gap;
+    y += height * pitchOf(lines) + gap;
     return top;
   });
 }
@@ -153,7 +186,7 @@ function isInBox({ height }: LayoutLine, top: number, box: PageRect): boolean {
 }
 
 /** A number in the General format with fewer and fewer decimals. */
-function* roundedForms({ sheet }: ScaledSheet, { range, style }: CellText): Generator<string> {
+function* roundedForms({ sheet }: ScaledCells, { range, style }: CellText): Generator<string> {
   const value = Number(textOf(first(sheet.cell(range.from), 'v')));
   if (style.numberFormat !== 'General' || !Number.isFinite(value)) return;
   for (let decimals = MAX_DECIMALS; decimals >= 0; decimals -= 1)
@@ -170,7 +203,7 @@ function showsWhole(lines: readonly LayoutLine[], cell: CellText): boolean {
 }
 
 /** A number that lost digits would read as another number: where it doesn't fit, it gives way to "#" signs. */
-function numberLines(scaled: ScaledSheet, cell: CellText): LayoutLine[] {
+function numberLines(scaled: ScaledCells, cell: CellText): LayoutLine[] {
   const { font } = cell;
   const room = cell.right - cell.left + OVERFLOW_TOLERANCE;
   const fits = (text: string) => scaled.metrics.width(text.trim(), font) <= room;
@@ -183,23 +216,17 @@ function numberLines(scaled: ScaledSheet, cell: CellText): LayoutLine[] {
   return lineOf('#'.repeat(Math.min(Math.max(count, 1), cell.text.length)));
 }
 
-/** The text of a cell or merged range in its box: aligned, and wrapped or run on into empty neighbours and cut. */
-export function cellTextItems(
-  scaled: ScaledSheet,
-  range: CellRange,
-  box: PageRect,
-  style: CellStyle,
-): TextItem[] {
+/** Null when the range shows nothing. */
+function readText(scaled: ScaledCells, range: CellRange, box: PageRect): CellText | null {
   const { sheet, scale } = scaled;
   const text = sheet.displayText(range.from);
-  if (text === '' || !scaled.budget.spend(text.length)) return [];
-  if (style.isRotated) scaled.warnings.add('rotation');
-
+  if (text === '' || !scaled.budget.spend(text.length)) return null;
+  const style = scaled.format(sheet.styleIndex(range.from));
   const isNumber = !TEXT_TYPES.has(sheet.cell(range.from)!.attributes.t ?? '');
   const align =
     ALIGNMENTS.get(style.horizontal) ?? (isNumber && style.horizontal === 'general' ? 'right' : 'left');
   const indent = (style.indent || 0) * INDENT_POINTS;
-  const cell: CellText = {
+  return {
     range,
     box,
     style,
@@ -207,17 +234,66 @@ export function cellTextItems(
     font: scaledFont(style.font, scale),
     align,
     wraps: style.wrap || align === 'justify',
+    isNumber,
     left: box.x + (PADDING_LEFT + (align === 'left' ? indent : 0)) * scale,
     right: box.x + box.width - (PADDING_RIGHT + (align === 'right' ? indent : 0)) * scale,
   };
+}
 
-  const lines = isNumber ? numberLines(scaled, cell) : textLines(scaled, cell);
+function linesOf(scaled: ScaledCells, cell: CellText): LayoutLine[] {
+  if (cell.style.shrinks && !cell.wraps) return [shrunkLine(scaled, cell)];
+  return cell.isNumber ? numberLines(scaled, cell) : textLines(scaled, cell);
+}
+
+/** The text of a cell or merged range in its box: aligned, and wrapped or run on into empty neighbours and cut. */
+export function cellTextItems(scaled: ScaledCells, range: CellRange, box: PageRect): TextItem[] {
+  const cell = readText(scaled, range, box);
+  if (!cell) return [];
+  if (cell.style.isRotated) scaled.warnings.add('rotation');
+  const lines = linesOf(scaled, cell);
   const tops = lineTops(lines, cell);
   return lines.flatMap((line, index) => {
     const top = tops[index]!;
     if (lines.length > 1 && !isInBox(line, top, box)) return [];
     const endsParagraph = line.isBroken || index === lines.length - 1;
-    const isRagged = style.horizontal === 'justify' && endsParagraph;
-    return lineTextItems(line, cell.left, cell.right, top + line.ascent, isRagged ? 'left' : align);
+    const isRagged = cell.style.horizontal === 'justify' && endsParagraph;
+    return lineTextItems(line, cell.left, cell.right, top + line.ascent, isRagged ? 'left' : cell.align);
   });
+}
+
+/** The text of a cell at full size, in sheet points. Merged ranges and hidden columns size nothing. */
+function ownText(cells: MeasuredCells, address: CellAddress): CellText | null {
+  const { sheet, columns } = cells;
+  const range = sheet.range(address);
+  const isMerged = range.from.column !== range.to.column || range.from.row !== range.to.row;
+  if (isMerged || address.column > MAX_COLUMNS) return null;
+  const box = { x: columns.start(address.column), y: 0, width: columns.sizeOf(address.column), height: 0 };
+  return box.width > 0 ? readText({ ...cells, scale: 1 }, range, box) : null;
+}
+
+/** The height, `least` or more, at which a row shows all lines of its cells. */
+export function fittingHeight(cells: MeasuredCells, row: number, least: number): number {
+  const { sheet, metrics } = cells;
+  let height = least;
+  for (const column of sheet.rows.get(row)?.cells.keys() ?? []) {
+    const { wrap, horizontal, font } = cells.format(sheet.styleIndex({ row, column }));
+    const mayGrow = wrap || ALIGNMENTS.get(horizontal) === 'justify' || font.size > least / LINE_OF_SIZE;
+    const cell = mayGrow && ownText(cells, { row, column });
+    if (!cell) continue;
+    const lines =
+      cell.wraps && !cell.isNumber && !cell.style.isRotated && textLines({ ...cells, scale: 1 }, cell);
+    height = Math.max(height, lines ? heightOfLines(lines) : metrics.line(cell.font).height);
+  }
+  return height;
+}
+
+/** In sheet points, how far right the text of a cell reaches when nothing stops it; 0 for one that can't run on. */
+export function overflowEdge(cells: MeasuredCells, address: CellAddress): number {
+  const cell = ownText(cells, address);
+  if (!cell || cell.wraps || cell.isNumber || cell.style.shrinks || cell.align === 'right') return 0;
+  const scaled = { ...cells, scale: 1 };
+  const last = placePieces(singleLine(scaled, runsOf(scaled, cell)), cell.left, cell.right, cell.align).at(
+    -1,
+  );
+  return last ? last.x + last.width - OVERFLOW_TOLERANCE : 0;
 }

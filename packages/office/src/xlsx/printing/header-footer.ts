@@ -4,8 +4,8 @@ import type { TextItem } from '../../page-model';
 import { layoutLines, type TextRun } from '../../text-layout';
 import { first, textOf } from '../../xml';
 import { unescaped } from '../escapes';
-import type { ScaledSheet } from './cell-text';
 import type { SheetPageSetup } from './plan';
+import type { ScaledSheet } from './printed-sheet';
 
 /** A font, a size, a colour, a code of one sign, or text. An "&" before anything else matches nothing and is lost. */
 const TOKEN = /&"([^",]*)(?:,([^"]*))?"|&(\d{1,3})|&K([0-9A-F]{6})|&([LCRBIU&PNAFDTZSEXYG])|([^&]+)/g;

@@ -2,10 +2,10 @@ import { type CellAddress, type CellRange, MAX_ROW, parseRange } from '@qor/core
 import type { Warnings } from '../../page-items';
 import { attribute, elements, first, isYes, numberAttribute, textOf } from '../../xml';
 import type { Sheet } from '../sheet';
+import { MAX_COLUMNS, overflowEdge } from './cell-text';
 import type { Axis, PrintedSheet } from './printed-sheet';
 
 export const MAX_PAGES = 100;
-export const MAX_COLUMNS = 256;
 const MAX_ROWS = 5000;
 
 const INCH = 72;
@@ -56,6 +56,8 @@ export interface SheetPrintPlan {
   page: SheetPageSetup;
   /** In printing order, no more than `MAX_PAGES`. */
   parts: PagePart[];
+  /** All that is printed. */
+  whole: PagePart;
   scale: number;
   titleRows: Band | null;
   across: number;
@@ -119,8 +121,9 @@ function reach(axis: Axis, last: number, limit: number, edge: number): number {
   return index;
 }
 
-/** From A1 to the last thing that shows on paper. */
-function usedRange({ sheet, drawings, columns, rows, format }: PrintedSheet): CellRange {
+/** From A1 to the last thing that shows on paper, text that runs on out of the last cell of its row included. */
+function usedRange(printed: PrintedSheet): CellRange {
+  const { sheet, drawings, columns, rows, format } = printed;
   const to = { row: 1, column: 1 };
   const include = ({ row, column }: CellAddress) => {
     to.row = Math.max(to.row, row);
@@ -133,6 +136,11 @@ function usedRange({ sheet, drawings, columns, rows, format }: PrintedSheet): Ce
       include(address);
   }
   for (const merge of sheet.merges) if (sheet.rows.has(merge.to.row)) include(merge.to);
+  for (const [row, { cells }] of sheet.rows) {
+    if (row > MAX_ROWS || sheet.rowHeight(row) === 0) continue;
+    const column = [...cells.keys()].findLast((column) => sheet.hasContent({ row, column }));
+    if (column) to.column = reach(columns, to.column, MAX_COLUMNS, overflowEdge(printed, { row, column }));
+  }
   for (const { x1, y1 } of drawings) {
     to.column = reach(columns, to.column, MAX_COLUMNS, x1);
     to.row = reach(rows, to.row, MAX_ROWS, y1);
@@ -210,5 +218,5 @@ export function planSheet(printed: PrintedSheet): SheetPrintPlan {
     x: across[Math.floor(index / down.length)]!,
     y: down[index % down.length]!,
   }));
-  return { page, parts, scale, titleRows, across: across.length, down: down.length };
+  return { page, parts, whole, scale, titleRows, across: across.length, down: down.length };
 }

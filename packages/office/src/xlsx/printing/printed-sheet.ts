@@ -1,8 +1,12 @@
 import type { Font, FontMetrics } from '../../font-metrics';
+import type { PageBudget } from '../../page-budget';
 import type { Warnings } from '../../page-items';
+import { first, isYes } from '../../xml';
 import { DEFAULT_FONT } from '../fonts';
+import { MAX_ROW_POINTS } from '../rows';
 import type { Sheet } from '../sheet';
 import type { CellStyle } from '../styles';
+import { fittingHeight, scaledFont } from './cell-text';
 import { readDrawings, type SheetDrawing } from './drawings';
 
 /** A printer of 600 dots to the inch measures the digit that column widths are counted in. */
@@ -35,37 +39,57 @@ export class Axis {
   }
 }
 
-/** One worksheet with the measures that it has on paper: what planning and drawing its pages both read. */
-export interface PrintedSheet {
-  sheet: Sheet;
+/** What the sheets of one rendering share. */
+export interface SheetTools {
   metrics: FontMetrics;
   warnings: Warnings;
+  budget: PageBudget;
+}
+
+/** A worksheet whose columns are measured: enough to lay out the text of its cells. */
+export interface MeasuredCells extends SheetTools {
+  sheet: Sheet;
+  columns: Axis;
+  format(styleIndex: number): CellStyle;
+}
+
+/** One worksheet with the measures that it has on paper: what planning and drawing its pages both read. */
+export interface PrintedSheet extends MeasuredCells {
   /** The font of the Normal style. */
   normal: Font;
-  columns: Axis;
   rows: Axis;
   drawings: SheetDrawing[];
-  format(styleIndex: number): CellStyle;
+}
+
+/** A sheet at the scale of its pages. */
+export interface ScaledSheet extends PrintedSheet {
+  scale: number;
 }
 
 const sizeOr = (size: number, fallback: number) => (Number.isFinite(size) && size >= 0 ? size : fallback);
 
-export function scaledFont(font: Font, scale: number): Font {
-  return { ...font, size: (sizeOr(font.size, 0) || DEFAULT_FONT.size) * scale };
+/** A row whose height the file leaves open is as tall as its text, as in the program that opens the file. */
+function measureRows(cells: MeasuredCells): Axis {
+  const { sheet } = cells;
+  const isFixed = isYes(first(sheet.root, 'sheetFormatPr')?.attributes.customHeight);
+  const stated = (row: number) => sizeOr(sheet.rowHeight(row), FALLBACK_ROW_POINTS);
+  // No sheet has a row 0. An anchor may ask for a million rows that the file doesn't mention.
+  const plainHeight = stated(0);
+  function heightOf(row: number): number {
+    const attributes = sheet.rows.get(row)?.node.attributes;
+    if (!attributes) return plainHeight;
+    const isOpen = !isFixed && attributes.ht === undefined && !isYes(attributes.hidden);
+    return isOpen ? Math.min(fittingHeight(cells, row, plainHeight), MAX_ROW_POINTS) : stated(row);
+  }
+  // The small allowance keeps a size that is a whole number of steps from falling to the next by rounding.
+  return new Axis((row) => Math.floor(heightOf(row) * ROW_STEPS + 0.001) / ROW_STEPS);
 }
 
-export function measureSheet(sheet: Sheet, metrics: FontMetrics, warnings: Warnings): PrintedSheet {
+export function measureSheet(sheet: Sheet, tools: SheetTools): PrintedSheet {
   const { styles } = sheet.workbook;
   const normal = scaledFont(styles.fonts[0] ?? DEFAULT_FONT, 1);
-  // The small allowances keep a size that is a whole number of steps from falling to the next by rounding.
-  const digit = Math.ceil(metrics.width('0', normal) / PRINT_STEP - 0.01) * PRINT_STEP;
-  const heightOf = (row: number) =>
-    Math.floor(sizeOr(sheet.rowHeight(row), FALLBACK_ROW_POINTS) * ROW_STEPS + 0.001) / ROW_STEPS;
-  // No sheet has a row 0. An anchor may ask for a million rows that the file doesn't mention.
-  const plainHeight = heightOf(0);
-  const rows = new Axis((row) => (sheet.rows.has(row) ? heightOf(row) : plainHeight));
+  const digit = Math.ceil(tools.metrics.width('0', normal) / PRINT_STEP - 0.01) * PRINT_STEP;
   const columns = new Axis((column) => sizeOr(sheet.columnUnits(column), FALLBACK_COLUMN_DIGITS) * digit);
-  const positions = { x: (column: number) => columns.start(column), y: (row: number) => rows.start(row) };
 
   const formats = new Map<number, CellStyle>();
   function format(index: number): CellStyle {
@@ -77,14 +101,8 @@ export function measureSheet(sheet: Sheet, metrics: FontMetrics, warnings: Warni
     return style;
   }
 
-  return {
-    sheet,
-    metrics,
-    warnings,
-    normal,
-    columns,
-    rows,
-    format,
-    drawings: readDrawings(sheet, positions, warnings),
-  };
+  const cells = { ...tools, sheet, columns, format };
+  const rows = measureRows(cells);
+  const positions = { x: (column: number) => columns.start(column), y: (row: number) => rows.start(row) };
+  return { ...cells, normal, rows, drawings: readDrawings(sheet, positions, tools.warnings) };
 }

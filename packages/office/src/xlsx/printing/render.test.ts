@@ -9,17 +9,27 @@ import { pageLayout, renderExcel } from './render';
 /** At 12 points every character is 6 wide and a line 12 high. */
 const metrics = createFontMetrics(() => ({ advance: () => 0.5, ascent: 0.8, descent: 0.2, leading: 0 }));
 
-const STYLE = { money: 1, date: 2, right: 3, wrapped: 4, filled: 5, boxed: 6, justified: 7, wrappedMoney: 8 };
+const STYLE = {
+  money: 1,
+  date: 2,
+  right: 3,
+  wrapped: 4,
+  filled: 5,
+  boxed: 6,
+  justified: 7,
+  wrappedMoney: 8,
+  shrunkMoney: 9,
+};
 const STYLES = `<styleSheet><fonts><font><sz val="12"/><name val="Thử"/></font></fonts>
   <fills><fill/><fill><patternFill patternType="solid"><fgColor rgb="FFFFEE00"/></patternFill></fill></fills>
   <borders><border/><border><left style="thick"/><bottom style="dashed"/></border></borders>
   <cellXfs><xf/><xf numFmtId="3"/><xf numFmtId="14"/><xf><alignment horizontal="right"/></xf>
   <xf><alignment wrapText="1"/></xf><xf fillId="1"/><xf borderId="1"/>
   <xf><alignment horizontal="justify" vertical="top"/></xf><xf numFmtId="3"><alignment wrapText="1"/></xf>
-  </cellXfs></styleSheet>`;
+  <xf numFmtId="3"><alignment shrinkToFit="1"/></xf></cellXfs></styleSheet>`;
 
 /** Columns of 60 points with room for 9 characters, 8 to a page; rows of 20 points, 36 to a page. */
-const SIZES = '<sheetFormatPr defaultColWidth="10" defaultRowHeight="20"/>';
+const SIZES = '<sheetFormatPr defaultColWidth="10" defaultRowHeight="20" customHeight="1"/>';
 const FIT = '<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>';
 
 type Cells = Record<string, string | number | null | [value: string | number | null, style: number]>;
@@ -69,6 +79,7 @@ describe('planning', () => {
       { across: 2, down: 2 },
     ],
     ['a cell with only an alignment', { I1: [null, STYLE.right] }, '', { across: 1 }],
+    ['a text that runs on past the last column of a page', { H1: 'một hai ba bốn' }, '', { across: 2 }],
     ['a sheet 6 % too tall', { A39: 'x' }, '', { down: 1, scale: 0.94 }],
     ['a sheet 9 % too tall', { A40: 'x' }, '', { down: 2, scale: 1 }],
     ['a manual break', { A39: 'x' }, '<rowBreaks><brk id="2"/></rowBreaks>', { down: 3, scale: 1 }],
@@ -97,19 +108,34 @@ describe('planning', () => {
   it('goes down before it goes across, repeats the title rows and marks the cell below them', () => {
     const cells = { A1: 'tên', I1: 'tiền', A35: 'cuối', A36: 'đầu', I45: 'hết' };
     const file = fileOf(
-      [sheetOf({}), sheetOf(cells)],
+      [sheetOf({ A1: 'bìa' }), sheetOf(cells)],
       named('Print_Titles', "'$3:$4'!$1:$1").replace('"0"', '"1"'),
     );
     const mark = (key: string, row: number) => ({ key, sheet: 'Sheet2', address: { row, column: 1 } });
     const { pages, marks } = render(file, [mark('below', 36), mark('unprinted', 900)]);
-    expect(pages.map(linesOf)).toEqual([[], ['tên', 'cuối'], ['tên', 'đầu'], ['tiền'], ['tiền', 'hết']]);
+    expect(pages.map(linesOf)).toEqual([['bìa'], ['tên', 'cuối'], ['tên', 'đầu'], ['tiền'], ['tiền', 'hết']]);
     expect(marks).toEqual([
       { key: 'below', page: 2, rects: [{ x: 50.4, y: 74, width: expect.closeTo(60), height: 20 }] },
     ]);
   });
 
+  it('gives an empty sheet no page, unless it holds a mark or no sheet shows anything', () => {
+    const sheetsOf = (sheets: Cells[], marks?: CellMark[]) =>
+      render(fileOf(sheets.map((cells) => sheetOf(cells))), marks).pages.map(({ sheet }) => sheet);
+    const mark = { key: 'trống', sheet: 'Sheet3', address: { row: 1, column: 1 } };
+    expect(sheetsOf([{}, { A1: 'x' }, {}])).toEqual(['Sheet2']);
+    expect(sheetsOf([{}, { A1: 'x' }, {}], [mark])).toEqual(['Sheet2', 'Sheet3']);
+    expect(sheetsOf([{}, {}])).toEqual(['Sheet1']);
+  });
+
+  it('makes a row as tall as its lines where the file states no height', () => {
+    const sheet = sheetOf({ A1: ['một hai ba bốn năm sáu', STYLE.wrapped], A2: 'dưới' });
+    const [page] = render(fileOf([sheet.replace(' customHeight="1"', '')])).pages;
+    expect(linesOf(page!)).toEqual(['một hai', 'ba bốn', 'năm sáu', 'dưới']);
+  });
+
   it.each<[string, string[], number]>([
-    ['the pages of a sheet', [sheetOf({ A6000: 'x' })], 100],
+    ['the pages of a sheet', [sheetOf({ A1: 'x', A6000: 'x' })], 100],
     ['the sheets of a workbook', Array(3).fill(sheetOf({ A2160: 'x' })), 120],
   ])('cuts %s and says so', (_name, sheets, count) => {
     const { pages, warnings } = render(fileOf(sheets));
@@ -123,6 +149,12 @@ describe('the text of a cell', () => {
   it.each<[string, Cells, string, string[]]>([
     ['runs on into empty neighbours only', { A1: LONG, C1: '!' }, '', ['abcdefghijklmnopqrs!']],
     ['runs leftwards when it is right-aligned', { B1: [LONG, STYLE.right] }, '', ['abcdefghijklmnopqrs']],
+    [
+      'keeps a last letter that nearly fits',
+      { A1: 'abcdefghijklmnopqrst' },
+      merged('A1:B1'),
+      ['abcdefghijklmnopqrst'],
+    ],
     ['stays inside its merged range', { A1: LONG }, merged('A1:B1'), ['abcdefghijklmnopqrs']],
     [
       'loses the wrapped lines that lie above its box',
@@ -133,7 +165,8 @@ describe('the text of a cell', () => {
     ['is a number that just fits', { A1: [1_250_000, STYLE.money] }, '', ['1,250,000']],
     ['is never a part of a number', { A1: [12_500_000, STYLE.money] }, '', ['#########']],
     ['nor a number broken into lines', { A1: [12_500_000, STYLE.wrappedMoney] }, '', ['#########']],
-    ['nor a part of a date', { A1: [45_000, STYLE.date] }, '', ['#########']],
+    ['unless it may shrink', { A1: [12_500_000, STYLE.shrunkMoney] }, '', ['12,500,000']],
+    ['is never a part of a date', { A1: [45_000, STYLE.date] }, '', ['#########']],
     [
       'is rounded in the General format',
       { A1: 12345.678966, A2: 1234567890.5 },
@@ -142,6 +175,20 @@ describe('the text of a cell', () => {
     ],
   ])('%s', (_name, cells, more, lines) => {
     expect(linesOf(firstPage(cells, more))).toEqual(lines);
+  });
+
+  it.each<[string, string, string, string[][]]>([
+    ['a text that runs on', 'một hai ba bốn năm', '', [['một hai ba'], [' bốn năm']]],
+    ['a merged range', 'một hai ba bốn năm', merged('H1:J1'), [['một hai ba'], [' bốn năm']]],
+    ['a word longer than the margins', LONG, '', [['abcdefghij'], ['klmnopqrstuvwxyz']]],
+  ])('goes on on the page to the right, each letter once: %s', (_name, text, more, pages) => {
+    expect(render(fileOf([sheetOf({ H1: text }, more)])).pages.map(linesOf)).toEqual(pages);
+  });
+
+  it('is the result of a formula that the file holds none for, and otherwise the stored one', () => {
+    const cells = '<c r="A1"><f>2*3</f><v/></c><c r="B1"><f>2*3</f><v>7</v></c>';
+    const [page] = render(fileOf([`<sheetData><row r="1">${cells}</row></sheetData>`])).pages;
+    expect(linesOf(page!)).toEqual(['67']);
   });
 
   it('puts numbers to the right, and leaves the last justified line ragged', () => {
@@ -203,7 +250,7 @@ describe('drawings', () => {
   /** On the second sheet, behind one page. */
   function withDrawings(...anchors: string[]): RenderedPages {
     return render(
-      fileOf([sheetOf({}), sheetOf({}, '<drawing r:id="r1"/>')], '', {
+      fileOf([sheetOf({ A1: [null, STYLE.filled] }), sheetOf({}, '<drawing r:id="r1"/>')], '', {
         'xl/_rels/sheet2.xml.rels': relationships(['drawing', 'drawing.xml']),
         'xl/_rels/drawing.xml.rels': relationships(['image', 'logo.png']),
         'xl/drawing.xml': `<wsDr>${anchors.map((inside) => `<anchor>${inside}</anchor>`).join('')}</wsDr>`,
@@ -216,7 +263,7 @@ describe('drawings', () => {
     const { pages, images } = withDrawings(corner('from', 1, 30, 12_700) + corner('to', 3, 50) + PICTURE);
     const picture = { image: 's1i1', x: 111.4, width: 119, height: 400, crop: { left: 0.1, top: 0 } };
     expect(pages.map(({ items }) => items)).toMatchObject([
-      [],
+      [{ type: 'rect' }],
       [{ ...picture, y: 654 }],
       [{ ...picture, y: -66 }],
     ]);

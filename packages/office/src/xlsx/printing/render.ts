@@ -3,17 +3,20 @@ import type { FontMetrics } from '../../font-metrics';
 import { PageBudget } from '../../page-budget';
 import { ImageTable, Warnings } from '../../page-items';
 import type { PageRect, RenderedPage, RenderedPages, ValueMark } from '../../page-model';
+import { recalculate } from '../calculation/calculate';
 import type { CellMark } from '../fill';
 import type { Sheet } from '../sheet';
 import type { SheetPrintLayout } from '../sheet-grid';
 import { Workbook } from '../workbook';
 import { headerFooterItems } from './header-footer';
 import { MAX_PAGES, planSheet, type SheetPrintPlan } from './plan';
-import { measureSheet, type PrintedSheet } from './printed-sheet';
+import { measureSheet, type PrintedSheet, type SheetTools } from './printed-sheet';
 import { placeOnPage, sheetPageItems } from './sheet-page';
 
 interface SheetPage {
   page: RenderedPage;
+  /** It shows nothing but its header and footer. */
+  isBlank: boolean;
   place(address: CellAddress): PageRect | null;
 }
 
@@ -22,18 +25,19 @@ class SheetRenderer {
   readonly images: ImageTable;
   readonly #printed: PrintedSheet;
 
-  constructor(sheet: Sheet, { metrics, warnings }: { metrics: FontMetrics; warnings: Warnings }) {
-    this.images = new ImageTable(warnings);
-    this.#printed = measureSheet(sheet, metrics, warnings);
+  constructor(sheet: Sheet, tools: SheetTools) {
+    this.images = new ImageTable(tools.warnings);
+    this.#printed = measureSheet(sheet, tools);
   }
 
   plan(): SheetPrintPlan {
     return planSheet(this.#printed);
   }
 
-  render(budget: PageBudget): SheetPage[] {
+  render(): SheetPage[] {
     const plan = this.plan();
-    const scaled = { ...this.#printed, scale: plan.scale, budget };
+    const scaled = { ...this.#printed, scale: plan.scale };
+    const { budget } = scaled;
     const pages: SheetPage[] = [];
     for (const part of plan.parts) {
       if (budget.isSpent) break;
@@ -42,11 +46,17 @@ class SheetRenderer {
       const items = budget.spendOnItems(margins.length) ? cells.concat(margins) : cells;
       pages.push({
         page: { width: plan.page.width, height: plan.page.height, items, sheet: scaled.sheet.name },
+        isBlank: cells.length === 0,
         place: (address) => placeOnPage(scaled, plan, part, address),
       });
     }
     return pages;
   }
+}
+
+function toolsOf(metrics: FontMetrics): SheetTools {
+  const warnings = new Warnings();
+  return { metrics, warnings, budget: new PageBudget(warnings) };
 }
 
 /** How a sheet prints. For a name that no sheet has, the first one that people see; failing that, the first. */
@@ -58,7 +68,7 @@ export function pageLayout(
   const workbook = Workbook.open(bytes);
   const sheet =
     workbook.sheet(sheetName) ?? workbook.sheets.find(({ isHidden }) => !isHidden) ?? workbook.sheets[0]!;
-  const { across, down, scale } = new SheetRenderer(sheet, { metrics, warnings: new Warnings() }).plan();
+  const { across, down, scale } = new SheetRenderer(sheet, toolsOf(metrics)).plan();
   return { across, down, scale: Math.round(scale * 100) / 100 };
 }
 
@@ -71,26 +81,39 @@ function placeMark({ key, address }: CellMark, pages: readonly SheetPage[], offs
   return [];
 }
 
-/** The visible sheets of a workbook as they would print. `marks` are the cells whose places the caller wants. */
+/**
+ * The visible sheets of a workbook as they would print: an empty one gives no page, unless all are empty. `marks`
+ * are the cells whose places the caller wants.
+ */
 export function renderExcel(
   bytes: Uint8Array,
   { metrics, marks = [] }: { metrics: FontMetrics; marks?: readonly CellMark[] },
 ): RenderedPages {
-  const warnings = new Warnings();
-  const budget = new PageBudget(warnings);
+  const workbook = Workbook.open(bytes);
+  // Programs that write workbooks without showing them leave the results to whoever opens the file.
+  recalculate(workbook, { now: new Date(), onlyMissing: true });
+  const tools = toolsOf(metrics);
+  const { warnings, budget } = tools;
   const pages: RenderedPage[] = [];
+  let blank: RenderedPage | undefined;
   const images: Record<string, string> = {};
   const placed: ValueMark[] = [];
-  for (const sheet of Workbook.open(bytes).sheets) {
+  for (const sheet of workbook.sheets) {
     if (sheet.isHidden) continue;
     if (pages.length >= MAX_PAGES || budget.isSpent) {
       warnings.add('truncated');
       break;
     }
-    const renderer = new SheetRenderer(sheet, { metrics, warnings });
-    const sheetPages = renderer.render(budget);
-    for (const mark of marks)
-      if (mark.sheet === sheet.name) placed.push(...placeMark(mark, sheetPages, pages.length));
+    const renderer = new SheetRenderer(sheet, tools);
+    const sheetPages = renderer.render();
+    const ownMarks = marks.flatMap((mark) =>
+      mark.sheet === sheet.name ? placeMark(mark, sheetPages, pages.length) : [],
+    );
+    if (ownMarks.length === 0 && sheetPages.every(({ isBlank }) => isBlank)) {
+      blank ??= sheetPages[0]?.page;
+      continue;
+    }
+    for (const mark of ownMarks) placed.push(mark);
 
     // Every sheet numbers its pictures from 1.
     const prefix = `s${pages.length}`;
@@ -104,7 +127,7 @@ export function renderExcel(
     }
   }
   return {
-    pages,
+    pages: pages.length === 0 && blank ? [blank] : pages,
     images,
     targets: [],
     marks: placed,

@@ -6,14 +6,15 @@ import {
   pictureItems,
   rectItem,
   stackedTextItems,
+  textItem,
 } from '../../page-items';
-import type { PageItem, PageRect } from '../../page-model';
+import type { PageItem, PageRect, TextItem } from '../../page-model';
 import { layoutLines } from '../../text-layout';
 import type { CellBorder } from '../borders';
-import { cellTextItems, type ScaledSheet } from './cell-text';
+import { cellTextItems, scaledFont } from './cell-text';
 import type { SheetDrawing } from './drawings';
 import type { Band, PagePart, SheetPrintPlan } from './plan';
-import { scaledFont } from './printed-sheet';
+import type { ScaledSheet } from './printed-sheet';
 
 /** Looked at for one band of a page. */
 const MAX_CELLS = 200_000;
@@ -27,6 +28,8 @@ const BORDER_POINTS: ReadonlyMap<string, number> = new Map([
 ]);
 const THIN_POINTS = 0.5;
 const GRID_LINE: Border = Object.freeze({ color: 'BFBFBF', points: 0.25 });
+/** Printers leave this much of the paper's edge empty. */
+const PAPER_EDGE = 12;
 const SHAPE_INSET = Object.freeze({ x: 5, y: 4 });
 
 /** Cells at their place on a page: its own, or the title rows above them. */
@@ -42,7 +45,7 @@ interface Layers {
   fills: PageItem[];
   grid: PageItem[] | null;
   borders: PageItem[];
-  texts: PageItem[];
+  texts: TextItem[];
 }
 
 function blockAt({ columns, rows, scale }: ScaledSheet, part: PagePart, left: number, top: number): Block {
@@ -126,13 +129,15 @@ function gridItems({ x, y, width, height }: PageRect): PageItem[] {
   ];
 }
 
-function addItems({ budget }: ScaledSheet, layer: PageItem[], items: readonly PageItem[]): void {
+function addItems<Item>({ budget }: ScaledSheet, layer: Item[], items: readonly Item[]): void {
   if (budget.spendOnItems(items.length)) for (const item of items) layer.push(item);
 }
 
+const isVisible = ({ width, height }: PageRect) => width >= MIN_SIZE && height >= MIN_SIZE;
+
 function drawRange(scaled: ScaledSheet, block: Block, range: CellRange, layers: Layers): void {
   const box = boxOf(block, range);
-  if (box.width < MIN_SIZE || box.height < MIN_SIZE) return;
+  if (!isVisible(box)) return;
   const style = scaled.format(scaled.sheet.styleIndex(range.from));
   if (style.fill) {
     addItems(scaled, layers.fills, [
@@ -141,7 +146,7 @@ function drawRange(scaled: ScaledSheet, block: Block, range: CellRange, layers: 
   }
   if (layers.grid) addItems(scaled, layers.grid, gridItems(box));
   addItems(scaled, layers.borders, borderItems(scaled, block, range));
-  addItems(scaled, layers.texts, cellTextItems(scaled, range, box, style));
+  addItems(scaled, layers.texts, cellTextItems(scaled, range, box));
 }
 
 /** A merged range is drawn once, and whole, also when it began on another page. */
@@ -161,6 +166,60 @@ function drawCells(scaled: ScaledSheet, block: Block, layers: Layers): void {
       if (isFirst) drawRange(scaled, block, range, layers);
     }
   }
+}
+
+/** The texts that run on into the block from the columns of the pages beside it. */
+function drawOverflows(scaled: ScaledSheet, block: Block, printed: Band, layers: Layers): void {
+  const { sheet, budget } = scaled;
+  const { x, y } = block.part;
+  for (let row = y[0]; row <= y[1] && !budget.isSpent; row += 1) {
+    const columns = [...(sheet.rows.get(row)?.cells.keys() ?? [])];
+    budget.spend(columns.length);
+    const holdsText = (column: number) =>
+      column >= printed[0] && column <= printed[1] && sheet.hasContent({ row, column });
+    const before = columns.findLast((column) => column < x[0] && holdsText(column));
+    const after = columns.find((column) => column > x[1] && holdsText(column));
+    for (const column of [before, after]) {
+      if (column === undefined) continue;
+      const range = sheet.range({ row, column });
+      const box = boxOf(block, range);
+      const isAlone = range.from.column === range.to.column && range.from.row === range.to.row;
+      if (isAlone && isVisible(box)) addItems(scaled, layers.texts, cellTextItems(scaled, range, box));
+    }
+  }
+}
+
+/** The characters of a text item, each in its share of the item's width. */
+function charactersOf({ metrics }: ScaledSheet, item: TextItem): TextItem[] {
+  const font = { ...item.font, vertical: null };
+  const stretch = item.width / metrics.width(item.text, font);
+  let { x } = item;
+  return Array.from(item.text.normalize('NFC'), (text) => {
+    const character = textItem(x, item.y, text, metrics.width(text, font) * stretch, font);
+    x += character.width;
+    return character;
+  });
+}
+
+/**
+ * Where a text crosses from one page to the next, each word goes to the page on which its middle lies. Only a word
+ * that the margin has no room for is parted.
+ */
+function ownTexts(
+  scaled: ScaledSheet,
+  plan: SheetPrintPlan,
+  { part, x }: Block,
+  texts: TextItem[],
+): TextItem[] {
+  const { page, whole } = plan;
+  const left = part.x[0] > whole.x[0] ? x(part.x[0]) : Number.NEGATIVE_INFINITY;
+  const right = part.x[1] < whole.x[1] ? x(part.x[1] + 1) : Number.POSITIVE_INFINITY;
+  const overhang = Math.max(0, Math.min(page.left, page.right) - PAPER_EDGE);
+  const crosses = (item: TextItem, edge: number) =>
+    Math.min(edge - item.x, item.x + item.width - edge) > overhang;
+  return texts
+    .flatMap((item) => (crosses(item, left) || crosses(item, right) ? charactersOf(scaled, item) : item))
+    .filter((item) => item.x + item.width / 2 >= left && item.x + item.width / 2 < right);
 }
 
 function drawingItems(
@@ -202,9 +261,12 @@ export function sheetPageItems(
 ): PageItem[] {
   const { titles, body } = placeBlocks(scaled, plan, part);
   const layers: Layers = { fills: [], grid: plan.page.hasGrid ? [] : null, borders: [], texts: [] };
-  if (titles) drawCells(scaled, titles, layers);
-  drawCells(scaled, body, layers);
-  const items = [...layers.fills, ...(layers.grid ?? []), ...layers.borders, ...layers.texts];
+  for (const block of titles ? [titles, body] : [body]) {
+    drawCells(scaled, block, layers);
+    if (plan.across > 1) drawOverflows(scaled, block, plan.whole.x, layers);
+  }
+  const texts = ownTexts(scaled, plan, body, layers.texts);
+  const items = [...layers.fills, ...(layers.grid ?? []), ...layers.borders, ...texts];
   for (const drawing of scaled.drawings) {
     if (!scaled.budget.spend(1)) break;
     if (overlaps(scaled, part, drawing)) addItems(scaled, items, drawingItems(scaled, body, drawing, images));
