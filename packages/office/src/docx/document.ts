@@ -36,6 +36,15 @@ export function openDocument(bytes: Uint8Array): WordDocument {
   return { archive, partName: main.target, root, body };
 }
 
+/** The first part of a type, such as "styles", that the main part relates to. */
+export function relatedPart(
+  { archive, partName }: Pick<WordDocument, 'archive' | 'partName'>,
+  type: string,
+): XmlElement | undefined {
+  const relation = [...archive.relationships(partName).values()].find((candidate) => candidate.type === type);
+  return relation && archive.xml(relation.target);
+}
+
 /** The file with the main part as it is now. All other parts keep their bytes. */
 export function saveDocument({ archive, partName }: WordDocument): Uint8Array {
   archive.markChanged(partName);

@@ -3,10 +3,12 @@ import { DomainError, ErrorCode } from '@qor/core/errors';
 import { gapBetween, type InsertionRange, insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { TextMark } from '../page-model';
-import type { XmlElement } from '../xml';
+import { first, type XmlElement } from '../xml';
 import { findBlanks, listParagraphs, paragraphText, parsePlace, replaceCharacters } from './characters';
-import { openDocument, saveDocument } from './document';
+import { openDocument, relatedPart, saveDocument, type WordDocument } from './document';
 import { propertiesOf, setProperty } from './markup';
+import { readTheme } from './reading/properties';
+import { WordStyles } from './reading/styles';
 
 /** Why the place of a field cannot be filled. */
 type PlaceProblem = 'address' | 'placeholder' | 'overlap';
@@ -107,6 +109,17 @@ function marksOf(replacements: readonly Replacement[]): TextMark[] {
   });
 }
 
+/**
+ * Word stretches a justified line that ends in a line break across the page, "Số 5" of an address as much as a
+ * full one. A justified paragraph that gets such lines is set to the left.
+ */
+function alignmentOf(document: WordDocument, { field, place, text }: Replacement): string | null {
+  if (field.align !== 'keep') return field.align;
+  if (!text.includes('\n')) return null;
+  const styles = new WordStyles(relatedPart(document, 'styles'), readTheme(null));
+  return styles.paragraph(first(place.paragraph, 'pPr')).paragraph.align === 'both' ? 'left' : null;
+}
+
 /** Makes a document of a template. Only the text of the places changes; the marks are in the items' order. */
 export function fillWordMarked(
   bytes: Uint8Array,
@@ -119,8 +132,9 @@ export function fillWordMarked(
   for (const { place, start, end, text } of replacements.toSorted((a, b) => b.start - a.start)) {
     if (text !== '' || start < end) replaceCharacters(place.paragraph, start, end, text);
   }
-  for (const { field, place } of replacements) {
-    if (field.align !== 'keep') setProperty(propertiesOf(place.paragraph, 'pPr'), 'jc', { val: field.align });
+  for (const replacement of replacements) {
+    const align = alignmentOf(document, replacement);
+    if (align) setProperty(propertiesOf(replacement.place.paragraph, 'pPr'), 'jc', { val: align });
   }
   return { bytes: saveDocument(document), marks: marksOf(replacements) };
 }

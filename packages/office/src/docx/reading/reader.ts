@@ -1,6 +1,7 @@
 import type { OfficeArchive, Relationship } from '../../archive';
 import type { Picture, Warnings } from '../../page-items';
 import { attribute, elements, first, localName, type XmlElement } from '../../xml';
+import { relatedPart } from '../document';
 import { TRANSPARENT } from '../markup';
 import type { WordBlock, WordParagraph, WordSection } from './blocks';
 import { readContent } from './content';
@@ -48,9 +49,10 @@ export class WordReader {
     this.#mainRelations = archive.relationships(partName);
     this.#relations = this.#mainRelations;
 
-    const theme = readTheme(this.#related('theme'));
-    this.styles = new WordStyles(this.#related('styles'), theme);
-    this.#numbering = new Numbering(this.#related('numbering'), theme);
+    const related = (type: string) => relatedPart({ archive, partName }, type);
+    const theme = readTheme(related('theme'));
+    this.styles = new WordStyles(related('styles'), theme);
+    this.#numbering = new Numbering(related('numbering'), theme);
     this.drawings = new DrawingReader({
       image: (id) => this.#image(id),
       blocks: (container) => this.blocks(container),
@@ -58,7 +60,7 @@ export class WordReader {
       warnings,
     });
 
-    const settings = this.#related('settings');
+    const settings = related('settings');
     const mode = elements(first(settings, 'compat'), 'compatSetting').find(
       (setting) => attribute(setting, 'name') === 'compatibilityMode',
     );
@@ -105,11 +107,6 @@ export class WordReader {
     const blocks = this.blocks(this.#archive.xml(partName));
     this.#relations = this.#mainRelations;
     return blocks;
-  }
-
-  #related(type: string): XmlElement | undefined {
-    const relation = [...this.#mainRelations.values()].find((candidate) => candidate.type === type);
-    return relation && this.#archive.xml(relation.target);
   }
 
   #image(id: string | undefined): Picture | null {
