@@ -31,4 +31,10 @@ describe('text measurement', () => {
     ]);
     expect([...metrics.missing]).toEqual(['Lạ']);
   });
+
+  it('keeps the typeface of reports without serifs where it is missing', () => {
+    const face = { advance: () => 1, ascent: 1, descent: 0, leading: 0 };
+    const metrics = createFontMetrics((family) => (family === 'Arial' ? face : null));
+    expect(metrics.width('a', { name: 'Segoe UI', size: 10 })).toBe(10);
+  });
 });

@@ -30,6 +30,8 @@ export type FontLoader = (family: string, bold: boolean, italic: boolean) => Fon
 export const SCRIPT_SCALE = 0.65;
 
 const SUBSTITUTE = 'Times New Roman';
+/** The face of the program's own reports and of slides whose font is missing. Only Windows has it. */
+export const PLAIN_TYPEFACE = 'Segoe UI';
 const SPACE = 0x20;
 const CAPITAL_A = 0x41;
 const CAPITAL_Z = 0x5a;
@@ -45,6 +47,11 @@ const FALLBACK: FontFace = {
   descent: 0.216,
   leading: 0.042,
 };
+
+/** What a font that is not installed is measured and drawn with. */
+export function substituteFor(name: string): string {
+  return name === PLAIN_TYPEFACE ? 'Arial' : SUBSTITUTE;
+}
 
 interface Family {
   /** As first asked for. */
@@ -70,7 +77,7 @@ export function createFontMetrics(load: FontLoader): FontMetrics {
     const face = load(name, bold, italic);
     if (face) return face;
     missing.add(family.name);
-    return load(SUBSTITUTE, bold, italic) ?? FALLBACK;
+    return load(substituteFor(name), bold, italic) ?? FALLBACK;
   }
 
   function faceOf(font: Font): FontFace {

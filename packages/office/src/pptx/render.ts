@@ -1,6 +1,6 @@
 import { OfficeArchive } from '../archive';
 import { pointsAt } from '../drawingml/markup';
-import type { FontMetrics } from '../font-metrics';
+import { type FontMetrics, PLAIN_TYPEFACE } from '../font-metrics';
 import { PageBudget } from '../page-budget';
 import { ImageTable, Warnings } from '../page-items';
 import type { RenderedPage, RenderedPages } from '../page-model';
@@ -12,7 +12,6 @@ const MAX_SLIDES = 300;
 /** Presentations are full of pictures, and so larger than the files that become templates. */
 const LIMITS = Object.freeze({ maxBytes: 60 * 1024 * 1024, maxUnpacked: 250 * 1024 * 1024 });
 const DEFAULT_SIZE = Object.freeze({ cx: 960, cy: 540 });
-const SUBSTITUTE = 'Segoe UI';
 
 function readPart(archive: OfficeArchive, name: string | undefined): DeckPart {
   const root = name === undefined ? undefined : archive.xml(name);
@@ -85,6 +84,6 @@ export function renderPowerPoint(bytes: Uint8Array, { metrics }: { metrics: Font
   const { missingFonts } = rendered;
   if (missingFonts.length === 0) return rendered;
   // Missing fonts are known only after measuring. The usual stand-in has serifs, which few slides do.
-  const substitutes = new Map(missingFonts.map((name) => [name.toLowerCase(), SUBSTITUTE]));
+  const substitutes = new Map(missingFonts.map((name) => [name.toLowerCase(), PLAIN_TYPEFACE]));
   return { ...renderSlides(archive, metrics, substitutes), missingFonts };
 }

@@ -60,6 +60,17 @@ it('never breaks a date, however wide the other columns want to be', () => {
   expect(last.x + last.width).toBeCloseTo(555.3, 1);
 });
 
+it('breaks no word of a header', () => {
+  const [page] = pagesOf({
+    columns: [
+      { header: 'STT', width: 5 },
+      { header: 'Việc', width: 200 },
+    ],
+    rows: [[1, 'a']],
+  });
+  expect(textsOf(page!)).toEqual(['STT', 'Việc', '1', 'a']);
+});
+
 it('moves a row whole under a repeated header, and splits only one that no page holds', () => {
   const [short, tall] = [numbered(40, 'a'), numbered(150, 'c')];
   const second = numbered(40, 'b');

@@ -55,17 +55,28 @@ function wantedWidth({ header, width }: TableColumn, index: number, rows: readon
   return Math.min(MAX_WIDTH, Math.max(MIN_WIDTH, longest + 2));
 }
 
-/** The columns share the page in proportion to what they want, except that no date is broken in two. */
+/** The width at which neither a date nor a word of the header is broken in two. */
+function neededWidth({ metrics }: TablePages, { header, kind }: TableColumn): number {
+  const words = header.split(/\s+/).map((word) => metrics.width(word, FONTS.header));
+  return Math.max(kind === 'date' ? metrics.width(DAY, FONTS.body) : 0, ...words) + 2 * PADDING + 1;
+}
+
+/** The columns share the page in proportion to what they want; one that would get too little gets what it needs. */
 function widthsOf(pages: TablePages, columns: readonly TableColumn[], rows: readonly TableRow[]): number[] {
   const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0);
   const wanted = columns.map((column, index) => wantedWidth(column, index, rows));
-  const shares = wanted.map((width) => (width / sum(wanted)) * pages.room);
-  const need = pages.metrics.width(DAY, FONTS.body) + 2 * PADDING + 1;
-  const isTight = columns.map(({ kind }, index) => kind === 'date' && shares[index]! < need);
-  const rest = pages.room - need * isTight.filter(Boolean).length;
-  if (rest <= 0) return shares;
-  const others = sum(wanted.filter((_, index) => !isTight[index]));
-  return wanted.map((width, index) => (isTight[index] ? need : (width / others) * rest));
+  const needs = columns.map((column) => neededWidth(pages, column));
+  const isTight = columns.map(() => false);
+  let widths = wanted.map((width) => (width / sum(wanted)) * pages.room);
+  if (sum(needs) >= pages.room) return widths;
+  // What the tight columns take can make further ones tight.
+  while (widths.some((width, index) => !isTight[index] && width < needs[index]!)) {
+    for (const [index, width] of widths.entries()) isTight[index] ||= width < needs[index]!;
+    const rest = pages.room - sum(needs.filter((_, index) => isTight[index]));
+    const others = sum(wanted.filter((_, index) => !isTight[index]));
+    widths = wanted.map((width, index) => (isTight[index] ? needs[index]! : (width / others) * rest));
+  }
+  return widths;
 }
 
 function tonedFont(font: Font, tone: TableTone | undefined): Font {

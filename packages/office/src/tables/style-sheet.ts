@@ -1,8 +1,9 @@
 import { COLUMN_KINDS, type ColumnKind, type TableTone } from '@qor/core/tables';
+import { PLAIN_TYPEFACE } from '../font-metrics';
 import { SPREADSHEET_NAMESPACE } from '../new-package';
 
 /** The typeface and the colours of every report, in a workbook and on paper. */
-export const TYPEFACE = 'Segoe UI';
+export const TYPEFACE = PLAIN_TYPEFACE;
 export const COLORS = Object.freeze({
   ink: '1F2A28',
   quiet: '5F6C69',

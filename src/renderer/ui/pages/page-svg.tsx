@@ -1,3 +1,4 @@
+import { substituteFor } from '@qor/office/font-metrics';
 import type {
   ImageItem,
   LineItem,
@@ -58,7 +59,7 @@ function PageText({ item: { x, y, text, width, font } }: { item: TextItem }) {
       <text
         x={x}
         y={y}
-        fontFamily={`"${font.name.replace(/["\\]/g, '')}", "Times New Roman", serif`}
+        fontFamily={`"${font.name.replace(/["\\]/g, '')}", "${substituteFor(font.name)}", serif`}
         fontSize={font.size}
         fontWeight={font.bold ? 700 : 400}
         fontStyle={font.italic ? 'italic' : 'normal'}
