@@ -22,7 +22,6 @@ type Target = readonly [selector: string, name?: string, shows?: string];
 const link = (name: string): Target => ['a', name];
 const button = (name: string): Target => ['button', name];
 
-const OVERVIEW = link('Tổng quan');
 const ARCHIVE = link('Kho giấy tờ');
 const FOCUS = link('Tập trung');
 const WORKSPACE = link('Kế toán An Bình');
@@ -30,9 +29,9 @@ const CLOSE: Target = ['dialog button', 'Đóng'];
 
 /** The clicks that lead to a screen; the last one is measured. */
 const SCREENS: Readonly<Record<string, readonly Target[]>> = {
-  'the overview': [FOCUS, OVERVIEW],
+  'the overview': [FOCUS, link('Tổng quan')],
   'a tick in its agenda': [['.day-agenda [role="checkbox"]']],
-  'the activity': [OVERVIEW, ['a.card-link', 'Xem chi tiết']],
+  'the activity': [['a.card-link', 'Xem chi tiết']],
   'the archive as a table': [ARCHIVE, button('Xem dạng bảng'), FOCUS, ARCHIVE],
   'the archive as cards': [button('Xem dạng thẻ'), FOCUS, ARCHIVE],
   'the archive by month': [button('Xem theo tháng'), FOCUS, ARCHIVE],
@@ -50,11 +49,7 @@ const SCREENS: Readonly<Record<string, readonly Target[]>> = {
 };
 
 /** Runs in the page: from a click until the last change that it brings has been painted. */
-const TIME_CLICK = `([selector, name, shows], quietMs) => new Promise((resolve, reject) => {
-  const target = [...document.querySelectorAll(selector)].find(
-    (element) => !name || (element.ariaLabel ?? element.textContent).startsWith(name),
-  );
-  if (!target) return reject(new Error('Nothing to click: ' + selector + ' ' + name));
+const TIME_CLICK = `(target, shows, quietMs) => new Promise((resolve) => {
   const before = shows && document.querySelector(shows);
   let isShown = false;
   const start = performance.now();
@@ -67,6 +62,7 @@ const TIME_CLICK = `([selector, name, shows], quietMs) => new Promise((resolve, 
     timer = setTimeout(end, quietMs);
   });
   function end() {
+    if (shows && !isShown) return;
     observer.disconnect();
     resolve(painted - start);
   }
@@ -74,10 +70,25 @@ const TIME_CLICK = `([selector, name, shows], quietMs) => new Promise((resolve, 
   target.click();
 })`;
 
+/** Runs in the page. What is drawn only near the view is scrolled to. */
+const FIND = `async (selector, name, quietMs) => {
+  for (let screens = 0; screens < 5; screens++) {
+    const target = [...document.querySelectorAll(selector)].find(
+      (element) => !name || (element.ariaLabel ?? element.textContent).startsWith(name),
+    );
+    if (target) return target;
+    document.querySelector('main').scrollBy(0, innerHeight);
+    await new Promise((resolve) => setTimeout(resolve, 2 * quietMs));
+  }
+  throw new Error('Nothing to click: ' + selector + ' ' + name);
+}`;
+
 async function timeOf(page: Page, clicks: readonly Target[]): Promise<number> {
   let time = 0;
-  for (const target of clicks) {
-    time = (await page.evaluate(`(${TIME_CLICK})(${JSON.stringify(target)}, ${QUIET_MS})`)) as number;
+  for (const [selector, name = '', shows = ''] of clicks) {
+    const found = `(${FIND})(...${JSON.stringify([selector, name, QUIET_MS])})`;
+    const timed = `(target) => (${TIME_CLICK})(target, ...${JSON.stringify([shows, QUIET_MS])})`;
+    time = (await page.evaluate(`${found}.then(${timed})`)) as number;
   }
   return time;
 }

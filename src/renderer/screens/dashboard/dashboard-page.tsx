@@ -1,6 +1,6 @@
 import type { DashboardCard } from '@qor/core/dashboard';
 import { formatFullDate } from '@qor/core/formats';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { DashboardOverview } from '../../../shared/records/dashboard';
 import { ipcClient } from '../../client/ipc-client';
 import { useMediaQuery } from '../../client/use-media-query';
@@ -13,6 +13,7 @@ import { Icon } from '../../ui/icon';
 import { QueryView } from '../../ui/query-view';
 import { Skeleton } from '../../ui/skeleton';
 import { PeriodPicker } from '../shared/period-picker';
+import { useInView } from '../shared/use-in-view';
 import { useTimedQuery } from '../shared/use-timed-query';
 import { useWorkspace } from '../workspace/workspace-context';
 import { DayAgendaCard } from './calendar/day-agenda';
@@ -47,11 +48,23 @@ function DashboardCardView({ card, planner, data, workspaceId }: DashboardCardVi
     case 'running':
       return <RunningTasksCard planner={planner} showWorkspace={showWorkspace} />;
     case 'upcoming':
-      return <UpcomingCard tasks={data.upcoming} showWorkspace={showWorkspace} />;
+      return (
+        <OnceNear>
+          <UpcomingCard tasks={data.upcoming} showWorkspace={showWorkspace} />
+        </OnceNear>
+      );
     case 'documents':
-      return <DocumentsCard workspaceId={workspaceId} />;
+      return (
+        <OnceNear>
+          <DocumentsCard workspaceId={workspaceId} />
+        </OnceNear>
+      );
     case 'charts':
-      return <DashboardCharts series={data.series} />;
+      return (
+        <OnceNear>
+          <DashboardCharts series={data.series} />
+        </OnceNear>
+      );
     case 'progress':
       return <ProgressDoughnutCard planner={planner} />;
     case 'agenda':
@@ -60,7 +73,11 @@ function DashboardCardView({ card, planner, data, workspaceId }: DashboardCardVi
       if (!workspaceId) return <WorkspaceProgressCard planner={planner} />;
       return <ClassificationProgressCard planner={planner} workspaceId={workspaceId} />;
     case 'activity':
-      return <ActivityCard workspaceId={workspaceId} />;
+      return (
+        <OnceNear>
+          <ActivityCard workspaceId={workspaceId} />
+        </OnceNear>
+      );
   }
 }
 
@@ -129,4 +146,10 @@ export function WorkspaceDashboardTab() {
   return (
     <DashboardBody load={() => ipcClient.dashboard.workspace({ workspaceId })} workspaceId={workspaceId} />
   );
+}
+
+/** For the cards that usually lie below the fold: they load and draw nothing until the user comes near them. */
+function OnceNear({ children }: { children: ReactNode }) {
+  const [ref, wasInView] = useInView();
+  return wasInView ? children : <Skeleton ref={ref} style={{ height: '20rem' }} />;
 }

@@ -1,6 +1,6 @@
 import type { DateRange } from '@qor/core/dates';
 import { formatWeekdayDate } from '@qor/core/formats';
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import type { WorkLog, WorkLogEntry } from '../../../shared/records/reports';
 import { ipcClient } from '../../client/ipc-client';
 import { useQuery } from '../../client/use-query';
@@ -9,32 +9,9 @@ import { QueryView } from '../../ui/query-view';
 import { Section } from '../../ui/section';
 import { Skeleton } from '../../ui/skeleton';
 import { LoadMoreButton } from '../shared/load-more';
+import { useInView } from '../shared/use-in-view';
 import { groupByDay } from './report-format';
 import { activityLine } from './report-sentences';
-
-const MARGIN = '200px';
-/** Counted from the window's edge, and from the edge of any area that scrolls inside it. */
-const NEAR = { rootMargin: MARGIN, scrollMargin: MARGIN };
-
-/** Whether an element has ever come near the visible area: what it holds is worth loading from then on. */
-function useInView<Target extends Element = HTMLDivElement>(): [
-  ref: RefObject<Target | null>,
-  wasInView: boolean,
-] {
-  const ref = useRef<Target>(null);
-  const [wasInView, setWasInView] = useState(false);
-
-  useEffect(() => {
-    if (wasInView) return;
-    const observer = new IntersectionObserver((entries) => {
-      if (entries.some(({ isIntersecting }) => isIntersecting)) setWasInView(true);
-    }, NEAR);
-    observer.observe(ref.current!);
-    return () => observer.disconnect();
-  }, [wasInView]);
-
-  return [ref, wasInView];
-}
 
 const texts = uiTexts.report;
 
