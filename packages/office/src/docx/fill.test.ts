@@ -26,14 +26,14 @@ describe('filling a Word template', () => {
   const date = field('P1', { type: 'dateTime', time: { ...defaultTime(), dateStyle: 'words' } });
 
   it.each([
-    ['both', 'Số 5\nHà Nội', '<w:jc w:val="left"/>'],
-    ['both', 'Số 5, Hà Nội', undefined],
-    ['center', 'Số 5\nHà Nội', undefined],
+    ['both', 'Số 5\nHà Nội', 'Số 5\t\nHà Nội'],
+    ['both', 'Số 5, Hà Nội', 'Số 5, Hà Nội'],
+    ['center', 'Số 5\nHà Nội', 'Số 5\nHà Nội'],
   ])('keeps Word from stretching the short lines of a value: %s, %j', (align, value, written) => {
     const styles = `<w:style w:type="paragraph" w:default="1" w:styleId="a"><w:pPr><w:jc w:val="${align}"/></w:pPr></w:style>`;
     const items = [{ field: field('P1', { type: 'multiline' }), value }];
-    const { bytes } = fillWordMarked(docxOf(paragraph('cũ'), { styles }), items);
-    expect(/<w:jc [^>]*>/.exec(markupOf(openDocument(bytes).body))?.[0]).toBe(written);
+    const { bytes, marks } = fillWordMarked(docxOf(paragraph('cũ'), { styles }), items);
+    expect([textsOf(bytes)[0], marks[0]!.end]).toEqual([written, written.length]);
   });
 
   it.each<[string, Field, string, string, string]>([

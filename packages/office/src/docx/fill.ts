@@ -43,20 +43,45 @@ function valueText(field: PlacedField, value: string): string {
   return content.format ? vietnameseNumber(content.value) : String(content.value).replace('.', ',');
 }
 
-function resolve(paragraphs: XmlElement[], field: PlacedField, value = ''): Place | PlaceProblem {
-  const address = parsePlace(field.cell);
-  const paragraph = address && paragraphs[address.paragraph - 1];
-  if (!paragraph) return 'address';
-  const text = paragraphText(paragraph);
-  const found = { paragraph, number: address.paragraph, isBlank: address.blank !== null };
-  if (address.blank !== null) {
-    const blank = findBlanks(paragraph)[address.blank - 1];
-    return blank ? { ...found, ...blank, gap: gapBetween(text.slice(0, blank.start), value) } : 'address';
+/** The paragraphs of one opened document, and where in them the value of a field goes. */
+class WordPlaces {
+  readonly #document: WordDocument;
+  readonly #paragraphs: XmlElement[];
+  #styles: WordStyles | undefined;
+
+  constructor(bytes: Uint8Array) {
+    this.#document = openDocument(bytes);
+    this.#paragraphs = listParagraphs(this.#document.body);
   }
-  const range = insertionRange(field, text, value);
-  return field.placement === 'placeholder' && range.start === range.end
-    ? 'placeholder'
-    : { ...found, ...range };
+
+  resolve(field: PlacedField, value = ''): Place | PlaceProblem {
+    const address = parsePlace(field.cell);
+    const paragraph = address && this.#paragraphs[address.paragraph - 1];
+    if (!paragraph) return 'address';
+    const text = paragraphText(paragraph);
+    const found = { paragraph, number: address.paragraph, isBlank: address.blank !== null };
+    if (address.blank !== null) {
+      const blank = findBlanks(paragraph)[address.blank - 1];
+      return blank ? { ...found, ...blank, gap: gapBetween(text.slice(0, blank.start), value) } : 'address';
+    }
+    const range = insertionRange(field, text, value);
+    return field.placement === 'placeholder' && range.start === range.end
+      ? 'placeholder'
+      : { ...found, ...range };
+  }
+
+  isJustified({ paragraph }: Place): boolean {
+    this.#styles ??= new WordStyles(relatedPart(this.#document, 'styles'), readTheme(null));
+    return this.#styles.paragraph(first(paragraph, 'pPr')).paragraph.align === 'both';
+  }
+
+  align({ paragraph }: Place, val: string): void {
+    setProperty(propertiesOf(paragraph, 'pPr'), 'jc', { val });
+  }
+
+  save(): Uint8Array {
+    return saveDocument(this.#document);
+  }
 }
 
 /** By field id, why fields cannot be filled where they are. Of two that cross, the first keeps its place. */
@@ -64,12 +89,12 @@ export function checkWordFields(
   bytes: Uint8Array,
   fields: readonly PlacedField[],
 ): Record<string, PlaceProblem> {
-  const paragraphs = listParagraphs(openDocument(bytes).body);
+  const places = new WordPlaces(bytes);
   const problems: Record<string, PlaceProblem> = {};
   const kept: Place[] = [];
   for (const field of fields) {
     if (field.cell === '') continue;
-    const place = resolve(paragraphs, field);
+    const place = places.resolve(field);
     if (typeof place === 'string') problems[field.id] = place;
     else if (kept.some((other) => crosses(other, place))) problems[field.id] = 'overlap';
     else kept.push(place);
@@ -89,14 +114,18 @@ function placeError({ id, cell }: PlacedField, reason: PlaceProblem): DomainErro
   });
 }
 
-function replacementOf(paragraphs: XmlElement[], item: WordItem): Replacement {
+function replacementOf(places: WordPlaces, item: WordItem): Replacement {
   const { field, value } = item;
   const text = valueText(field, value);
-  const place = resolve(paragraphs, field, text);
+  const place = places.resolve(field, text);
   if (typeof place === 'string') throw placeError(field, place);
   // A blank without a value keeps its dots, to be filled in by hand.
   const start = place.isBlank && text === '' ? place.end : place.start;
-  return { ...item, place, start, end: place.end, text: place.gap + text };
+  // Word stretches a justified line that ends in a line break across the page, "Số 5" of an address as much as a full
+  // one. A tab before the break keeps its words together, and the paragraph stays justified.
+  const wouldStretch = text.includes('\n') && field.align === 'keep' && places.isJustified(place);
+  const written = wouldStretch ? text.replaceAll('\n', '\t\n') : text;
+  return { ...item, place, start, end: place.end, text: place.gap + written };
 }
 
 /** Each value is moved by what the replacements before it in its paragraph add to the text or take from it. */
@@ -109,32 +138,19 @@ function marksOf(replacements: readonly Replacement[]): TextMark[] {
   });
 }
 
-/**
- * Word stretches a justified line that ends in a line break across the page, "Số 5" of an address as much as a
- * full one. A justified paragraph that gets such lines is set to the left.
- */
-function alignmentOf(document: WordDocument, { field, place, text }: Replacement): string | null {
-  if (field.align !== 'keep') return field.align;
-  if (!text.includes('\n')) return null;
-  const styles = new WordStyles(relatedPart(document, 'styles'), readTheme(null));
-  return styles.paragraph(first(place.paragraph, 'pPr')).paragraph.align === 'both' ? 'left' : null;
-}
-
 /** Makes a document of a template. Only the text of the places changes; the marks are in the items' order. */
 export function fillWordMarked(
   bytes: Uint8Array,
   items: readonly WordItem[],
 ): { bytes: Uint8Array; marks: TextMark[] } {
-  const document = openDocument(bytes);
-  const paragraphs = listParagraphs(document.body);
-  const replacements = items.map((item) => replacementOf(paragraphs, item));
+  const places = new WordPlaces(bytes);
+  const replacements = items.map((item) => replacementOf(places, item));
   // From the back, so that the offsets of those still to come stay true.
   for (const { place, start, end, text } of replacements.toSorted((a, b) => b.start - a.start)) {
     if (text !== '' || start < end) replaceCharacters(place.paragraph, start, end, text);
   }
-  for (const replacement of replacements) {
-    const align = alignmentOf(document, replacement);
-    if (align) setProperty(propertiesOf(replacement.place.paragraph, 'pPr'), 'jc', { val: align });
+  for (const { field, place } of replacements) {
+    if (field.align !== 'keep') places.align(place, field.align);
   }
-  return { bytes: saveDocument(document), marks: marksOf(replacements) };
+  return { bytes: places.save(), marks: marksOf(replacements) };
 }

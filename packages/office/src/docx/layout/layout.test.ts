@@ -34,6 +34,13 @@ describe('lines', () => {
     expect(words(body)).toContain('ee@0,10');
   });
 
+  it('justifies the lines before a tab that only ends a line', () => {
+    const content = run('aa bbbb ccc d') + TAB + inRun('<w:br/>') + run('e');
+    expect(words(paragraph(content, '<w:jc w:val="both"/>'))).toBe(
+      'aa@0,0 bbbb@60,0 ccc@0,10 d@40,10 e@0,20',
+    );
+  });
+
   it('adds the spaces between paragraphs, unless they are contextual, and keeps the height of an empty one', () => {
     const spaced = (text: string, more = '') =>
       paragraph(text, `<w:spacing w:before="40" w:after="60"/>${more}`);

@@ -70,6 +70,15 @@ function toRuns(layout: Layout, paragraph: WordParagraph): (LayoutRun | Tab)[] {
   return items;
 }
 
+/** Without a leader a tab that only ends a line shows nothing, and the text before it is running text like any other. */
+function withoutClosingTabs(items: (LayoutRun | Tab)[], { tabs = [] }: WordParagraph): (LayoutRun | Tab)[] {
+  if (tabs.some(({ leader = 'none' }) => leader !== 'none')) return items;
+  return items.filter((item, index) => {
+    const next = items[index + 1];
+    return !('isTab' in item && next && 'text' in next && next.text.startsWith('\n'));
+  });
+}
+
 /** Stands the objects of every line on its baseline. */
 function inlineObjects(layout: Layout, fragment: LayoutFragment, boxes: readonly LayoutBox[]): void {
   for (const box of boxes) {
@@ -123,7 +132,7 @@ export function layParagraph(
   const { left = 0, right = 0, first = 0 } = paragraph;
   const x1 = Math.max(left + 1, width - right);
   const room = { x0: left, x1, y: 0, align: ALIGNMENTS.get(paragraph.align) ?? 'left', area };
-  const items = toRuns(layout, paragraph);
+  const items = withoutClosingTabs(toRuns(layout, paragraph), paragraph);
   const isText = !paragraph.label && items.every((item): item is LayoutRun => !('isTab' in item));
   // Without a tab to go to, nothing hangs: every line begins where the first one does.
   const boxes = isText

@@ -95,22 +95,6 @@ function withSpareColumn(columns: readonly number[], { across }: PrintPlan): rea
   return spare > 0 ? [...columns, last + spare] : columns;
 }
 
-function printNodes(content: WorkbookContent, { margins, percent }: PrintPlan): XmlElement[] {
-  const { section } = content;
-  const inches = Object.entries(margins).map(([side, points]) => [
-    side,
-    String(Math.max(0, points) / POINTS_PER_INCH),
-  ]);
-  return [
-    element('pageMargins', Object.fromEntries(inches)),
-    element('pageSetup', {
-      paperSize: String(paperNumber(content)),
-      scale: percent?.toString(),
-      orientation: section.width > section.height ? 'landscape' : 'portrait',
-    }),
-  ];
-}
-
 function headerFooter({ header, footer }: WorkbookContent): XmlElement {
   const texts = Object.entries({ oddHeader: header, oddFooter: footer }).filter(([, text]) => text !== '');
   return element(
@@ -137,6 +121,28 @@ function filledGrid({ columns, rows, frames, boxes }: Arrangement, warnings: War
 /** Excel repairs a sheet in which one of its lists is empty. */
 const unlessEmpty = (list: XmlElement) => (list.children.length > 0 ? [list] : []);
 
+function pageNodes(
+  content: WorkbookContent,
+  arrangement: Arrangement,
+  { margins, percent }: PrintPlan,
+): XmlElement[] {
+  const { section } = content;
+  const inches = Object.entries(margins).map(([side, points]) => [
+    side,
+    String(Math.max(0, points) / POINTS_PER_INCH),
+  ]);
+  return [
+    element('pageMargins', Object.fromEntries(inches)),
+    element('pageSetup', {
+      paperSize: String(paperNumber(content)),
+      scale: percent?.toString(),
+      orientation: section.width > section.height ? 'landscape' : 'portrait',
+    }),
+    ...unlessEmpty(headerFooter(content)),
+    ...unlessEmpty(rowBreaks(arrangement)),
+  ];
+}
+
 /** A workbook of one sheet that looks like the pages, on screen and on paper. */
 export function buildWorkbook(content: WorkbookContent): Uint8Array {
   const arrangement = arrange(content.pages);
@@ -157,16 +163,17 @@ export function buildWorkbook(content: WorkbookContent): Uint8Array {
         grid.merges.map((ref) => element('mergeCell', { ref })),
       ),
     ),
-    ...printNodes(content, plan),
-    ...unlessEmpty(headerFooter(content)),
-    ...unlessEmpty(rowBreaks(arrangement)),
+    ...pageNodes(content, arrangement, plan),
   ]);
+  return assemble(sheet, styles, { ...arrangement, pictures });
+}
 
+function assemble(sheet: XmlElement, styles: StyleTable, arrangement: Arrangement): Uint8Array {
   const file = new NewPackage();
-  if (pictures.length > 0) {
+  if (arrangement.pictures.length > 0) {
     sheet.children.push(element('drawing', { 'r:id': 'rId1' }));
     file.link(`xl/${SHEET_PATH}`, [{ type: 'drawing', target: `../${DRAWING_PATH}` }]);
-    addDrawing(file, pictures, arrangement);
+    addDrawing(file, arrangement);
   }
   const sheets = element('sheets', {}, [
     element('sheet', { name: SHEET_NAME, sheetId: '1', 'r:id': 'rId1' }),

@@ -95,11 +95,7 @@ function anchorOn(axis: 'col' | 'row', edges: readonly number[], position: numbe
 }
 
 /** Adds the drawing part and its picture files. A picture that stands on every page is stored once. */
-export function addDrawing(
-  file: NewPackage,
-  items: readonly PlacedPicture[],
-  { columns, rows }: Arrangement,
-): void {
+export function addDrawing(file: NewPackage, { pictures, columns, rows }: Arrangement): void {
   const links = new Map<string, Link>();
   function relationOf(picture: Picture, number: number): string | undefined {
     if (!links.has(picture.name)) {
@@ -109,7 +105,7 @@ export function addDrawing(
     }
     return links.get(picture.name)!.id;
   }
-  const anchors = items.map((item, index) =>
+  const anchors = pictures.map((item, index) =>
     group(
       'xdr:oneCellAnchor',
       group('xdr:from', ...anchorOn('col', columns, item.left), ...anchorOn('row', rows, item.top)),
