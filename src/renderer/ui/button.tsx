@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
-import { Link, type LinkProps } from 'react-router';
 import './controls.css';
 import { classes } from './classes';
+import { Link } from './link';
 
 export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger';
 
@@ -18,6 +18,6 @@ export function ButtonLink({
   variant = 'primary',
   className,
   ...rest
-}: LinkProps & { variant?: ButtonVariant }) {
+}: ComponentProps<typeof Link> & { variant?: ButtonVariant }) {
   return <Link className={classes('button', `button--${variant}`, className)} {...rest} />;
 }

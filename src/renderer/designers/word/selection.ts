@@ -145,16 +145,18 @@ export function currentSelection(view: WordView, selection: WordSelection | null
   return paragraph && paragraphs.includes(paragraph) ? grown : { ...grown, paragraph: paragraphs[0] };
 }
 
+/** Of the paragraphs that the pages show, ascending. */
+function paragraphNumbers({ targets }: WordView): number[] {
+  return targets.flatMap((target) => paragraphOfTarget(target) ?? []).sort((one, other) => one - other);
+}
+
 /** The nearest paragraph on the pages before or after the selection, outside the table that it is in. */
 function paragraphBeside(view: WordView, selection: WordSelection, step: number): WordSelection | null {
   const selected = selectedParagraphs(view, selection).sort((one, other) => one - other);
   const own = new Set(
     selection.table ? cellsOf(view, selection.table).flatMap((cell) => cell.paragraphs) : [],
   );
-  const numbers = view.targets
-    .flatMap((target) => paragraphOfTarget(target) ?? [])
-    .filter((number) => !own.has(number))
-    .sort((one, other) => one - other);
+  const numbers = paragraphNumbers(view).filter((number) => !own.has(number));
   const paragraph =
     step > 0
       ? numbers.find((number) => number > selected.at(-1)!)

@@ -2,7 +2,7 @@ import type { PageRect, RenderedPages, TableCellPlace } from '@qor/office/page-m
 import type {} from '@vitest/browser-playwright';
 import { describe, expect, it, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
-import { render } from 'vitest-browser-react';
+import { cleanup, render } from 'vitest-browser-react';
 import '../../ui/base.css';
 import { uiTexts } from '../../texts/ui-texts';
 import {
@@ -156,6 +156,13 @@ describe('the pane', () => {
     await cdp().send('Input.insertText', { text: 'đệ' });
     await userEvent.click(shape(1));
     expect(sent).toEqual([setText(8, 'đệ')]);
+  });
+
+  it('writes what is being typed when the pane goes', async () => {
+    const sent = await open(8);
+    await userEvent.keyboard('xy');
+    await cleanup();
+    expect(sent).toEqual([setText(8, 'xy')]);
   });
 
   it('keeps the line breaks of a paragraph in the text bar', async () => {

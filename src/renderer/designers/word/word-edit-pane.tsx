@@ -1,8 +1,17 @@
 import type { RenderedPages } from '@qor/office/page-model';
-import { type ClipboardEvent, type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from 'react';
+import {
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { flushSync } from 'react-dom';
 import './word.css';
 import { useAskBeforeClosing } from '../../client/use-ask-before-closing';
+import { useLatest } from '../../client/use-latest';
 import { uiTexts } from '../../texts/ui-texts';
 import { PageColumn } from '../../ui/pages/page-viewer';
 import type { WordEditObject } from '../session/design-session';
@@ -51,6 +60,10 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
   const [typedOver, setTypedOver] = useState<number | null>(null);
   const isOpen = typedOver !== null;
   useAskBeforeClosing(isOpen);
+
+  // A shortcut may lead away from the designer without any blur. Only a layout effect still finds the text area.
+  const latestClose = useLatest(closeEditor);
+  useLayoutEffect(() => () => latestClose.current('commit'), [latestClose]);
 
   const apply = (edit: WordEditObject) => edits.apply(view.name, edit);
   const takeFocus = () => editor.current!.focus({ preventScroll: true });

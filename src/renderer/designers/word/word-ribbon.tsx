@@ -1,3 +1,4 @@
+import type { PageOrientation } from '@qor/core/editing';
 import { MAX_CELL_LENGTH, MAX_EDIT_ROWS, MAX_NEW_COLUMNS } from '@qor/core/limits';
 import type { ParagraphLook, RenderedPages } from '@qor/office/page-model';
 import { type ReactNode, useState } from 'react';
@@ -264,6 +265,10 @@ function ParagraphTextBar({
   );
 }
 
+function orientationOf({ pages: [first] }: RenderedPages): PageOrientation {
+  return first && first.width > first.height ? 'landscape' : 'portrait';
+}
+
 interface WordRibbonProps extends Tools {
   view: RenderedPages;
   selection: WordSelection | null;
@@ -277,7 +282,6 @@ export function WordRibbon({ view, selection, isBusy, canUndo, onEdit, onUndo }:
   const { number: paragraph = 0, text = '', look = NO_LOOK } = focused ?? {};
   const paragraphs = selectedParagraphs(view, selection);
   const cells = selection?.table === undefined ? null : selection;
-  const [page] = view.pages;
   const groups = (
     <>
       <RibbonGroup label={sheetTexts.groups.edit}>
@@ -285,7 +289,7 @@ export function WordRibbon({ view, selection, isBusy, canUndo, onEdit, onUndo }:
           <Icon name="undo" />
         </SmallTextButton>
       </RibbonGroup>
-      <PageTools orientation={page && page.width > page.height ? 'landscape' : 'portrait'} onEdit={onEdit} />
+      <PageTools orientation={orientationOf(view)} onEdit={onEdit} />
       <Offered when={Boolean(focused)}>
         <FontTools font={look} onChange={(font) => onEdit({ kind: 'format', paragraphs, font })} />
         <ParagraphTools look={look} paragraphs={paragraphs} paragraph={paragraph} onEdit={onEdit} />

@@ -2,7 +2,15 @@ import { expect, it } from 'vitest';
 import { page } from 'vitest/browser';
 import type { GeneratedDocument } from '../../../shared/records/templates';
 import { refuse } from '../../testing/fake-bridge';
-import { asksBeforeClosing, button, field, openTemplates, templateOf, textbox } from './test-templates';
+import {
+  asksBeforeClosing,
+  button,
+  field,
+  lockAndUnlock,
+  openTemplates,
+  templateOf,
+  textbox,
+} from './test-templates';
 
 const TEMPLATE = templateOf([
   field('B1', 'Gấp', { type: 'checkbox' }),
@@ -14,6 +22,14 @@ const TEMPLATE = templateOf([
 
 const made = (documentId: string) => ({ documentId, fileId: 'file' });
 const openBatch = () => openTemplates('/form/batch', { templates: { get: () => TEMPLATE } });
+
+function pendingDocument() {
+  let resolve = (_: GeneratedDocument) => {};
+  const promise = new Promise<GeneratedDocument>((own) => {
+    resolve = own;
+  });
+  return { promise, resolve };
+}
 
 async function paste(cell: string, text: string): Promise<boolean> {
   await expect.element(page.getByLabelText(cell)).toBeInTheDocument();
@@ -59,21 +75,32 @@ it('makes the rows of a pasted table, past one that fails, and that one in a lat
 it('takes no more than 200 rows, and stops after the row that is being made', async () => {
   const bridge = await openBatch();
   await paste('Họ tên, dòng 2', 'An\n'.repeat(250));
-  let finishSecond = (_: GeneratedDocument) => {};
-  const second = new Promise<GeneratedDocument>((resolve) => {
-    finishSecond = resolve;
-  });
+  const second = pendingDocument();
   bridge.answer({
     templates: {
-      generate: () => (bridge.sent('templates.generate').length === 2 ? second : made('first')),
+      generate: () => (bridge.sent('templates.generate').length === 2 ? second.promise : made('first')),
     },
   });
   await page.getByText('Tạo 199 tờ trình').click();
   await expect.element(page.getByText('Đang tạo 2/199…')).toBeVisible();
   await page.getByText('Dừng lại').click();
-  finishSecond(made('second'));
+  second.resolve(made('second'));
   await expect.element(page.getByText('Đã tạo 2 tờ trình.')).toBeVisible();
   expect(bridge.sent('templates.generate')).toHaveLength(2);
+});
+
+it('knows after a screen lock which rows were made, also the one that was under way', async () => {
+  const bridge = await openBatch();
+  await paste('Họ tên, dòng 1', 'An\nBình');
+  const first = pendingDocument();
+  bridge.answer({
+    templates: { generate: ({ title }) => (title.endsWith('An') ? first.promise : refuse('LOCKED')) },
+  });
+  await button('Tạo 2 tờ trình').click();
+  await lockAndUnlock(() => first.resolve(made('first')));
+  await expect.element(button('Tạo 1 tờ trình')).toBeVisible();
+  await expect.element(textbox('Họ tên, dòng 1')).toBeDisabled();
+  await expect.element(textbox('Họ tên, dòng 2')).toHaveValue('Bình');
 });
 
 it('finds the columns of a workbook by their headings, below whatever stands above them', async () => {

@@ -9,6 +9,7 @@ import {
   asksBeforeClosing,
   button,
   field,
+  lockAndUnlock,
   openTemplates,
   templateOf,
   textbox,
@@ -92,6 +93,21 @@ it('marks what is missing, outlives a reload, and files the document once howeve
   await expect.poll(() => useUiStore.getState().openDocumentId).toBe('made');
 });
 
+it('keeps what was typed through a screen lock, and asks before a link takes it away', async () => {
+  await openForm(templateOf([RECEIVER]));
+  await receiver().fill('An');
+  await textbox('Số / ký hiệu').fill('007');
+  await lockAndUnlock();
+  await page.getByRole('link', { name: 'Các mẫu' }).click();
+  await button('Ở lại').click();
+  await expect.element(receiver()).toHaveValue('An');
+  await expect.element(textbox('Số / ký hiệu')).toHaveValue('007');
+
+  await page.getByRole('link', { name: 'Các mẫu' }).click();
+  await button('Không lưu').click();
+  await expect.element(address()).toHaveTextContent(/templates$/);
+});
+
 it('makes a document again from its values, without those no longer asked and without its unchanged status', async () => {
   const values = { B1: 'An', B5: 'Giấy', gone: 'x' };
   const entered: EnteredDocument = {
@@ -122,7 +138,9 @@ it('names the document after the chosen sheets until the user has named it', asy
   }
   await toggle('Thu');
   expect(title()).toMatch(/^Phiếu thu \d\d\/\d\d\/\d{4}$/);
+  expect(asksBeforeClosing()).toBe(false);
   await textbox('Tên tờ trình').fill('Tên riêng');
+  expect(asksBeforeClosing()).toBe(true);
   await button('Thêm hoặc bớt mẫu').click();
   await toggle('Chi');
   expect(title()).toBe('Tên riêng');

@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react';
-import { Link, useNavigate } from 'react-router';
+import { useNavigate } from 'react-router';
 import type { TemplateListItem } from '../../../shared/records/templates';
 import './templates.css';
 import { ipcClient } from '../../client/ipc-client';
@@ -7,6 +7,7 @@ import { useUiStore } from '../../client/ui-state';
 import { useAction, useSave } from '../../client/use-action';
 import { uiTexts } from '../../texts/ui-texts';
 import { Icon } from '../../ui/icon';
+import { Link } from '../../ui/link';
 import { SavedSelect } from '../../ui/saved-select';
 
 const texts = uiTexts.template;

@@ -1,10 +1,12 @@
 import { DEFAULT_PROFILE } from '@qor/core/account';
 import { newField, type TemplateField } from '@qor/core/template-fields';
-import { MemoryRouter, Route, Routes, useLocation } from 'react-router';
+import { createMemoryRouter, Route, RouterProvider, Routes, useLocation } from 'react-router';
+import { expect } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { TemplateDetails } from '../../../shared/records/templates';
 import '../../ui/base.css';
+import { useAppState } from '../../client/app-state';
 import { type FakeAnswers, installFakeBridge } from '../../testing/fake-bridge';
 import { openVault } from '../../testing/open-vault';
 import { workspaceDetails } from '../../testing/task-details';
@@ -50,17 +52,10 @@ function Address() {
   return <p data-testid="address">{pathname + search}</p>;
 }
 
-/** Opens the screen at a path below the workspace's templates. */
-export async function openTemplates(path: string, answers: FakeAnswers) {
-  await page.viewport(1280, 800);
-  openVault();
-  const documentTypes = [{ id: 'type', name: 'Tờ trình', color: 'blue' as const }];
-  const bridge = installFakeBridge({
-    workspaces: { details: () => workspaceDetails({ id: 'office', documentTypes }) },
-    ...answers,
-  });
-  await render(
-    <MemoryRouter initialEntries={[`/w/office/templates${path}`]}>
+function Screens() {
+  if (useAppState(({ vault }) => vault?.state === 'locked')) return null;
+  return (
+    <>
       <Routes>
         <Route path="w/:workspaceId" element={<WorkspaceRoute />}>
           <Route path="templates" element={<WorkspaceTemplatesTab />} />
@@ -71,8 +66,29 @@ export async function openTemplates(path: string, answers: FakeAnswers) {
       </Routes>
       <Address />
       <ToastLayer />
-    </MemoryRouter>,
+    </>
   );
+}
+
+export async function lockAndUnlock(meanwhile?: () => void): Promise<void> {
+  useAppState.setState({ vault: { state: 'locked', hasPassword: true, recoveryKeyConfirmed: true } });
+  await expect.element(address()).not.toBeInTheDocument();
+  meanwhile?.();
+  openVault();
+}
+
+/** Opens the screen at a path below the workspace's templates. */
+export async function openTemplates(path: string, answers: FakeAnswers) {
+  await page.viewport(1280, 800);
+  openVault();
+  const documentTypes = [{ id: 'type', name: 'Tờ trình', color: 'blue' as const }];
+  const bridge = installFakeBridge({
+    workspaces: { details: () => workspaceDetails({ id: 'office', documentTypes }) },
+    ...answers,
+  });
+  const initialEntries = [`/w/office/templates${path}`];
+  const router = createMemoryRouter([{ path: '*', element: <Screens /> }], { initialEntries });
+  await render(<RouterProvider router={router} />);
   return bridge;
 }
 

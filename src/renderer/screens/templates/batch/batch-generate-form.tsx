@@ -9,7 +9,6 @@ import type { TemplateDetails } from '../../../../shared/records/templates';
 import { ipcClient } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
 import { useAction } from '../../../client/use-action';
-import { useAskBeforeClosing } from '../../../client/use-ask-before-closing';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button, ButtonLink } from '../../../ui/button';
 import { DateInput } from '../../../ui/date-input';
@@ -19,6 +18,7 @@ import { Select } from '../../../ui/inputs';
 import { ExportFilesDialog } from '../../documents/archive/archive-transfer';
 import { focusFirstInvalid } from '../field-input';
 import { documentBaseTitle, fieldsOn, hasSeveralSheets } from '../generation/sheets';
+import { UnsentWorkGuard, useKeptState } from '../unsent-work';
 import { BatchGrid, focusRow } from './batch-grid';
 import {
   type BatchColumn,
@@ -41,19 +41,18 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
     () => readySheets(template.fields, template.sheetSettings),
     [template.fields, template.sheetSettings],
   );
-  const [chosenSheet, setSheet] = useState<string>();
+  const [chosenSheet, setSheet] = useKeptState('sheet', () => sheets[0]);
   const sheet = sheets.find((name) => name === chosenSheet) ?? sheets[0]!;
-  const [documentDate, setDocumentDate] = useState(() => toDateKey(new Date()));
+  const [documentDate, setDocumentDate] = useKeptState('date', () => toDateKey(new Date()));
   const { fields, columns, requestOf, checkRow } = useBatchSheet(template, sheet, documentDate);
 
-  const [rows, setRows] = useState(startingRows);
+  const [rows, setRows] = useKeptState('rows', startingRows);
   const [showsInvalid, setShowsInvalid] = useState(false);
-  const [result, setResult] = useState<BatchResult | null>(null);
+  const [result, setResult] = useKeptState<BatchResult | null>('result', () => null);
   const { states, progress, run, stop, reset } = useBatchGeneration();
   const isRunning = progress !== null;
   const isToMake = (row: BatchRow) => !checkRow(row).isBlank && states[row.key]?.kind !== 'done';
   const toMake = rows.filter(isToMake);
-  useAskBeforeClosing(toMake.length > 0);
 
   function startOver(newRows: BatchRow[]): void {
     setRows(newRows);
@@ -145,6 +144,7 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
           <MadeDocuments ids={result.ids} workspaceId={template.workspaceId} />
         )}
       </footer>
+      <UnsentWorkGuard hasUnsent={toMake.length > 0} onLeave={stop} />
     </>
   );
 }

@@ -106,7 +106,7 @@ export function rowsFromTable(
   };
 }
 
-/** Texts of another program, by column, become values: "x" a tick, "5/3/2026" a date. A column without one stays. */
+/** `texts` go by column, and a column without one stays as it is. */
 function setBatchCells(
   row: BatchRow,
   columns: readonly BatchColumn[],
@@ -114,7 +114,11 @@ function setBatchCells(
 ): BatchRow {
   return columns.reduce((written, column, index) => {
     const text = texts[index];
-    if (text === undefined) return written;
-    return withCell(written, column, column.field ? normalizeBatchValue(column.field, text) : text.trim());
+    return text === undefined ? written : setBatchCell(written, column, text);
   }, row);
+}
+
+/** A text of another program becomes a value: "x" a tick, "5/3/2026" a date. */
+function setBatchCell(row: BatchRow, column: BatchColumn, text: string): BatchRow {
+  return withCell(row, column, column.field ? normalizeBatchValue(column.field, text) : text.trim());
 }

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import type { IpcPayload } from '../../../../shared/ipc-contract';
 import { AppError } from '../../../client/app-error';
 import { ipcClient } from '../../../client/ipc-client';
+import { useKeptState } from '../unsent-work';
 
 export type BatchRunState =
   { kind: 'running' } | { kind: 'done'; documentId: string } | { kind: 'failed'; text: string | null };
@@ -20,7 +21,7 @@ interface BatchItem {
 
 /** Makes documents strictly one after another. A row that fails says why, and the others go on. */
 export function useBatchGeneration() {
-  const [states, setStates] = useState<Readonly<Record<string, BatchRunState>>>({});
+  const [states, setStates] = useKeptState<Readonly<Record<string, BatchRunState>>>('states', () => ({}));
   const [progress, setProgress] = useState<{ done: number; total: number } | null>(null);
   const isStopped = useRef(false);
   const setState = (key: string, state: BatchRunState) =>

@@ -2,7 +2,8 @@ import type { Profile } from '@qor/core/account';
 import { type FieldValues, isAsked, MAX_EXTRA_ROWS, type TemplateField } from '@qor/core/template-fields';
 import { sourceValue } from '@qor/core/template-forms';
 import { type EnteredValues, type FieldList, listsOf } from '@qor/core/template-values';
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
+import { useKeptState } from '../unsent-work';
 
 /** Names one input of the form, and the mark of its value in the preview: the field's id and the line of its list. */
 export type EntryKey = `${string}:${number}`;
@@ -32,8 +33,8 @@ export function useTemplateEntries(
   profile: Profile,
   earlier: EnteredValues | null,
 ) {
-  const [start] = useState(() => startingEntries(fields, profile, earlier));
-  const [entered, setEntered] = useState(start);
+  const [start] = useKeptState('starting entries', () => startingEntries(fields, profile, earlier));
+  const [entered, setEntered] = useKeptState('entries', () => start);
   const { values, extraLines } = entered;
   const lists = useMemo(() => askedLists(fields), [fields]);
 
@@ -50,7 +51,7 @@ export function useTemplateEntries(
       removeLine: (list: FieldList, index: number) =>
         setEntered((before) => withoutLine(before, list, index)),
     }),
-    [profile],
+    [profile, setEntered],
   );
 
   return {

@@ -6,7 +6,6 @@ import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
 import { ipcClient } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
 import { useAction } from '../../../client/use-action';
-import { useAskBeforeClosing } from '../../../client/use-ask-before-closing';
 import { useBusy } from '../../../client/use-busy';
 import { useDebounced } from '../../../client/use-debounced';
 import { useQuery } from '../../../client/use-query';
@@ -25,6 +24,7 @@ import { Skeleton } from '../../../ui/skeleton';
 import { DocumentStatusSelect } from '../../documents/document-fields';
 import { focusFirstInvalid } from '../field-input';
 import { templatesPath } from '../template-actions';
+import { FILED, UnsentWorkGuard } from '../unsent-work';
 import { FieldEntriesCard, focusEntry } from './field-entries';
 import { GeneratePreview } from './generate-preview';
 import { SheetChooser, SheetStepsNav } from './sheet-choice';
@@ -45,11 +45,23 @@ interface GenerateDocumentFormProps {
 
 /** Holds what is entered, also while the form itself gives way to the choice of sheets or to a notice. */
 export function GenerateDocumentForm({ workspace, source, sheet }: GenerateDocumentFormProps) {
-  const { template, edited } = source;
   const generation = useGeneration(source, sheet);
+  return (
+    <>
+      <FormOrChoice workspace={workspace} source={source} generation={generation} />
+      <UnsentWorkGuard hasUnsent={generation.isTouched} />
+    </>
+  );
+}
+
+interface FormProps extends Omit<GenerateDocumentFormProps, 'sheet'> {
+  generation: Generation;
+}
+
+function FormOrChoice({ workspace, source, generation }: FormProps) {
+  const { template, edited } = source;
   const { offered, chosen, day } = generation;
   const [isChoosing, setIsChoosing] = useState(false);
-  useAskBeforeClosing(generation.isTouched);
 
   if (!template.isActive && !edited) return <StoppedTemplateNotice template={template} />;
   if (hasSeveralSheets(template) && offered.length === 0) {
@@ -72,8 +84,7 @@ export function GenerateDocumentForm({ workspace, source, sheet }: GenerateDocum
   return <FormAndPreview workspace={workspace} source={source} generation={generation} onChoose={onChoose} />;
 }
 
-interface FormAndPreviewProps extends Omit<GenerateDocumentFormProps, 'sheet'> {
-  generation: Generation;
+interface FormAndPreviewProps extends FormProps {
   onChoose: (() => void) | undefined;
 }
 
@@ -196,7 +207,7 @@ function useSubmit(workspaceId: string, { task, edited }: GenerationSource, gene
       void whileBusy(async () => {
         const { documentId } = await send();
         showToast({ text: edited ? texts.regenerated : texts.generated });
-        await navigate(`/w/${workspaceId}/documents`, { replace: true });
+        await navigate(`/w/${workspaceId}/documents`, { replace: true, state: FILED });
         openDocument(documentId);
       });
     }

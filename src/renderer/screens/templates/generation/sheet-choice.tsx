@@ -1,4 +1,4 @@
-import { isAsked } from '@qor/core/template-fields';
+import { type FieldValues, isAsked, type TemplateField } from '@qor/core/template-fields';
 import type { RenderedPages } from '@qor/office/page-model';
 import { useState } from 'react';
 import type { TemplateDetails } from '../../../../shared/records/templates';
@@ -21,6 +21,12 @@ interface SheetChooserProps {
   onDone(chosen: string[]): void;
 }
 
+/** Each place shows the name of its field. */
+function placeholderValues(fields: readonly TemplateField[]): FieldValues {
+  const named = fields.filter((field) => isAsked(field) && field.type !== 'checkbox');
+  return Object.fromEntries(named.map((field) => [field.id, `[${field.label}]`]));
+}
+
 export function SheetChooser({ template, offered, start, documentDate, onDone }: SheetChooserProps) {
   const { id, name: title, fields } = template;
   const sheets = offered.map(({ name }) => name);
@@ -28,12 +34,11 @@ export function SheetChooser({ template, offered, start, documentDate, onDone }:
   const toggleSheet = (name: string) =>
     setChosen(sheets.filter((sheet) => (sheet === name) !== chosen.includes(sheet)));
 
-  // One rendering of all sheets serves every card. Each place shows the name of its field.
-  const { data: rendered } = useQuery(() => {
-    const named = fields.filter((field) => isAsked(field) && field.type !== 'checkbox');
-    const values = Object.fromEntries(named.map((field) => [field.id, `[${field.label}]`]));
-    return ipcClient.templates.render({ id, title, documentDate, values, sheets });
-  }, sheets.join('/'));
+  // One rendering of all sheets serves every card.
+  const { data: rendered } = useQuery(
+    () => ipcClient.templates.render({ id, title, documentDate, values: placeholderValues(fields), sheets }),
+    sheets.join('/'),
+  );
 
   return (
     <div className="sheet-chooser">

@@ -8,6 +8,7 @@ import type { DocumentRecord } from '../../../../shared/records/documents';
 import type { TaskRecord } from '../../../../shared/records/tasks';
 import type { EnteredDocument, TemplateDetails } from '../../../../shared/records/templates';
 import type { StatusChoice } from '../../documents/document-fields';
+import { useKeptState } from '../unsent-work';
 import { useTemplateEntries } from './entries';
 import {
   defaultDocumentTitle,
@@ -46,7 +47,7 @@ export function useGeneration(
   askedSheet: string | null,
 ) {
   const offered = useMemo(() => offeredSheets(template), [template]);
-  const [choice, setChoice] = useState(() =>
+  const [choice, setChoice] = useKeptState('sheets', () =>
     initialSheets(
       offered.map(({ name }) => name),
       entered?.sheets ?? [],
@@ -67,11 +68,13 @@ export function useGeneration(
     const { title = titleFor(chosen, today), number = '', documentDate = today } = edited ?? {};
     return { title, number, documentDate };
   });
-  const [info, setInfo] = useState(start);
-  const [status, setStatus] = useState(() => statusOf(edited));
-  const [keepsFile, setKeepsFile] = useState(false);
+  const [info, setInfo] = useKeptState('info', () => start);
+  const [status, setStatus] = useKeptState('status', () => statusOf(edited));
+  const [keepsFile, setKeepsFile] = useKeptState('keepsFile', () => false);
   const [showsInvalid, setShowsInvalid] = useState(false);
   const day = info.documentDate || today;
+  const hasDefaultTitle = [day, today].some((date) => info.title === titleFor(chosen, date));
+  const isTitleTyped = !hasDefaultTitle && info.title !== start.title;
 
   const entries = useTemplateEntries(template.fields, template.profile, entered);
   const { values } = entries;
@@ -101,7 +104,7 @@ export function useGeneration(
     /** Nothing is marked as wrong before the first try to send the form. */
     showsInvalid,
     showInvalid: () => setShowsInvalid(true),
-    isTouched: entries.isTouched || info !== start,
+    isTouched: entries.isTouched || isTitleTyped || info.number !== start.number,
     hasProblems: allInvalid.length > 0,
     /** The ids that are missing or wrong, by the values of their line. */
     invalid: new Map<FieldValues, string[]>([
@@ -122,8 +125,7 @@ export function useGeneration(
     },
     /** The title follows the choice until the user has changed it. */
     choose(sheets: string[]): void {
-      const isDefault = [day, today].some((date) => info.title === titleFor(chosen, date));
-      if (isDefault) setInfo({ ...info, title: titleFor(sheets, day) });
+      if (hasDefaultTitle) setInfo({ ...info, title: titleFor(sheets, day) });
       setChoice(sheets);
     },
   };

@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { Link } from 'react-router';
 import type { TemplateListItem } from '../../../../shared/records/templates';
 import '../../../ui/controls.css';
 import { useSettings } from '../../../client/use-settings';
@@ -7,6 +6,7 @@ import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { EmptyState } from '../../../ui/empty-state';
 import { FilterSelect } from '../../../ui/filter-select';
+import { Link } from '../../../ui/link';
 import { SearchInput } from '../../../ui/search-input';
 import { IconToggleGroup } from '../../shared/icon-toggle-group';
 import { EMPTY_TEMPLATE_FILTERS, filterTemplates, type TemplateFilters, UNTYPED } from './template-filters';

@@ -167,6 +167,10 @@ function ImportResultsDialog({ results, base, onClose }: ImportResultsDialogProp
   );
 }
 
+function importReasonText(code: NonNullable<ImportResult['error']>): string {
+  return entryOf(texts.reasons, code) ?? errorText(code);
+}
+
 function ImportResultRow({ result, base }: { result: ImportResult; base: string }) {
   return (
     <tr>
@@ -178,7 +182,7 @@ function ImportResultRow({ result, base }: { result: ImportResult; base: string 
         </span>
       </td>
       {result.error ? (
-        <td colSpan={2}>{entryOf(texts.reasons, result.error) ?? errorText(result.error)}</td>
+        <td colSpan={2}>{importReasonText(result.error)}</td>
       ) : (
         <>
           <td>

@@ -121,8 +121,13 @@ export function TemplateCardGrid({ templates, ...shared }: ListProps) {
   );
 }
 
+function templateSubtitle({ fieldCount, documentCount }: TemplateListItem): string {
+  const fields = texts.fieldCount(fieldCount);
+  return documentCount > 0 ? `${fields} · ${texts.documentCount(documentCount)}` : fields;
+}
+
 const TemplateCard = memo(function TemplateCard({ template, types, base }: ItemProps) {
-  const { name, fieldCount, documentCount, typeColor } = template;
+  const { name, typeColor } = template;
   const state = templateReadiness(template);
   return (
     <li className="template-card" aria-label={name} data-state={state}>
@@ -132,10 +137,7 @@ const TemplateCard = memo(function TemplateCard({ template, types, base }: ItemP
           <strong className="one-line" title={name}>
             {name}
           </strong>
-          <span className="muted small">
-            {texts.fieldCount(fieldCount)}
-            {documentCount > 0 && ` · ${texts.documentCount(documentCount)}`}
-          </span>
+          <span className="muted small">{templateSubtitle(template)}</span>
         </div>
         {state === 'unfinished' && <Chip color="amber">{texts.notReady}</Chip>}
       </div>

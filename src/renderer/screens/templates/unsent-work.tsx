@@ -1,0 +1,73 @@
+import { type Dispatch, type SetStateAction, useEffect, useState } from 'react';
+import { createPath, useBlocker, useLocation } from 'react-router';
+import { createStore, type StoreApi, useStore } from 'zustand';
+import { useAppState } from '../../client/app-state';
+import { useAskBeforeClosing } from '../../client/use-ask-before-closing';
+import { uiTexts } from '../../texts/ui-texts';
+import { Button } from '../../ui/button';
+import { Modal } from '../../ui/modal';
+
+/*
+ * What is typed into a form or a batch is stored nowhere until its documents are made. It is given up only by the
+ * user's own word: a link and the closing of the window ask first, and a screen lock leaves it as it is.
+ */
+
+const texts = uiTexts.leave;
+
+/** The state of a navigation that follows the filing of the work, and so needs no question. */
+export const FILED = 'filed';
+
+export function UnsentWorkGuard({ hasUnsent, onLeave }: { hasUnsent: boolean; onLeave?(): void }) {
+  useAskBeforeClosing(hasUnsent);
+  // Other search parameters mean another form.
+  const blocker = useBlocker(
+    ({ currentLocation: here, nextLocation: next }) =>
+      hasUnsent && next.state !== FILED && createPath(here) !== createPath(next),
+  );
+  if (blocker.state !== 'blocked') return null;
+  return (
+    <Modal title={texts.title} width={460} onClose={blocker.reset}>
+      <p>{texts.unsent}</p>
+      <div className="confirm-dialog__buttons">
+        <Button variant="secondary" onClick={blocker.reset}>
+          {texts.stay}
+        </Button>
+        <Button
+          variant="danger"
+          onClick={() => {
+            onLeave?.();
+            blocker.proceed();
+          }}
+        >
+          {texts.discard}
+        </Button>
+      </div>
+    </Modal>
+  );
+}
+
+/** By the address of their screen and their name. */
+const keptStates = new Map<string, StoreApi<unknown>>();
+
+/**
+ * Like `useState`, but the lock screen, which takes the place of every screen, does not end it. What is set while the
+ * screen is away, by a call that was still under way, counts too.
+ */
+export function useKeptState<Value>(
+  name: string,
+  start: () => Value,
+): [Value, Dispatch<SetStateAction<Value>>] {
+  const address = createPath(useLocation());
+  const [{ key, store, set }] = useState(() => {
+    const key = `${address} ${name}`;
+    const store = (keptStates.get(key) as StoreApi<Value> | undefined) ?? createStore(start);
+    return { key, store, set: (next: SetStateAction<Value>) => store.setState(next, true) };
+  });
+  useEffect(() => {
+    keptStates.set(key, store);
+    return () => {
+      if (useAppState.getState().vault?.state !== 'locked') keptStates.delete(key);
+    };
+  }, [key, store]);
+  return [useStore(store), set];
+}
