@@ -1,6 +1,8 @@
-export const MINUTE_MS = 60_000;
+export const SECOND_MS = 1000;
+export const MINUTE_MS = 60 * SECOND_MS;
 export const HOUR_MS = 60 * MINUTE_MS;
 export const DAY_MS = 24 * HOUR_MS;
+export const DAY_SECONDS = DAY_MS / SECOND_MS;
 
 const DATE_KEY = /^\d{4}-\d{2}-\d{2}$/;
 const DEFAULT_DUE_TIME = '09:00';
@@ -15,6 +17,15 @@ const twoDigits = (value: number) => String(value).padStart(2, '0');
 /** The local day of a moment, "YYYY-MM-DD". The year is never padded, so a year before 1000 gives no valid key. */
 export function toDateKey(date: Date): string {
   return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
+}
+
+/** The local day of an instant. */
+export function dayOf(instant: number): string {
+  return toDateKey(new Date(instant));
+}
+
+export function laterDay(one: string, other: string): string {
+  return one > other ? one : other;
 }
 
 /** The local midnight that begins a day. An impossible day rolls over into the next month: validate first. */

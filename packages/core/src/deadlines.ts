@@ -1,4 +1,5 @@
-import { daysBetween, toDateKey, toTimeKey } from './dates';
+import { dayOf, daysBetween, toTimeKey } from './dates';
+import { clamp } from './numbers';
 import { StatusCategory } from './tasks';
 
 export const DeadlineState = Object.freeze({
@@ -15,8 +16,6 @@ export interface Deadline {
   /** Days late, early or left, never negative. */
   days: number | null;
 }
-
-const dayOf = (instant: number) => toDateKey(new Date(instant));
 
 export function deadlineState(
   task: {
@@ -69,7 +68,7 @@ export function scheduleProgress(
   const start = task.startDate ?? [dayOf(task.createdAt), dueDate].sort()[0]!;
   if (start > dueDate) return null;
   const days = daysBetween(start, dueDate) + 1;
-  const elapsed = Math.min(1, Math.max(0, daysBetween(start, dayOf(now)) / days));
+  const elapsed = clamp(daysBetween(start, dayOf(now)) / days, 0, 1);
   const behindDays = progress === null ? null : Math.round(Math.max(0, elapsed - progress) * days);
   return { elapsed, days, behindDays };
 }

@@ -24,6 +24,7 @@ export const MAX_EPOCH_MS = MAX_INSTANT;
 /** The name of a workspace, a label or a template. */
 export const MAX_NAME_LENGTH = 80;
 
+export const MAX_SEARCH_LENGTH = 200;
 export const MAX_PAGE_SIZE = 500;
 /** History entries read at once. */
 export const MAX_ACTIVITY = 3000;

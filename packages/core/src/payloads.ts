@@ -12,6 +12,7 @@ import {
   MAX_NOTES_LENGTH,
   MAX_PAGE_SIZE,
   MAX_REMINDER_OFFSET_MINUTES,
+  MAX_SEARCH_LENGTH,
   MAX_SECRET_LENGTH,
   MIN_SECRET_LENGTH,
 } from './limits';
@@ -33,7 +34,7 @@ export const title = trimmedText(1, MAX_TITLE_LENGTH);
 export const description = text(0, 500);
 export const shortText = trimmedText(0, 100);
 const notes = text(0, MAX_NOTES_LENGTH);
-const search = text(0, 200);
+const search = text(0, MAX_SEARCH_LENGTH);
 
 export const color = z.enum(COLORS);
 export const statusCategory = z.enum(StatusCategory);

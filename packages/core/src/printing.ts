@@ -1,5 +1,6 @@
 import * as z from 'zod';
 import { readStoredRecord } from './stored-record';
+import { POINTS_PER_MM } from './units';
 
 export interface Size {
   width: number;
@@ -28,7 +29,6 @@ export const ORIENTATIONS = Object.freeze(['auto', 'portrait', 'landscape'] as c
 export const SCALINGS = Object.freeze(['shrink', 'actual', 'fit', 'custom'] as const);
 export const DUPLEX_MODES = Object.freeze(['simplex', 'longEdge', 'shortEdge'] as const);
 
-export const POINTS_PER_MM = 72 / 25.4;
 /** Rounded sizes differ by less than this, in points. */
 const TOLERANCE = 0.75;
 const MIN_PRINTABLE = 10;

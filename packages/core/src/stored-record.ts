@@ -17,3 +17,12 @@ export function readStoredRecord<T extends object>(
   }
   return record;
 }
+
+/** What a text in JSON holds; null when it is no such text. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}

@@ -1,4 +1,5 @@
 import { DomainError, ErrorCode } from '@qor/core/errors';
+import { parseJson } from '@qor/core/stored-record';
 
 const TIMEOUT_MS = 15_000;
 
@@ -45,14 +46,6 @@ export class AccountClient {
       const cause = error instanceof Error ? error.name : String(error);
       throw new DomainError(ErrorCode.ACCOUNT_OFFLINE, 'The account server cannot be reached', { cause });
     }
-    return { response, body: parsed(text) };
-  }
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
+    return { response, body: parseJson(text) };
   }
 }

@@ -4,13 +4,12 @@ import { isWithinDoNotDisturb } from '@qor/core/notifications';
 import type { Settings } from '@qor/core/settings';
 import type { AppNotification, DocumentReminder, TaskReminder } from '../base/notification';
 import type { Notifications } from '../platform/port';
+import { APP_NAME } from './build';
 
 export interface NotificationContent {
   title: string;
   body: string;
 }
-
-const APP_NAME = 'QOR';
 
 const PHASE_END_TEXT: Readonly<Record<FocusPhase, NotificationContent>> = {
   focus: { title: 'Hoàn thành phiên tập trung', body: 'Đã đến lúc nghỉ ngơi một chút.' },

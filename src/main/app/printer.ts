@@ -1,11 +1,11 @@
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { PAPERS, type PrintOptions, type Size } from '@qor/core/printing';
+import { POINTS_PER_INCH } from '@qor/core/units';
 import type { SaveResult } from '../../shared/records/dialogs';
 import type { PrinterRecord } from '../../shared/records/printing';
 import type { HostWindow, Paper, Printers } from '../platform/port';
 
 const MICRONS_PER_POINT = 352.778;
-const POINTS_PER_INCH = 72;
 const TOLERANCE_POINTS = 3;
 /** Not B5: printers take that name for another size than the one that is sold here. */
 const NAMED = ['A3', 'A4', 'A5', 'Letter', 'Legal'] as const;

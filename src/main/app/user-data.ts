@@ -1,10 +1,9 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { IS_PACKAGED } from './build';
+import { APP_NAME, IS_PACKAGED } from './build';
 import { resolveDataRoot } from './data-root';
 
 const USER_DATA_SWITCH = '--user-data-dir=';
-const APP_NAME = 'QOR';
 
 export interface UserData {
   folder: string;

@@ -3,6 +3,7 @@ import { DomainError, ErrorCode } from '@qor/core/errors';
 import { cutText } from '@qor/core/text';
 import { type Database, type SqlValue, withoutCapture } from '../database/connection';
 import { nextSortOrder } from '../database/records';
+import { quote } from '../database/statements';
 
 /** They belong to the device or to all workspaces, and never travel with one. */
 const DEVICE_TABLES: ReadonlySet<string> = new Set(['app_state', 'sync_rows', 'sync_peers', 'sync_aliases']);
@@ -37,9 +38,6 @@ export interface Reference {
   from: string[];
   to: string[];
 }
-
-/** For the names that a database itself gives, which need not be ours. */
-const quote = (name: string) => `"${name.replaceAll('"', '""')}"`;
 
 export function tablesOf(db: Database): string[] {
   return db

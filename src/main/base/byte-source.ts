@@ -1,4 +1,5 @@
 import { open } from 'node:fs/promises';
+import { clamp } from '@qor/core/numbers';
 
 /** Bytes in pieces of any sizes. A piece is not changed any more once it was handed out. */
 export type ByteSource = Iterable<Uint8Array> | AsyncIterable<Uint8Array>;
@@ -19,7 +20,7 @@ async function* readPieces(path: string, start: number): AsyncGenerator<Buffer, 
   const file = await open(path, 'r');
   try {
     const { size } = await file.stat();
-    const pieceBytes = Math.min(READ_BYTES, Math.max(1, size - start));
+    const pieceBytes = clamp(size - start, 1, READ_BYTES);
     let position = start;
     for (;;) {
       const piece = Buffer.allocUnsafeSlow(pieceBytes);

@@ -20,3 +20,6 @@ export function prepared<Row>(db: Database, sql: string): Statement<Row> {
   }
   return statement as Statement<Row>;
 }
+
+/** For the names of tables and columns that a database itself gives, which need not be ours. */
+export const quote = (name: string) => `"${name.replaceAll('"', '""')}"`;

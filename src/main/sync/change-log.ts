@@ -1,7 +1,7 @@
 import { PERSONAL_KIND } from '@qor/core/workspaces';
 import type { ClockStamp } from '../base/hlc';
 import type { Database, SqlValue } from '../database/connection';
-import { prepared } from '../database/statements';
+import { prepared, quote } from '../database/statements';
 import { SEQ } from '../database/sync-triggers';
 import { keyColumn, type Reference, SYNC_TABLE, type SyncTableSpec, WORKSPACE_COLUMNS } from './sync-tables';
 
@@ -45,8 +45,6 @@ export interface LogEntry {
 
 const ENTRIES =
   'SELECT table_name AS "table", row_key AS key, workspace_id AS workspaceId, hlc, seq FROM sync_rows';
-
-export const quote = (name: string) => `"${name.replaceAll('"', '""')}"`;
 
 /** The table `sync_rows`, where every synchronised row has one entry for its latest change, and those rows. */
 export class ChangeLog {

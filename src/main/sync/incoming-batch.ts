@@ -1,8 +1,8 @@
 import { PERSONAL_KIND } from '@qor/core/workspaces';
 import { type HybridClock, isUsableStamp } from '../base/hlc';
 import type { SqlValue } from '../database/connection';
-import { prepared } from '../database/statements';
-import { type ChangeLog, quote, type Row, type SyncChange, type TaskParts } from './change-log';
+import { prepared, quote } from '../database/statements';
+import type { ChangeLog, Row, SyncChange, TaskParts } from './change-log';
 import { isLive, type RowVersion, RowWriter } from './row-writer';
 import {
   keyColumn,

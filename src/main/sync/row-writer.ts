@@ -1,8 +1,8 @@
 import { StatusCategory } from '@qor/core/tasks';
 import type { ClockStamp, HybridClock } from '../base/hlc';
 import type { Database, SqlValue } from '../database/connection';
-import { prepared } from '../database/statements';
-import { type ChangeLog, quote, type Row, type TaskParts } from './change-log';
+import { prepared, quote } from '../database/statements';
+import type { ChangeLog, Row, TaskParts } from './change-log';
 import { keyColumn, type Reference, SYNC_TABLE, type SyncTableSpec } from './sync-tables';
 
 /** Aliases lead to ever smaller ids, so only a damaged table can make a longer chain. */

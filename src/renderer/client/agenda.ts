@@ -1,7 +1,7 @@
+import { dayOf, laterDay } from '@qor/core/dates';
 import type { PeriodUnit } from '@qor/core/periods';
-import { StatusCategory } from '@qor/core/tasks';
+import { isTaskDone } from '@qor/core/tasks';
 import type { TaskRecord } from '../../shared/records/tasks';
-import { dayOf, laterDay } from './days';
 
 type AgendaTask = Pick<TaskRecord, 'statusCategory' | 'completedAt' | 'dueDate' | 'startDate'>;
 
@@ -13,14 +13,13 @@ export interface AgendaGroup<Task> {
 
 /** The day a task is listed under. Open work that began or was due earlier stands under today. */
 export function agendaDate(task: AgendaTask, now: number): string {
-  if (task.statusCategory === StatusCategory.DONE && task.completedAt !== null)
-    return dayOf(task.completedAt);
+  if (isTaskDone(task) && task.completedAt !== null) return dayOf(task.completedAt);
   const today = dayOf(now);
   return laterDay(task.dueDate ?? task.startDate ?? today, today);
 }
 
 export function agendaKey(task: AgendaTask, unit: PeriodUnit, now: number): string {
-  if (task.statusCategory !== StatusCategory.DONE) {
+  if (!isTaskDone(task)) {
     if (!task.dueDate) return 'undated';
     if (task.dueDate < dayOf(now)) return 'overdue';
   }

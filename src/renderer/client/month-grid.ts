@@ -1,9 +1,8 @@
 import { type CalendarItem, type CalendarRow, type CalendarState, layoutLanes } from '@qor/core/calendar';
-import { addDays } from '@qor/core/dates';
+import { addDays, dayOf, laterDay } from '@qor/core/dates';
 import { periodBounds } from '@qor/core/periods';
 import type { CalendarHidden } from '@qor/core/settings';
 import type { TaskRecord } from '../../shared/records/tasks';
-import { dayOf, laterDay } from './days';
 
 const DAYS_PER_WEEK = 7;
 /** Six weeks hold every month, wherever it begins. */

@@ -1,6 +1,6 @@
 import type { CalendarState } from '@qor/core/calendar';
 import { DeadlineState, deadlineState } from '@qor/core/deadlines';
-import { StatusCategory } from '@qor/core/tasks';
+import { isTaskDone } from '@qor/core/tasks';
 import type { TaskRecord } from '../../shared/records/tasks';
 
 type Deadlined = Pick<TaskRecord, 'dueDate' | 'dueTime' | 'completedAt' | 'statusCategory'>;
@@ -8,7 +8,7 @@ type Deadlined = Pick<TaskRecord, 'dueDate' | 'dueTime' | 'completedAt' | 'statu
 /** A task that is due on a day without a time is late from the next day on. */
 export function isTaskOverdue(task: Deadlined, now: number): boolean {
   // Most tasks of a calendar are finished, and their days need no counting.
-  return task.statusCategory !== StatusCategory.DONE && deadlineState(task, now).state === DeadlineState.LATE;
+  return !isTaskDone(task) && deadlineState(task, now).state === DeadlineState.LATE;
 }
 
 /** What rows and the calendar colour by. */
@@ -21,6 +21,6 @@ export function subtaskPercent(
   task: Pick<TaskRecord, 'statusCategory' | 'subtaskDone' | 'subtaskTotal'>,
 ): number | null {
   if (task.subtaskTotal === 0) return null;
-  if (task.statusCategory === StatusCategory.DONE) return 100;
+  if (isTaskDone(task)) return 100;
   return Math.floor((task.subtaskDone / task.subtaskTotal) * 100);
 }

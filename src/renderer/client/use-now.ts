@@ -1,6 +1,5 @@
-import { MINUTE_MS } from '@qor/core/dates';
+import { dayOf, MINUTE_MS } from '@qor/core/dates';
 import { useSyncExternalStore } from 'react';
-import { dayOf } from './days';
 
 let now = Date.now();
 let timer: ReturnType<typeof setTimeout>;

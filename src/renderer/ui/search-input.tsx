@@ -1,11 +1,10 @@
+import { MAX_SEARCH_LENGTH } from '@qor/core/limits';
 import type { ComponentProps } from 'react';
 import { Icon } from './icon';
 import { TextInput } from './inputs';
 
 /** How long a list waits for the next key before it asks for the text. */
 export const SEARCH_DELAY_MS = 200;
-
-const MAX_SEARCH_LENGTH = 200;
 
 interface SearchInputProps extends Omit<ComponentProps<'input'>, 'onChange'> {
   /** Its accessible name and its placeholder. */

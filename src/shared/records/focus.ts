@@ -1,4 +1,5 @@
 import type { FocusPhase, TimerStatus } from '@qor/core/focus-timer';
+import type { FocusGroup } from '@qor/core/tasks';
 import type { SubtaskRecord, TaskRecord, TaskWithNotes } from './tasks';
 
 export interface FocusTask extends TaskWithNotes {
@@ -19,8 +20,6 @@ export interface FocusState {
   measuredAt: number;
   task: FocusTask | null;
 }
-
-export type FocusGroup = 'pinned' | 'late' | 'today' | 'open' | 'upcoming';
 
 export interface FocusQueueItem extends TaskRecord {
   group: FocusGroup;

@@ -1,5 +1,6 @@
 import type { CellRange } from '@qor/core/cells';
 import { MAX_WORD_COLUMNS } from '@qor/core/limits';
+import { sum } from '@qor/core/numbers';
 import { attribute, elements, first, type XmlElement } from '../xml';
 import { numberAt, propertiesOf, setProperty, TWIPS, throughWrappers, wordNode } from './markup';
 
@@ -48,10 +49,6 @@ interface TableWidths {
   grid: readonly number[];
   width?: number | null;
   rows: readonly { skip: number; cells: readonly { span: number; width?: number | null }[] }[];
-}
-
-export function sum(values: readonly number[]): number {
-  return values.reduce((total, value) => total + value, 0);
 }
 
 function pointsOf(node: XmlElement | undefined): number {

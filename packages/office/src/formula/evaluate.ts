@@ -1,7 +1,8 @@
+import { sum } from '@qor/core/numbers';
 import { inSizeOf, numbersAlong } from './areas';
 import type { Calculation, FormulaPlace, Surroundings } from './calculation';
 import { FormulaError } from './formula-error';
-import { type EagerFunction, list, sum } from './functions/arguments';
+import { type EagerFunction, list } from './functions/arguments';
 import { LAZY } from './functions/logic';
 import { takesRange } from './functions/ranges';
 import { eagerFunction } from './functions/tables';

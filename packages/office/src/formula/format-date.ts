@@ -1,10 +1,9 @@
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '@qor/core/dates';
+import { DAY_MS, HOUR_MS, MINUTE_MS, SECOND_MS } from '@qor/core/dates';
 import { serialToDate } from './date-serials';
 import { bare, literal } from './format-code';
 
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 const DAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
-const SECOND_MS = 1000;
 
 const PIECE = /"[^"]*"|\\.|\[\$[^\]]*\]|[^"\\]+/gsu;
 const IS_LITERAL = /^["\\]|^\[\$[^\]]*\]$/;

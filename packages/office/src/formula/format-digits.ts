@@ -1,3 +1,4 @@
+import { clamp } from '@qor/core/numbers';
 import { decimalFormat } from './decimal-format';
 import { literal } from './format-code';
 
@@ -21,7 +22,7 @@ export function digitsWriter(pattern: string): (value: number) => string {
   const decimals = fraction.replaceAll(',', '');
   const maxDecimals = Math.min(decimals.length, MAX_DECIMALS);
   const numbers = decimalFormat({
-    integers: Math.min(Math.max(count(integer, '0'), 1), MAX_INTEGER_DIGITS),
+    integers: clamp(count(integer, '0'), 1, MAX_INTEGER_DIGITS),
     decimals: Math.min(count(decimals, '0'), maxDecimals),
     maxDecimals,
     isGrouped: GROUPED.test(integer),

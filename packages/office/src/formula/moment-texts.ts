@@ -1,9 +1,9 @@
+import { DAY_SECONDS } from '@qor/core/dates';
 import { dateToSerial } from './date-serials';
 
 const ISO = /^(?<year>\d{4})-(?<month>\d{1,2})-(?<day>\d{1,2})$/;
 const LOCAL = /^(?<day>\d{1,2})[/.-](?<month>\d{1,2})[/.-](?<year>\d{4})$/;
 const CLOCK = /^(\d{1,4}):([0-5]?\d)(?::([0-5]?\d))?$/;
-const DAY_SECONDS = 86_400;
 const MONTHS = 12;
 
 /** `month` counts from 0. */

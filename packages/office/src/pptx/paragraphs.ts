@@ -1,4 +1,5 @@
 /** Reads the paragraphs of a text body: each format is the nearest one along the chain that the shape inherits. */
+import { clamp } from '@qor/core/numbers';
 import { pointsAt, shareAt } from '../drawingml/markup';
 import type { Font } from '../font-metrics';
 import type { LineAlignment, TextRun } from '../text-layout';
@@ -144,7 +145,7 @@ function bulletText(styles: Chain, level: number, counters: number[]): string | 
   const last = counters[level];
   counters.length = level;
   if (kind === 'buAutoNum') {
-    const start = Math.min(Math.max(Math.trunc(numberAttribute(bullet, 'startAt') ?? 1), 1), MAX_START);
+    const start = clamp(Math.trunc(numberAttribute(bullet, 'startAt') ?? 1), 1, MAX_START);
     const number = last === undefined ? start : last + 1;
     counters[level] = number;
     return NUMBER_FORMATS.get(attribute(bullet, 'type') ?? '')?.(number) ?? `${number}.`;
@@ -156,7 +157,7 @@ function bulletText(styles: Chain, level: number, counters: number[]): string | 
 
 function readParagraph(node: XmlElement, context: TextContext, counters: number[]): SlideParagraph {
   const properties = first(node, 'pPr');
-  const level = Math.min(Math.max(Math.trunc(numberAttribute(properties, 'lvl') ?? 0), 0), DEEPEST_LEVEL);
+  const level = clamp(Math.trunc(numberAttribute(properties, 'lvl') ?? 0), 0, DEEPEST_LEVEL);
   const ofLevel = (chain: Chain) => chain.map((list) => first(list, `lvl${level + 1}pPr`));
   const own = [properties, ...ofLevel(context.lists)];
   const bases = ofLevel(context.bases);

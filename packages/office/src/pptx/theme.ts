@@ -1,3 +1,4 @@
+import { clamp } from '@qor/core/numbers';
 import { pointsAt, shareAt } from '../drawingml/markup';
 import { attribute, elements, first, localName, type XmlElement } from '../xml';
 
@@ -18,15 +19,15 @@ const PRESET_COLORS: ReadonlyMap<string, string> = new Map([
 
 type Channels = [red: number, green: number, blue: number];
 
-const within = (value: number, max: number) => Math.min(Math.max(value, 0), max);
-
 function channelsOf(hex: string): Channels {
   return [0, 2, 4].map((at) => Number.parseInt(hex.slice(at, at + 2), 16)) as Channels;
 }
 
 function hexOf(channels: readonly number[]): string {
   const digits = channels.map((channel) =>
-    Math.round(within(channel, MAX_CHANNEL)).toString(16).padStart(2, '0'),
+    Math.round(clamp(channel, 0, MAX_CHANNEL))
+      .toString(16)
+      .padStart(2, '0'),
   );
   return digits.join('').toUpperCase();
 }
@@ -48,7 +49,7 @@ function withLuminance(hex: string, change: (luminance: number) => number): stri
   const saturation = chroma === 0 ? 0 : chroma / (1 - Math.abs(2 * luminance - 1));
   const hue = hueOf(shares, largest, chroma);
 
-  const changed = within(change(luminance), 1);
+  const changed = clamp(change(luminance), 0, 1);
   const c = (1 - Math.abs(2 * changed - 1)) * saturation;
   const x = c * (1 - Math.abs((hue % 2) - 1));
   const sectors: Channels[] = [

@@ -1,3 +1,4 @@
+import { clamp } from '@qor/core/numbers';
 import {
   bandsOf,
   cellOf,
@@ -52,7 +53,7 @@ function wantedWidth({ header, width }: TableColumn, index: number, rows: readon
   if (width !== undefined) return width;
   let longest = header.length;
   for (const row of rows) longest = Math.max(longest, String(cellOf(cellsOf(row)[index]).value ?? '').length);
-  return Math.min(MAX_WIDTH, Math.max(MIN_WIDTH, longest + 2));
+  return clamp(longest + 2, MIN_WIDTH, MAX_WIDTH);
 }
 
 /** The width at which neither a date nor a word of the header is broken in two. */
@@ -137,7 +138,7 @@ class PaperTable {
       const { value, tone } = cellOf(given[index]);
       const align = kind === 'text' ? 'left' : 'center';
       const cell = this.#cell(shown(value, kind), tonedFont(font, tone), this.#widths[index]!, align);
-      if (kind === 'progress' && typeof value === 'number') cell.bar = Math.min(1, Math.max(0, value));
+      if (kind === 'progress' && typeof value === 'number') cell.bar = clamp(value, 0, 1);
       return cell;
     });
     return { cells, fill: isBand ? COLORS.band : null };

@@ -1,5 +1,6 @@
 import { columnName } from '@qor/core/cells';
 import { isValidDateKey } from '@qor/core/dates';
+import { clamp } from '@qor/core/numbers';
 import {
   bandsOf,
   cellOf,
@@ -74,7 +75,7 @@ function wantedWidth({ header, kind, width }: TableColumn, index: number, rows: 
   };
   measure(header);
   for (const row of rows) if (!isGroup(row)) measure(cellOf(cellsOf(row)[index]).value);
-  return Math.min(MAX_WIDTH, Math.max(MIN_WIDTH, widthFor(longest)));
+  return clamp(widthFor(longest), MIN_WIDTH, MAX_WIDTH);
 }
 
 /** The tables of a sheet stand in the same columns, so each column is as wide as any of them wants it. */
@@ -97,7 +98,7 @@ function heightOf(cells: readonly LayoutCell[], widths: readonly number[]): numb
     for (const line of linesOf(value)) lines += Math.max(1, Math.ceil(line.length / room));
     most = Math.max(most, lines);
   });
-  return Math.min(MAX_ROW_POINTS, Math.max(ROW_POINTS, most * LINE_POINTS + 3));
+  return clamp(most * LINE_POINTS + 3, ROW_POINTS, MAX_ROW_POINTS);
 }
 
 /** Makes the cells of a table's rows. A long table names the same days again and again, so each is read once. */

@@ -5,6 +5,9 @@ import type { CellRun } from './cell-texts';
 import { escaped } from './escapes';
 import type { Sheet } from './sheet';
 
+/** The values of a cell's `t` that make it a text. */
+export const TEXT_TYPES: readonly string[] = ['s', 'inlineStr', 'str'];
+
 /** What a cell holds, apart from how it looks: its type and its elements, free to be put into other cells. */
 export interface CellContent {
   type: string | null;

@@ -1,3 +1,4 @@
+import { clamp } from '@qor/core/numbers';
 import { attribute, elements, first, type XmlElement } from '../xml';
 
 /** The theme's colours in the order in which a workbook numbers them, which is not the order of the theme part. */
@@ -43,7 +44,7 @@ function tinted(color: string, tint: number): string {
     .map((place) => {
       const channel = Number.parseInt(color.slice(place, place + 2), 16);
       const changed = tint < 0 ? channel * (1 + tint) : channel + (MAX_CHANNEL - channel) * tint;
-      const limited = Math.round(Math.min(Math.max(changed, 0), MAX_CHANNEL));
+      const limited = Math.round(clamp(changed, 0, MAX_CHANNEL));
       return limited.toString(16).padStart(2, '0');
     })
     .join('');

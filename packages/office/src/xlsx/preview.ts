@@ -3,6 +3,7 @@ import type { PaperName } from '@qor/core/editing';
 import { typedFormula } from '../formula/typed';
 import { attribute, first } from '../xml';
 import { recalculate } from './calculation/calculate';
+import { TEXT_TYPES } from './cell-content';
 import { readableFormula } from './cell-formulas';
 import { PAPER_SIZES } from './page-setup';
 import type { Sheet } from './sheet';
@@ -14,7 +15,6 @@ const MAX_COLUMNS = 100;
 /** How far cells that only have a look widen what is shown. */
 const MAX_EMPTY_COLUMNS = 50;
 const MAX_TEXT = 2000;
-const TEXT_TYPES = ['s', 'inlineStr', 'str'];
 
 interface Extent {
   rows: number;

@@ -1,10 +1,10 @@
 import { type CellRange, cellName } from '@qor/core/cells';
+import { POINTS_PER_PIXEL } from '@qor/core/units';
 import { first, isYes } from '../xml';
 import type { Renumbering } from './columns';
 import type { Sheet } from './sheet';
 
 const DEFAULT_ROW_POINTS = 15;
-export const POINTS_PER_PIXEL = 0.75;
 export const MAX_ROW_POINTS = 409;
 
 /** In points. */

@@ -1,5 +1,6 @@
 import { type CellAddress, type CellRange, rangeContains } from '@qor/core/cells';
 import type { PageFit, PageOrientation } from '@qor/core/editing';
+import { POINTS_PER_PIXEL } from '@qor/core/units';
 import type { SingleValue } from '../formula/values';
 import { first, invalidFile, localName, type XmlElement, type XmlNode } from '../xml';
 import {
@@ -34,7 +35,7 @@ import {
   writeOrientation,
   writePaper,
 } from './page-setup';
-import { growRows, heightOf, POINTS_PER_PIXEL, renumberRows, writeHeight } from './rows';
+import { growRows, heightOf, renumberRows, writeHeight } from './rows';
 import { ownerOf, type Span } from './spans';
 import { clearFilters, dataRowsAround, headingRanges, type RowSpan, tableRanges } from './tables';
 import type { Workbook } from './workbook';

@@ -1,4 +1,4 @@
-import { addDays, startOfDay, toDateKey } from '@qor/core/dates';
+import { addDays, dayOf, startOfDay } from '@qor/core/dates';
 import { MAX_INSTANT } from '@qor/core/limits';
 import type { CalendarTable } from '../../../shared/calendar-table';
 import type { ValidPayload } from '../../../shared/ipc-contract';
@@ -105,7 +105,7 @@ export class DashboardService {
 
   #summary(workspaceId?: string): DashboardOverview {
     const now = this.#now();
-    const today = toDateKey(new Date(now));
+    const today = dayOf(now);
     const dueTo = addDays(today, DUE_SOON_DAYS);
     const firstDay = addDays(today, 1 - SERIES_DAYS);
     const span = { start: startOfDay(firstDay), end: MAX_INSTANT, workspaceId };
@@ -153,13 +153,13 @@ function daySeries(
     const date = addDays(firstDay, index);
     days.set(date, { date, completed: 0, focusMs: 0 });
   }
-  const dayOf = (at: number) => days.get(toDateKey(new Date(at)));
+  const pointAt = (at: number) => days.get(dayOf(at));
   for (const { at } of completions) {
-    const day = dayOf(at);
+    const day = pointAt(at);
     if (day) day.completed += 1;
   }
   for (const { at, focusedMs } of focused) {
-    const day = dayOf(at);
+    const day = pointAt(at);
     if (day) day.focusMs += focusedMs;
   }
   return [...days.values()];

@@ -1,4 +1,4 @@
-import { addDays, toDateKey } from '@qor/core/dates';
+import { addDays, dayOf } from '@qor/core/dates';
 import type { DocumentFilter } from '@qor/core/payloads';
 import type { SqlValue } from '../../database/connection';
 import { searchCondition } from '../../database/search-condition';
@@ -40,7 +40,7 @@ export function filteredDocuments(filter: Partial<DocumentFilter>, now: number) 
   }
   if (filter.expiringOnly) {
     where.push('d.expires_on <= :expiresBy');
-    params.expiresBy = addDays(toDateKey(new Date(now)), EXPIRING_DAYS);
+    params.expiresBy = addDays(dayOf(now), EXPIRING_DAYS);
   }
   const typed = searchCondition('d.search_text', filter.search);
   return {

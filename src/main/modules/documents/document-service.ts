@@ -1,4 +1,4 @@
-import { toDateKey } from '@qor/core/dates';
+import { dayOf } from '@qor/core/dates';
 import { DocumentStatus, datesForStatus } from '@qor/core/documents';
 import { notFound } from '@qor/core/errors';
 import type { DocumentFields } from '@qor/core/payloads';
@@ -45,7 +45,7 @@ export class DocumentService {
       requireRecord(this.#db, 'workspaces', workspaceId);
       this.#requireReferences(workspaceId, given);
       const now = this.#now();
-      const today = toDateKey(new Date(now));
+      const today = dayOf(now);
       const { status = DocumentStatus.DRAFT, customStatusId } = this.#chooseStatus(workspaceId, given);
       const { submittedOn = null, completedOn = null, documentDate = today } = given;
       const values = {
@@ -71,7 +71,7 @@ export class DocumentService {
       const { status, customStatusId } = this.#chooseStatus(before.workspaceId, given);
       const changes = {
         ...(status !== undefined && status !== before.status
-          ? datesForStatus(status, before, toDateKey(new Date(now)))
+          ? datesForStatus(status, before, dayOf(now))
           : {}),
         ...definedOnly({ ...given, status, customStatusId }),
       };

@@ -1,4 +1,4 @@
-import { addDays, type DateRange, daysBetween, toDateKey } from '@qor/core/dates';
+import { addDays, type DateRange, dayOf, daysBetween } from '@qor/core/dates';
 import { periodBounds } from '@qor/core/periods';
 import type { SeriesPoint, SeriesStep } from '../../../shared/records/reports';
 import type { PeriodFacts } from './period-facts';
@@ -23,7 +23,7 @@ export function buildSeries(
     }
     pointOfDay.set(day, points.at(-1)!);
   }
-  const pointAt = (at: number) => pointOfDay.get(toDateKey(new Date(at)))!;
+  const pointAt = (at: number) => pointOfDay.get(dayOf(at))!;
   for (const { at } of facts.completions) pointAt(at).completed += 1;
   for (const at of facts.creations) pointAt(at).created += 1;
   for (const { at, focusedMs } of facts.focused) pointAt(at).focusMs += focusedMs;

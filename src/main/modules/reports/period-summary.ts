@@ -1,4 +1,4 @@
-import { type DateRange, daysBetween, toDateKey } from '@qor/core/dates';
+import { type DateRange, dayOf, daysBetween } from '@qor/core/dates';
 import { DocumentStatus } from '@qor/core/documents';
 import type { WorkCounts } from '../../../shared/records/dashboard';
 import type {
@@ -54,7 +54,7 @@ export function summarizeWorkspace(
 function summarizeTasks({ creations, completions }: PeriodFacts, counts: WorkCounts): ReportTaskCounts {
   const { total, done, inProgress, todo, overdue } = counts;
   const due = completions.filter(({ dueDate }) => dueDate !== null);
-  const onTime = due.filter(({ at, dueDate }) => toDateKey(new Date(at)) <= dueDate!).length;
+  const onTime = due.filter(({ at, dueDate }) => dayOf(at) <= dueDate!).length;
   return {
     created: creations.length,
     completed: completions.length,

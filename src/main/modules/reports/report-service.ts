@@ -1,4 +1,4 @@
-import { type DateRange, toDateKey } from '@qor/core/dates';
+import { type DateRange, dayOf } from '@qor/core/dates';
 import type { ValidPayload } from '../../../shared/ipc-contract';
 import type { PeriodReport, TaskReport, WorkLog } from '../../../shared/records/reports';
 import type { Database } from '../../database/connection';
@@ -50,7 +50,7 @@ export class ReportService {
   #figures(period: DateRange, workspaceId: string | undefined, now: number) {
     const facts = readFacts(this.#db, period, workspaceId);
     const workspaces = countWorkspaces(this.#db, { ...period, workspaceId }, now);
-    const summary = summarize(period, facts, sumCounts(workspaces), toDateKey(new Date(now)));
+    const summary = summarize(period, facts, sumCounts(workspaces), dayOf(now));
     return { facts, workspaces, summary };
   }
 }

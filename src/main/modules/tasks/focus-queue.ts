@@ -1,12 +1,10 @@
-import type { FocusGroup, FocusQueue } from '../../../shared/records/focus';
+import { FOCUS_QUEUE_ORDER } from '@qor/core/tasks';
+import type { FocusQueue } from '../../../shared/records/focus';
 import type { Database } from '../../database/connection';
 import { prepared } from '../../database/statements';
 import { filteredTasks } from './task-filter';
 import { readTasks } from './task-rows';
 import { OPEN_SQL, OVERDUE_SQL } from './work-conditions';
-
-/** The order in which work is offered. */
-const GROUPS: readonly FocusGroup[] = ['pinned', 'late', 'today', 'open', 'upcoming'];
 
 const LATE_STAGE_SQL = `t.id IN (
   SELECT t.parent_id FROM tasks AS t JOIN task_statuses AS s ON s.id = t.status_id
@@ -45,7 +43,7 @@ export function readFocusQueue(
   );
   const items = tasks.map((task, index) => {
     const { position, hasLateStage } = rows[index]!;
-    return { ...task, group: GROUPS[position]!, hasLateStage: hasLateStage === 1 };
+    return { ...task, group: FOCUS_QUEUE_ORDER[position]!, hasLateStage: hasLateStage === 1 };
   });
   return { items, total };
 }

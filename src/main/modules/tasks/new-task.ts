@@ -1,4 +1,4 @@
-import { toDateKey } from '@qor/core/dates';
+import { dayOf } from '@qor/core/dates';
 import { notFound } from '@qor/core/errors';
 import type { TaskFields } from '@qor/core/payloads';
 import { StatusCategory } from '@qor/core/tasks';
@@ -42,7 +42,7 @@ export function insertTask(context: TaskContext, input: NewTask): string {
   const now = context.now();
   const status = chosenStatus(context, input);
   requireTags(context, workspaceId, tagIds);
-  const schedule = resolveSchedule(null, input, toDateKey(new Date(now)));
+  const schedule = resolveSchedule(null, input, dayOf(now));
 
   const values = {
     workspaceId,

@@ -1,4 +1,4 @@
-import { addDays, daysBetween, toDateKey } from '@qor/core/dates';
+import { addDays, dayOf, daysBetween } from '@qor/core/dates';
 import { nextOccurrence, type RecurrenceRule } from '@qor/core/recurrence';
 import { StatusCategory } from '@qor/core/tasks';
 import type { TaskChange, TaskWithNotes } from '../../../shared/records/tasks';
@@ -36,7 +36,7 @@ function insertNextOccurrence(
   const { repository } = context;
   // The schema lets only tasks with a due date repeat.
   const lastDueDate = finished.dueDate!;
-  const dueDate = nextOccurrence(rule, lastDueDate, toDateKey(new Date(context.now())));
+  const dueDate = nextOccurrence(rule, lastDueDate, dayOf(context.now()));
   if (dueDate === null) return null;
 
   const { id, workspaceId, title, code, notes, priority, dueTime, startDate } = finished;

@@ -1,4 +1,4 @@
-import { toDateKey } from '@qor/core/dates';
+import { dayOf } from '@qor/core/dates';
 import { DomainError, ErrorCode, notFound } from '@qor/core/errors';
 import type { ValidPayload } from '../../../shared/ipc-contract';
 import type { HistoryEntry } from '../../../shared/records/history';
@@ -54,7 +54,7 @@ export class TaskService {
         throw new DomainError(ErrorCode.VALIDATION, 'A subtask cannot repeat');
       }
       const now = this.#context.now();
-      const schedule = resolveSchedule(task, input, toDateKey(new Date(now)));
+      const schedule = resolveSchedule(task, input, dayOf(now));
       updateRecord(db, 'tasks', task.id, writtenFields(task, input, schedule, now), now);
       if (input.tagIds) {
         requireTags(this.#context, task.workspaceId, input.tagIds);

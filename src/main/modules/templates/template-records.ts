@@ -1,6 +1,7 @@
 import { notFound } from '@qor/core/errors';
 import { readySheets } from '@qor/core/field-checks';
 import { type SheetSettings, sheetSetting, sheetSettingsSchema } from '@qor/core/sheet-settings';
+import { parseJson } from '@qor/core/stored-record';
 import { fieldsSchema, type TemplateField, withChoiceLists } from '@qor/core/template-fields';
 import type { WarningCode } from '@qor/office/page-model';
 import type { TemplateDetails, TemplateListItem, TemplateRecord } from '../../../shared/records/templates';
@@ -155,24 +156,16 @@ export function findSource(db: Database, templateId: string): TemplateFileRow | 
 }
 
 export function storedFields(json: string): TemplateField[] {
-  return fieldsSchema.safeParse(parsed(json)).data ?? [];
+  return fieldsSchema.safeParse(parseJson(json)).data ?? [];
 }
 
 function storedSettings(json: string): SheetSettings {
-  return sheetSettingsSchema.safeParse(parsed(json)).data ?? {};
+  return sheetSettingsSchema.safeParse(parseJson(json)).data ?? {};
 }
 
 function storedWarnings(json: string): WarningCode[] {
-  const warnings = parsed(json);
+  const warnings = parseJson(json);
   return Array.isArray(warnings) ? warnings : [];
-}
-
-function parsed(json: string): unknown {
-  try {
-    return JSON.parse(json);
-  } catch {
-    return null;
-  }
 }
 
 function recordOf(row: TemplateRow): TemplateRecord {

@@ -1,4 +1,4 @@
-import { toDateKey } from '@qor/core/dates';
+import { dayOf } from '@qor/core/dates';
 import { periodBounds } from '@qor/core/periods';
 import { PERSONAL_KIND } from '@qor/core/workspaces';
 import type {
@@ -26,7 +26,7 @@ ORDER BY w.is_archived, w.kind <> '${PERSONAL_KIND}', w.sort_order, w.id`;
 
 /** Every workspace with its open work of the current month. */
 export function listWorkspaces(db: Database, now: number): WorkspaceRecord[] {
-  const month = periodBounds('month', toDateKey(new Date(now)))!;
+  const month = periodBounds('month', dayOf(now))!;
   return prepared<Omit<WorkspaceRecord, 'isArchived'> & { isArchived: number }>(db, LIST_SQL)
     .all({ ...clockParams(now), ...periodParams(month) })
     .map((workspace) => ({ ...workspace, isArchived: workspace.isArchived === 1 }));

@@ -1,11 +1,9 @@
+import { PIXELS_PER_POINT } from '@qor/core/units';
 import type { BorderLine } from '@qor/office/xlsx/borders';
 import type { CellFont } from '@qor/office/xlsx/fonts';
 import type { GridCell } from '@qor/office/xlsx/sheet-grid';
 import type { CellStyle } from '@qor/office/xlsx/styles';
 import type { CSSProperties } from 'react';
-
-/** Row heights and font sizes are in points, column widths in pixels at 96 dpi. */
-export const PIXELS_PER_POINT = 96 / 72;
 
 const THIN = '1px solid';
 

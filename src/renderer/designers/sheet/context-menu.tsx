@@ -1,10 +1,10 @@
+import { clamp } from '@qor/core/numbers';
 import { Fragment, type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react';
 import { useLatest } from '../../client/use-latest';
 import { uiTexts } from '../../texts/ui-texts';
 import { Icon } from '../../ui/icon';
 import { MenuItemButton } from '../ribbon/controls';
 import type { SheetCommand, SheetCommandName, SheetCommands } from './commands';
-import { clamp } from './selection';
 
 /** Pixels that the menu keeps from every edge of the window. */
 const WINDOW_MARGIN = 4;

@@ -1,4 +1,6 @@
 import { type CellRange, parseCell } from '@qor/core/cells';
+import { clamp } from '@qor/core/numbers';
+import { PIXELS_PER_POINT } from '@qor/core/units';
 import type { SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import {
   type CSSProperties,
@@ -9,9 +11,7 @@ import {
   useState,
 } from 'react';
 import { keepUnchanged } from '../../client/keep-unchanged';
-import { PIXELS_PER_POINT } from './cell-css';
 import type { Axis } from './grid';
-import { clamp } from './selection';
 
 export const HEADER_COLUMN_WIDTH = 32;
 const MIN_ZOOM = 0.4;

@@ -1,11 +1,11 @@
 import { type CellAddress, cellName } from '@qor/core/cells';
+import { clamp } from '@qor/core/numbers';
 import type { SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import type { Axis } from './grid';
 import {
   type ArrowKey,
   type CellSelection,
   cellAlong,
-  clamp,
   FIRST_CELL,
   isArrowKey,
   jumpToDataEdge,

@@ -1,4 +1,5 @@
 import { type CellAddress, cellName, parseCell } from '@qor/core/cells';
+import { clamp } from '@qor/core/numbers';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import { type Axis, blankCell, cellAt, cellCovering, lastPosition, lineCount } from './grid';
 
@@ -25,8 +26,6 @@ const ARROW_STEPS = {
 export type ArrowKey = keyof typeof ARROW_STEPS;
 
 export const isArrowKey = (key: string): key is ArrowKey => Object.hasOwn(ARROW_STEPS, key);
-
-export const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(max, value));
 
 /** The position moved to another row or column. */
 export const onLine = (position: CellAddress, axis: Axis, line: number): CellAddress => ({

@@ -1,3 +1,4 @@
+import { PIXELS_PER_POINT } from '@qor/core/units';
 import type { SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import {
   type ComponentProps,
@@ -15,7 +16,6 @@ import './sheet.css';
 import { uiTexts } from '../../texts/ui-texts';
 import { classes } from '../../ui/classes';
 import { toQuarter } from '../ribbon/controls';
-import { PIXELS_PER_POINT } from './cell-css';
 import {
   boxOf,
   HEADER_COLUMN_WIDTH,

@@ -1,19 +1,12 @@
 import { columnName, parseCell } from '@qor/core/cells';
+import { PIXELS_PER_POINT } from '@qor/core/units';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import type { CellStyle } from '@qor/office/xlsx/styles';
 import { type CSSProperties, memo, type ReactNode, useMemo } from 'react';
 import { keepUnchanged } from '../../client/keep-unchanged';
 import { uiTexts } from '../../texts/ui-texts';
 import { classes } from '../../ui/classes';
-import {
-  cellBoxCss,
-  cellTextCss,
-  fontCss,
-  isNumeric,
-  PIXELS_PER_POINT,
-  textAlignOf,
-  wrapsText,
-} from './cell-css';
+import { cellBoxCss, cellTextCss, fontCss, isNumeric, textAlignOf, wrapsText } from './cell-css';
 import {
   type Axis,
   blankCell,

@@ -1,3 +1,4 @@
+import { clamp } from '@qor/core/numbers';
 import type { PageRect, TableCellPlace } from '@qor/office/page-model';
 import { type PointerEvent, type SyntheticEvent, useState } from 'react';
 import { uiTexts } from '../../texts/ui-texts';
@@ -115,7 +116,7 @@ function ResizeHandle({ cell: { x, y, width, height }, axis, size, onResize }: R
   function end(event: PointerEvent): void {
     const distance = drag ? (along(event) - drag.start) / drag.scale : 0;
     if (Math.abs(distance) < MIN_DRAG) return;
-    onResize(toQuarter(Math.min(MAX_SIZE, Math.max(MIN_DRAGGED_SIZE, size + distance))));
+    onResize(toQuarter(clamp(size + distance, MIN_DRAGGED_SIZE, MAX_SIZE)));
   }
 
   return (

@@ -1,4 +1,4 @@
-import { addDays, type DateRange } from '@qor/core/dates';
+import { addDays, type DateRange, dayOf, laterDay } from '@qor/core/dates';
 import { formatDay, formatTime } from '@qor/core/formats';
 import { MAX_ACTIVITY, MAX_PAGE_SIZE, MAX_RANGE_DAYS } from '@qor/core/limits';
 import type { TableSheet } from '@qor/core/tables';
@@ -6,7 +6,6 @@ import { useState } from 'react';
 import type { IpcPayload } from '../../../shared/ipc-contract';
 import type { ActivityEntry, ActivityList } from '../../../shared/records/activity';
 import type { WorkLog } from '../../../shared/records/reports';
-import { dayOf, laterDay } from '../../client/days';
 import { ipcClient } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
 import { useAction } from '../../client/use-action';

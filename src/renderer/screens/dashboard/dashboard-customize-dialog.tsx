@@ -9,7 +9,7 @@ import { Checkbox } from '../../ui/checkbox';
 import { IconButton } from '../../ui/icon-button';
 import { Modal } from '../../ui/modal';
 import { dropRepeatedClick } from '../shared/drop-repeated-click';
-import { toggled } from '../shared/toggled';
+import { toggled } from '../shared/item-lists';
 import { moveCard } from './card-order';
 
 const texts = uiTexts.dashboard.customize;

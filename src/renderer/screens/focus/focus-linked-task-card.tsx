@@ -1,8 +1,8 @@
 import { FocusPhase, TimerStatus } from '@qor/core/focus-timer';
 import { MAX_NOTES_LENGTH } from '@qor/core/limits';
-import { StatusCategory } from '@qor/core/tasks';
+import { isTaskDone } from '@qor/core/tasks';
 import type { FocusState, FocusTask } from '../../../shared/records/focus';
-import type { SubtaskRecord, TaskRecord, TaskWithNotes } from '../../../shared/records/tasks';
+import type { SubtaskRecord, TaskWithNotes } from '../../../shared/records/tasks';
 import { subtaskPercent } from '../../client/task-state';
 import { useUiStore } from '../../client/ui-state';
 import { uiTexts } from '../../texts/ui-texts';
@@ -19,10 +19,6 @@ import { useTaskActions } from '../tasks/use-task-actions';
 import type { FocusAct } from './use-focus-act';
 import '../tasks/tasks.css';
 import './focus.css';
-
-function isTaskDone({ statusCategory }: Pick<TaskRecord, 'statusCategory'>): boolean {
-  return statusCategory === StatusCategory.DONE;
-}
 
 /** Made anew for each task, so that what was typed never moves on to another one. */
 function FocusWorkNote({ task: { id, title, notes } }: { task: TaskWithNotes }) {

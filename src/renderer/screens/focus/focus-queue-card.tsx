@@ -1,5 +1,7 @@
+import { MAX_SEARCH_LENGTH } from '@qor/core/limits';
+import { FOCUS_QUEUE_ORDER, type FocusGroup } from '@qor/core/tasks';
 import { memo, useId, useState } from 'react';
-import type { FocusGroup, FocusQueue, FocusQueueItem as QueueItem } from '../../../shared/records/focus';
+import type { FocusQueue, FocusQueueItem as QueueItem } from '../../../shared/records/focus';
 import { ipcClient } from '../../client/ipc-client';
 import { useDebounced } from '../../client/use-debounced';
 import { uiTexts } from '../../texts/ui-texts';
@@ -81,8 +83,6 @@ function FocusQueueGroup({ name, tasks, linkedId, act }: FocusQueueGroupProps) {
 }
 
 const SEARCH_DELAY_MS = 150;
-const MAX_SEARCH_LENGTH = 200;
-const GROUPS: readonly FocusGroup[] = ['pinned', 'late', 'today', 'open', 'upcoming'];
 
 interface FocusQueueCardProps {
   linkedId: string | null;
@@ -119,7 +119,7 @@ function FocusQueueList({ queue, ...rest }: FocusQueueCardProps & { queue: Focus
   return (
     <div className="focus-queue__list">
       {items.length === 0 && <p className="muted">{uiTexts.focus.queueEmpty}</p>}
-      {GROUPS.map((name) => (
+      {FOCUS_QUEUE_ORDER.map((name) => (
         <FocusQueueGroup
           key={name}
           name={name}

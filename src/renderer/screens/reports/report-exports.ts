@@ -1,4 +1,5 @@
 import type { Profile } from '@qor/core/account';
+import { dayOf } from '@qor/core/dates';
 import { formatDay } from '@qor/core/formats';
 import type { ReportPeriodUnit } from '@qor/core/periods';
 import type { TableSheet } from '@qor/core/tables';
@@ -6,7 +7,6 @@ import { cutText } from '@qor/core/text';
 import type { RenderedPages } from '@qor/office/page-model';
 import type { ReportTemplateRecord } from '../../../shared/records/report-templates';
 import type { PeriodReport, TaskReport } from '../../../shared/records/reports';
-import { dayOf } from '../../client/days';
 import { ipcClient } from '../../client/ipc-client';
 import { uiTexts } from '../../texts/ui-texts';
 import { summarySheet, workSheet } from './period-sheets';

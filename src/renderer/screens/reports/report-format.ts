@@ -1,16 +1,15 @@
 import type { Color } from '@qor/core/colors';
-import { isValidDateKey } from '@qor/core/dates';
+import { dayOf, isValidDateKey } from '@qor/core/dates';
 import { type DeadlineState, deadlineState } from '@qor/core/deadlines';
 import { formatDay, formatFullDate, formatTime } from '@qor/core/formats';
 import { MAX_CELL_LENGTH } from '@qor/core/limits';
 import type { ColumnKind, TableCell, TableColumn, TableRow, TableTone, TableValue } from '@qor/core/tables';
 import { cutText } from '@qor/core/text';
 import type { ReportStep, ReportWorkItem } from '../../../shared/records/reports';
-import { dayOf } from '../../client/days';
 import { uiTexts } from '../../texts/ui-texts';
 import { formatDuration, formatPercent } from '../shared/amounts';
-import { grouped } from '../shared/grouped';
 import { type Change, describeTaskChange } from '../shared/history-texts';
+import { grouped } from '../shared/item-lists';
 
 /**
  * The texts, cells and groups that all reports are made of. Nothing here reads the clock: `now` is always the

@@ -1,9 +1,8 @@
-import { daysBetween } from '@qor/core/dates';
+import { dayOf, daysBetween } from '@qor/core/dates';
 import { DeadlineState, deadlineState, dueMoves, scheduleProgress } from '@qor/core/deadlines';
 import { formatDay, formatTime } from '@qor/core/formats';
 import type { TableTone } from '@qor/core/tables';
 import type { PeriodReport, ReportWork, TaskReport, WorkLogEntry } from '../../../shared/records/reports';
-import { dayOf } from '../../client/days';
 import { entryOf } from '../../texts/entry-of';
 import { uiTexts } from '../../texts/ui-texts';
 import { formatDuration, formatPercent } from '../shared/amounts';

@@ -1,6 +1,8 @@
 import type { Profile } from '@qor/core/account';
+import { dayOf } from '@qor/core/dates';
 import { DeadlineState, daysOpen, deadlineState } from '@qor/core/deadlines';
 import { formatDay, minutesOf } from '@qor/core/formats';
+import { sum } from '@qor/core/numbers';
 import {
   MAX_REPORT_ROWS,
   REPORT_TEXT_LIMIT,
@@ -15,7 +17,6 @@ import { fillPattern } from '@qor/core/source-context';
 import { tokenKey } from '@qor/core/template-patterns';
 import { cutText, matchesSearch } from '@qor/core/text';
 import type { PeriodReport, ReportStep, ReportWork, TaskReport } from '../../../shared/records/reports';
-import { dayOf } from '../../client/days';
 import { uiTexts } from '../../texts/ui-texts';
 import { formatDuration, formatPercent } from '../shared/amounts';
 import { dayOfInstant, delayText, isDone, workedText } from './report-format';
@@ -241,7 +242,6 @@ const earliestDate = (days: readonly (string | null)[]) => sortedDays(days).at(0
 const latestDate = (days: readonly (string | null)[]) => sortedDays(days).at(-1) ?? '';
 const dateOrEllipsis = (day: string) => (day ? formatDay(day) : '…');
 const distinctJoined = (texts: readonly string[]) => [...new Set(texts.filter(Boolean))].join('; ');
-const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0);
 
 /** What the chosen pieces of work have to say together. */
 function workValues(tasks: readonly Work[], now: number, fields: Fields) {

@@ -1,4 +1,4 @@
-import { StatusCategory } from '@qor/core/tasks';
+import { isTaskDone } from '@qor/core/tasks';
 import type { TaskRecord } from '../../../shared/records/tasks';
 import './tasks.css';
 import { uiTexts } from '../../texts/ui-texts';
@@ -12,7 +12,7 @@ interface TaskDoneToggleProps {
 
 export function TaskDoneToggle({ task }: TaskDoneToggleProps) {
   const { toggleDone } = useTaskActions();
-  const isDone = task.statusCategory === StatusCategory.DONE;
+  const isDone = isTaskDone(task);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a checkbox input holds no icon
     <button

@@ -1,4 +1,4 @@
-import { StatusCategory } from '@qor/core/tasks';
+import { isTaskDone } from '@qor/core/tasks';
 import { memo } from 'react';
 import type { TaskRecord } from '../../../shared/records/tasks';
 import '../shared/lists.css';
@@ -29,7 +29,7 @@ export const TaskRow = memo(function TaskRow({
 }: TaskRowProps) {
   const openTask = useUiStore((state) => state.openTask);
   const context = [showWorkspace && task.workspaceName, task.parentTitle].filter(Boolean).join(' · ');
-  const isDone = task.statusCategory === StatusCategory.DONE;
+  const isDone = isTaskDone(task);
   return (
     <li className="record-row">
       {!opensFirst && <TaskDoneToggle task={task} />}

@@ -1,9 +1,9 @@
+import { laterDay } from '@qor/core/dates';
 import { MAX_TITLE_LENGTH } from '@qor/core/documents';
 import { MAX_NOTES_LENGTH } from '@qor/core/limits';
 import { type FormEvent, useState } from 'react';
 import { useLocation } from 'react-router';
 import { useAppState } from '../../client/app-state';
-import { laterDay } from '../../client/days';
 import { ipcClient } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
 import { useAction } from '../../client/use-action';

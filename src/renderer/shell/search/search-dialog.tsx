@@ -1,3 +1,4 @@
+import { MAX_SEARCH_LENGTH } from '@qor/core/limits';
 import { type ReactNode, useId, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records/documents';
 import type { TaskRecord } from '../../../shared/records/tasks';
@@ -35,7 +36,6 @@ async function searchEverything(search: string): Promise<SearchAnswer> {
 }
 
 const SEARCH_DELAY_MS = 150;
-const MAX_SEARCH_LENGTH = 200;
 
 export function SearchDialog() {
   const closeDialog = useUiStore((state) => state.closeDialog);

@@ -1,3 +1,4 @@
+import { POINTS_PER_INCH } from '@qor/core/units';
 import type { RenderedPage, RenderedPages } from '@qor/office/page-model';
 import type { PDFPageProxy, PDFWorker } from 'pdfjs-dist';
 import workerUrl from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url';
@@ -9,7 +10,6 @@ const FINE_DPI = 200;
 /** Nothing shows before the last page is read, so a long file makes do with half the pixels. */
 const COARSE_DPI = 140;
 const MAX_FINE_PAGES = 20;
-const POINTS_PER_INCH = 72;
 /** An A3 page still gets them all; a poster or a long strip gets fewer, and a canvas that can be made. */
 const MAX_PIXELS = 8_000_000;
 const MAX_SIDE_PIXELS = 16_000;

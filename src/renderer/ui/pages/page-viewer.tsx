@@ -1,3 +1,4 @@
+import { PIXELS_PER_POINT } from '@qor/core/units';
 import type { RenderedPage, RenderedPages } from '@qor/office/page-model';
 import { type ComponentProps, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import './pages.css';
@@ -10,8 +11,6 @@ import { type PageImages, PageSvg } from './page-svg';
 
 const ZOOM_LEVELS = Object.freeze([50, 75, 100, 125, 150, 200]);
 const FIT_MODES = Object.freeze(['page', 'width'] as const);
-/** At 100 %, where a page has its real size. */
-const PIXELS_PER_POINT = 96 / 72;
 const MAX_FITTED_PIXELS_PER_POINT = 1.5;
 /** What the fit modes keep free of the page, in pixels. */
 const FIT_MARGIN = 50;

@@ -1,10 +1,5 @@
-import {
-  DEFAULT_PRINT_OPTIONS,
-  POINTS_PER_MM,
-  type PrintOptions,
-  parsePageRanges,
-  sheetSize,
-} from '@qor/core/printing';
+import { DEFAULT_PRINT_OPTIONS, type PrintOptions, parsePageRanges, sheetSize } from '@qor/core/printing';
+import { POINTS_PER_MM } from '@qor/core/units';
 import { type FormEvent, Fragment, useState } from 'react';
 import './printing.css';
 import type { PrintSetup } from '../../../shared/records/printing';

@@ -1,4 +1,5 @@
-import { POINTS_PER_MM, type Size } from '@qor/core/printing';
+import type { Size } from '@qor/core/printing';
+import { POINTS_PER_MM } from '@qor/core/units';
 import type { LineItem, RenderedPage, TextItem } from '@qor/office/page-model';
 import { uiTexts } from '../../texts/ui-texts';
 

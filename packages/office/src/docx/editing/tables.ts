@@ -1,4 +1,5 @@
 import { MAX_WORD_COLUMNS } from '@qor/core/limits';
+import { sum } from '@qor/core/numbers';
 import { elements, first, isNamed, localName, type XmlElement } from '../../xml';
 import { listParagraphs } from '../characters';
 import { propertiesOf, setProperty, TWIPS, throughWrappers, wordNode } from '../markup';
@@ -9,7 +10,6 @@ import {
   readGrid,
   setMerge,
   setSpan,
-  sum,
   type WordTableGrid,
   writeWidths,
 } from '../table-grid';

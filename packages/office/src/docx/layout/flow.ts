@@ -1,6 +1,6 @@
+import { sum } from '@qor/core/numbers';
 import type { ContentItem, WordBlock, WordParagraph, WordSection, WordTable } from '../reading/blocks';
 import type { DocumentSection } from '../reading/sections';
-import { sum } from '../table-grid';
 import { costOfCut, cutThrough, type Halves, split, splitRow } from './cuts';
 import { type Container, container, type Exclusion, lineArea, textWidthOf } from './floats';
 import { append, emptyFragment, type LayoutFragment, moveItem } from './fragment';

@@ -1,6 +1,7 @@
+import { sum } from '@qor/core/numbers';
 import type { Insets, WordCell, WordRow, WordTable } from '../reading/blocks';
 import type { Side } from '../reading/properties';
-import { gridOf, sum } from '../table-grid';
+import { gridOf } from '../table-grid';
 import { type Container, container } from './floats';
 import { append, emptyFragment, type LayoutFragment, type LayoutFrame, verticalShift } from './fragment';
 import type { Layout } from './layout';

@@ -1,8 +1,9 @@
+import { clamp } from '@qor/core/numbers';
 import type { Relationship } from '../../archive';
 import { attribute, elements, first } from '../../xml';
 import type { HeaderParts, SectionColumns, WordBlock, WordSection } from './blocks';
 import { readSides } from './properties';
-import { clamp, isOn, type Node, numberOf, twips, valOf } from './values';
+import { isOn, type Node, numberOf, twips, valOf } from './values';
 
 const A4 = Object.freeze({ width: 595.3, height: 841.9 });
 const MARGIN = 72;

@@ -1,3 +1,4 @@
+import { clamp } from '@qor/core/numbers';
 import { attribute, first, type XmlElement } from '../../xml';
 import { TWIPS } from '../markup';
 
@@ -20,8 +21,6 @@ const POINTS_PER_UNIT: Readonly<Record<string, number>> = {
   pc: 12,
   pi: 12,
 };
-
-export const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
 
 export const limited = (points: number) => clamp(points, -MAX_LENGTH, MAX_LENGTH);
 

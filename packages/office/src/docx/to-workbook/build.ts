@@ -1,6 +1,6 @@
+import { POINTS_PER_INCH, POINTS_PER_PIXEL } from '@qor/core/units';
 import { NewPackage, RELATIONSHIPS_NAMESPACE, SPREADSHEET_NAMESPACE } from '../../new-package';
 import type { Warnings } from '../../page-items';
-import { POINTS_PER_PIXEL } from '../../xlsx/rows';
 import { element, type XmlElement } from '../../xml';
 import type { LayoutFragment } from '../layout/fragment';
 import type { Insets, Size, WordSection } from '../reading/blocks';
@@ -15,7 +15,6 @@ const WORKBOOK = 'xl/workbook.xml';
 const NAMESPACES = { xmlns: SPREADSHEET_NAMESPACE, 'xmlns:r': RELATIONSHIPS_NAMESPACE };
 const LAST_COLUMN_INDEX = '16383';
 
-const POINTS_PER_INCH = 72;
 /** In points, with Excel's number for each: A4, Letter, Legal, A3, A5 and B5. */
 const PAPER_SIZES = [
   { short: 595, long: 842, number: 9 },

@@ -1,4 +1,4 @@
-import { POINTS_PER_PIXEL } from '../../xlsx/rows';
+import { POINTS_PER_PIXEL } from '@qor/core/units';
 import type { LayoutBox, LayoutFragment, LayoutFrame, LayoutPicture } from '../layout/fragment';
 
 /*

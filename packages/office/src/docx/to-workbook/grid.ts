@@ -1,7 +1,7 @@
 import { cellName } from '@qor/core/cells';
+import { POINTS_PER_PIXEL } from '@qor/core/units';
 import type { FrameBorders } from '../../page-items';
 import { escaped } from '../../xlsx/escapes';
-import { POINTS_PER_PIXEL } from '../../xlsx/rows';
 import { element, type XmlElement } from '../../xml';
 import type { LayoutBox } from '../layout/fragment';
 import type { PlacedBox, PlacedFrame, Rectangle } from './geometry';

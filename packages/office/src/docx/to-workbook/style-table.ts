@@ -1,3 +1,4 @@
+import { clamp } from '@qor/core/numbers';
 import type { Font } from '../../font-metrics';
 import { SPREADSHEET_NAMESPACE } from '../../new-package';
 import type { Border, FrameBorders } from '../../page-items';
@@ -31,7 +32,7 @@ export function fontNode(font: Font, tag: keyof typeof FONT_ORDERS): XmlElement 
     strike: font.strike && element('strike'),
     u: font.underline && element('u'),
     vertAlign: font.vertical && element('vertAlign', { val: font.vertical }),
-    sz: element('sz', { val: String(Math.min(MAX_FONT_SIZE, Math.max(1, font.size))) }),
+    sz: element('sz', { val: String(clamp(font.size, 1, MAX_FONT_SIZE)) }),
     color: font.color && element('color', opaque(font.color)),
     name: element(tag === 'font' ? 'name' : 'rFont', { val: font.name.slice(0, MAX_FONT_NAME) }),
   };

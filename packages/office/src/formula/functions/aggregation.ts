@@ -1,16 +1,7 @@
+import { sum } from '@qor/core/numbers';
 import { unsupported } from '../formula-error';
 import { fail, NA_ERROR, NUMBER_ERROR, toNumber, VALUE_ERROR, type Value } from '../values';
-import {
-  asMatrix,
-  average,
-  count,
-  type EagerFunction,
-  isError,
-  list,
-  numbers,
-  optional,
-  sum,
-} from './arguments';
+import { asMatrix, average, count, type EagerFunction, isError, list, numbers, optional } from './arguments';
 
 type Order = (a: number, b: number) => number;
 

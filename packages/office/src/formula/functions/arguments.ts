@@ -1,3 +1,4 @@
+import { sum } from '@qor/core/numbers';
 import {
   CellError,
   DIVISION_ERROR,
@@ -43,12 +44,6 @@ export function numbers(args: readonly Value[]): number[] {
     }
   }
   return found;
-}
-
-export function sum(values: readonly number[]): number {
-  let total = 0;
-  for (const value of values) total += value;
-  return total;
 }
 
 export function average(values: readonly number[]): number {

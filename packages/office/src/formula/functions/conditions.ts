@@ -1,6 +1,7 @@
+import { sum } from '@qor/core/numbers';
 import { criterion } from '../criteria';
 import { fail, VALUE_ERROR, type Value } from '../values';
-import { asMatrix, average, type EagerFunction, list, sum } from './arguments';
+import { asMatrix, average, type EagerFunction, list } from './arguments';
 
 function conditionsOf(pairs: readonly Value[]) {
   if (pairs.length === 0 || pairs.length % 2 === 1) fail(VALUE_ERROR);

@@ -1,11 +1,10 @@
+import { DAY_SECONDS, SECOND_MS } from '@qor/core/dates';
 import { dateToSerial, serialToDate } from '../date-serials';
 import { unsupported } from '../formula-error';
 import { type Day, readDay } from '../moment-texts';
 import { fail, firstOf, NUMBER_ERROR, toNumber, toText, type Value } from '../values';
 import { optional } from './arguments';
 
-const DAY_SECONDS = 86_400;
-const SECOND_MS = 1000;
 /** 1 March 1900. Before it formulas count one day less, as spreadsheet programs have a 29 February 1900. */
 const AFTER_LOST_DAY = 61;
 

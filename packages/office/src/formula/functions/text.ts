@@ -1,3 +1,4 @@
+import { clamp } from '@qor/core/numbers';
 import { englishAmount, vietnameseAmount } from '@qor/core/words';
 import { decimalFormat } from '../decimal-format';
 import { fail, firstOf, NUMBER_ERROR, toBoolean, toNumber, toText, VALUE_ERROR, type Value } from '../values';
@@ -86,7 +87,7 @@ function fixed(value: Value, digits: Value = 2, isUngrouped: Value = false): str
 }
 
 function character(code: Value): string {
-  return String.fromCharCode(Math.min(Math.max(Math.trunc(toNumber(code)), 1), MAX_CODE));
+  return String.fromCharCode(clamp(Math.trunc(toNumber(code)), 1, MAX_CODE));
 }
 
 function textOnly(value: Value): string {

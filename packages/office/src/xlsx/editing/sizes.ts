@@ -2,11 +2,11 @@ import { MAX_COLUMN, MAX_ROW } from '@qor/core/cells';
 import type { PageFit, PageOrientation, PaperName } from '@qor/core/editing';
 import type { SheetEditor } from '../edit';
 import { PAPER_SIZES } from '../page-setup';
+import { MAX_ROW_POINTS } from '../rows';
 import type { Axis } from './shift';
 
 /** How many rows or columns after the first one get a new size at once. */
 const MAX_RESIZED = 1000;
-const MAX_ROW_POINTS = 409;
 
 export interface Resizing {
   axis: Axis;

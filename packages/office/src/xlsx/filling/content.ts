@@ -1,4 +1,5 @@
 import { cellValue, vietnameseNumber } from '@qor/core/cell-content';
+import { DAY_SECONDS } from '@qor/core/dates';
 import { parseMoment, type TimeSetting, usesClock, usesDate } from '@qor/core/moments';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { Workbook } from '../workbook';
@@ -21,7 +22,6 @@ export interface FilledMoment {
 }
 
 const PLAIN_FORMATS = ['dd/mm/yyyy', 'hh:mm'];
-const DAY_SECONDS = 86_400;
 const DECIMALS = 8;
 
 /** A moment as a number: the days since the workbook's first one, and the time as a part of a day. */

@@ -1,6 +1,7 @@
 import type { CellAddress } from '@qor/core/cells';
 import type { FontMetrics } from '../../font-metrics';
 import { type LayoutLine, layoutLines } from '../../text-layout';
+import { TEXT_TYPES } from '../cell-content';
 import type { ChangedFormats } from '../changed-formats';
 import { LINE_PITCH } from '../printing/cell-text';
 import type { Sheet } from '../sheet';
@@ -8,7 +9,6 @@ import type { Sheet } from '../sheet';
 /** What the edges of a cell take of its width. */
 const CELL_PADDING_POINTS = 4;
 const HEIGHT_MARGIN_POINTS = 2;
-const TEXT_TYPES = ['s', 'inlineStr', 'str'];
 
 /** The room for text in a cell, or in the merged range that it belongs to. */
 export function textWidth(sheet: Sheet, address: CellAddress): number {

@@ -11,7 +11,7 @@ import { useNow } from '../../../client/use-now';
 import { type Query, useQuery } from '../../../client/use-query';
 import { useQuickChanges } from '../../../client/use-quick-changes';
 import { useSettings } from '../../../client/use-settings';
-import { toggled } from '../../shared/toggled';
+import { toggled } from '../../shared/item-lists';
 import type { PeriodState } from '../../shared/use-period';
 import { type CalendarFilters, calendarFilters, type FilterKind, type FilterValue } from './calendar-filters';
 import { type CalendarTask, calendarTask, type DayTasks, shownTasks, tasksOfDay } from './calendar-tasks';

@@ -7,7 +7,7 @@ import { Button } from '../../../ui/button';
 import { Icon } from '../../../ui/icon';
 import { IconButton } from '../../../ui/icon-button';
 import { FileKindBadge } from '../../shared/file-kind-badge';
-import { grouped } from '../../shared/grouped';
+import { grouped } from '../../shared/item-lists';
 import { ListGroup } from '../../shared/list-group';
 import { MoreMenu } from '../../shared/more-menu';
 import { SortableHeader } from '../../shared/sortable-header';

@@ -7,8 +7,8 @@ import { Field } from '../../../ui/field';
 import { TextInput } from '../../../ui/inputs';
 import { SavedSelect } from '../../../ui/saved-select';
 import { useMeantValue } from '../../../ui/use-meant-value';
+import { toggled } from '../../shared/item-lists';
 import { ToggleChip } from '../../shared/toggle-chip';
-import { toggled } from '../../shared/toggled';
 import type { UpdateTask } from './task-detail';
 import '../tasks.css';
 

@@ -1,6 +1,6 @@
 import { MAX_TITLE_LENGTH } from '@qor/core/documents';
 import { MAX_NOTES_LENGTH } from '@qor/core/limits';
-import { StatusCategory } from '@qor/core/tasks';
+import { isTaskDone } from '@qor/core/tasks';
 import { memo } from 'react';
 import type { SubtaskRecord, TaskDetails } from '../../../../shared/records/tasks';
 import { ipcClient } from '../../../client/ipc-client';
@@ -29,7 +29,7 @@ interface StageRowProps {
 const StageRow = memo(function StageRow({ stage, number }: StageRowProps) {
   const openTask = useUiStore((state) => state.openTask);
   const { update } = useTaskActions();
-  const isDone = stage.statusCategory === StatusCategory.DONE;
+  const isDone = isTaskDone(stage);
   return (
     <li className="stage-row">
       <TaskDoneToggle task={stage} />

@@ -8,7 +8,7 @@ import { Button } from '../../../ui/button';
 import { IconButton } from '../../../ui/icon-button';
 import { TextInput } from '../../../ui/inputs';
 import { dropRepeatedClick } from '../../shared/drop-repeated-click';
-import { moved } from '../../shared/moved';
+import { moved } from '../../shared/item-lists';
 import { useAddLine } from '../../shared/use-add-line';
 import { MAX_ITEM_LENGTH, MAX_LIST_ITEMS, splitListItems } from './list-items';
 import './choice-lists.css';

@@ -1,10 +1,10 @@
 import type { Color } from '@qor/core/colors';
+import { dayOf } from '@qor/core/dates';
 import { formatMonth, formatWeekdayDate } from '@qor/core/formats';
 import type { PeriodUnit } from '@qor/core/periods';
 import type { TaskRecord } from '../../../../shared/records/tasks';
 import type { ClassificationRecord } from '../../../../shared/records/workspaces';
 import { groupAgenda } from '../../../client/agenda';
-import { dayOf } from '../../../client/days';
 import { uiTexts } from '../../../texts/ui-texts';
 import type { TaskListResult } from './task-loading';
 

@@ -11,7 +11,7 @@ import { IconButton } from '../../../ui/icon-button';
 import { Select } from '../../../ui/inputs';
 import { Modal } from '../../../ui/modal';
 import { Section } from '../../../ui/section';
-import { moved } from '../../shared/moved';
+import { moved } from '../../shared/item-lists';
 import { AddNamedItemForm, NamedItemList, NamedItemRow } from './named-items';
 import '../../../ui/overlays.css';
 
