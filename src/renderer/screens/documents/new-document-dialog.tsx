@@ -1,12 +1,12 @@
 import { MAX_TITLE_LENGTH } from '@qor/core/documents';
 import { type FormEvent, useState } from 'react';
+import { useBusy } from '../../client/use-busy';
 import '../../ui/overlays.css';
 import '../shared/drawer.css';
 import './documents.css';
 import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
-import { useAction } from '../../client/use-action';
 import { useToday } from '../../client/use-now';
 import { useQuery } from '../../client/use-query';
 import { uiTexts } from '../../texts/ui-texts';
@@ -26,9 +26,8 @@ export function NewDocumentDialog() {
   const workspaces = useAppState((state) => state.workspaces).filter(
     ({ id, isArchived }) => !isArchived || id === dialogProps.workspaceId,
   );
-  const run = useAction();
   const today = useToday();
-  const [isBusy, setIsBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
   const [form, setForm] = useState({
     title: '',
     number: '',
@@ -48,12 +47,10 @@ export function NewDocumentDialog() {
 
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault();
-    if (!form.title.trim() || !documentDate || isBusy) return;
-    setIsBusy(true);
-    const created = await run(() =>
+    if (!form.title.trim() || !documentDate) return;
+    const created = await whileBusy(() =>
       ipcClient.documents.create({ ...form, documentDate, typeId: form.typeId || null }),
     );
-    setIsBusy(false);
     if (created) openDocument(created.id);
   }
 

@@ -1,10 +1,10 @@
 import { TASK_REPORTS } from '@qor/core/settings';
 import { useId, useState } from 'react';
 import type { ReportTemplateRecord } from '../../../shared/records/report-templates';
+import { useBusy } from '../../client/use-busy';
 import '../../ui/controls.css';
 import './reports.css';
 import { useUiStore } from '../../client/ui-state';
-import { useAction } from '../../client/use-action';
 import { useSettings } from '../../client/use-settings';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
@@ -48,10 +48,9 @@ export function ExportReportDialog({
   const [isOne, setIsOne] = useState(task !== undefined);
   const [chosen, setChosen] = useState<readonly ChosenTask[]>(task ? [task] : []);
   const [preview, setPreview] = useState<ReportExport | null>(null);
-  const [isBusy, setIsBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
   const templates = useReportTemplates(workspaceId);
   const { choice, template, choose } = useReportChoice(isOne, templates.data ?? []);
-  const run = useAction();
   const templatesId = useId();
 
   const lacksTask = isOne && chosen.length === 0;
@@ -61,17 +60,14 @@ export function ExportReportDialog({
   const availability = { disabled: !isReady, 'aria-disabled': isBusy || undefined };
 
   async function withExport(use: (made: ReportExport) => unknown): Promise<void> {
-    if (isBusy) return;
     const ids = chosen.map(({ id }) => id);
-    setIsBusy(true);
-    await run(async () =>
+    await whileBusy(async () =>
       use(
         period && !isOne
           ? exportPeriodReport(period, template)
           : await exportTaskReport(ids, choice, template),
       ),
     );
-    setIsBusy(false);
   }
 
   async function save(made: ReportExport): Promise<void> {

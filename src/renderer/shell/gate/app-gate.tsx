@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
-import { useAction } from '../../client/use-action';
+import { useBusy } from '../../client/use-busy';
 import { useQuery } from '../../client/use-query';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
@@ -18,15 +18,9 @@ import './gate.css';
 
 /** The first start: there is no data yet. */
 function WelcomeScreen() {
-  const run = useAction();
-  const [isBusy, setIsBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
   const [isRestoring, setIsRestoring] = useState(false);
-
-  async function start(): Promise<void> {
-    setIsBusy(true);
-    await run(() => ipcClient.vault.create());
-    setIsBusy(false);
-  }
+  const start = () => whileBusy(() => ipcClient.vault.create());
 
   return (
     <GateScreenFrame title={uiTexts.welcome.title}>
@@ -48,18 +42,15 @@ function WelcomeScreen() {
 /** Nothing may be entered before the user has the key that opens the data again. */
 function RecoveryKeyConfirmScreen() {
   const refresh = useAppState((state) => state.refresh);
-  const run = useAction();
   const shownKey = useQuery(() => ipcClient.vault.revealRecoveryKey({}), 'recovery-key');
   const [isSaved, setIsSaved] = useState(false);
-  const [isBusy, setIsBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
 
   async function finish(): Promise<void> {
-    setIsBusy(true);
-    await run(async () => {
+    await whileBusy(async () => {
       await ipcClient.vault.confirmRecoveryKey();
       await refresh();
     });
-    setIsBusy(false);
   }
 
   return (

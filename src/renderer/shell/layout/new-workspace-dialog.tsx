@@ -6,7 +6,7 @@ import { useNavigate } from 'react-router';
 import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
-import { useAction } from '../../client/use-action';
+import { useBusy } from '../../client/use-busy';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { ColorPicker } from '../../ui/color-picker';
@@ -19,22 +19,19 @@ type CreatableKind = (typeof CREATABLE_WORKSPACE_KINDS)[number];
 
 function NewWorkspaceForm({ onCreated }: { onCreated?(): void }) {
   const navigate = useNavigate();
-  const run = useAction();
   const [name, setName] = useState('');
   const [kind, setKind] = useState<CreatableKind>(CREATABLE_WORKSPACE_KINDS[0]);
   const [color, setColor] = useState<Color>('teal');
-  const [isBusy, setIsBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
 
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault();
-    setIsBusy(true);
-    await run(async () => {
+    await whileBusy(async () => {
       const { id } = await ipcClient.workspaces.create({ name, kind, color });
       await useAppState.getState().refreshWorkspaces();
       onCreated?.();
       await navigate(`/w/${id}/list`);
     });
-    setIsBusy(false);
   }
 
   return (

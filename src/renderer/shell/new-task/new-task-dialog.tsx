@@ -6,7 +6,7 @@ import { useLocation } from 'react-router';
 import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
-import { useAction } from '../../client/use-action';
+import { useBusy } from '../../client/use-busy';
 import { useToday } from '../../client/use-now';
 import { useQuery } from '../../client/use-query';
 import { ClassificationFields } from '../../screens/classifications/classification-fields';
@@ -39,10 +39,9 @@ function useWorkspaceChoices() {
 
 export function NewTaskDialog() {
   const { closeDialog, openTask, dialogProps } = useUiStore.getState();
-  const run = useAction();
   const today = useToday();
   const { workspaces, first } = useWorkspaceChoices();
-  const [isBusy, setIsBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
   const [form, setForm] = useState({
     title: '',
     workspaceId: first?.id ?? '',
@@ -59,9 +58,8 @@ export function NewTaskDialog() {
   const isBlank = !title.trim();
 
   async function create(onCreated: (task: { id: string }) => void): Promise<void> {
-    if (isBlank || isBusy) return;
-    setIsBusy(true);
-    const task = await run(() =>
+    if (isBlank) return;
+    const task = await whileBusy(() =>
       ipcClient.tasks.create({
         ...form,
         ...newTaskDates(form, today),
@@ -71,7 +69,6 @@ export function NewTaskDialog() {
         })),
       }),
     );
-    setIsBusy(false);
     if (task) onCreated(task);
   }
 

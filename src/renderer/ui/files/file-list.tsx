@@ -1,8 +1,8 @@
 import { formatDateTime, formatFileSize } from '@qor/core/formats';
 import { useId, useState } from 'react';
+import { useBusy } from '../../client/use-busy';
 import './files.css';
 import type { AttachmentRecord } from '../../../shared/records/files';
-import { useAction } from '../../client/use-action';
 import { useQuery } from '../../client/use-query';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../button';
@@ -42,17 +42,10 @@ interface FileListProps<Owner, File> {
 export function FileList<Owner, File extends AttachmentRecord>(props: FileListProps<Owner, File>) {
   const { service, owner, title, addLabel, removeBody, hint, onView, canEdit, onEdit } = props;
   const titleId = useId();
-  const run = useAction();
   const files = useQuery(() => service.list(owner), JSON.stringify(owner)).data ?? [];
-  const [isBusy, setIsBusy] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
   const [saving, setSaving] = useState<File | null>(null);
   const [removing, setRemoving] = useState<File | null>(null);
-
-  async function runAlone(call: () => Promise<unknown>): Promise<void> {
-    setIsBusy(true);
-    await run(call);
-    setIsBusy(false);
-  }
 
   const row = (file: File) => (
     <li key={file.id} className="file-row">
@@ -95,7 +88,7 @@ export function FileList<Owner, File extends AttachmentRecord>(props: FileListPr
       {hint && <p className="muted small">{hint}</p>}
       {files.length > 0 && <ul>{files.map(row)}</ul>}
       <div className="file-list__add">
-        <Button variant="secondary" disabled={isBusy} onClick={() => runAlone(() => service.add(owner))}>
+        <Button variant="secondary" disabled={isBusy} onClick={() => whileBusy(() => service.add(owner))}>
           <Icon name="clip" />
           {addLabel}
         </Button>
@@ -107,7 +100,7 @@ export function FileList<Owner, File extends AttachmentRecord>(props: FileListPr
           body={uiTexts.task.saveAsWarning}
           confirmLabel={uiTexts.task.saveAs}
           variant="primary"
-          onConfirm={() => runAlone(() => service.saveAs({ id: saving.id }))}
+          onConfirm={() => whileBusy(() => service.saveAs({ id: saving.id }))}
           onClose={() => setSaving(null)}
         />
       )}
@@ -116,7 +109,7 @@ export function FileList<Owner, File extends AttachmentRecord>(props: FileListPr
           title={removing.fileName}
           body={removeBody}
           confirmLabel={uiTexts.common.remove}
-          onConfirm={() => runAlone(() => service.remove({ id: removing.id }))}
+          onConfirm={() => whileBusy(() => service.remove({ id: removing.id }))}
           onClose={() => setRemoving(null)}
         />
       )}

@@ -6,6 +6,7 @@ import type { DocumentRecord } from '../../../../shared/records/documents';
 import { ipcClient } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
 import { useAction } from '../../../client/use-action';
+import { useBusy } from '../../../client/use-busy';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { ConfirmDialog } from '../../../ui/confirm-dialog';
@@ -131,14 +132,8 @@ async function importFiles(workspaceId: string, typeId: string): Promise<void> {
 
 /** Makes a document of each chosen file; `typeId` is "" for documents without a type. */
 export function DocumentImportButton({ workspaceId, typeId }: { workspaceId: string; typeId: string }) {
-  const run = useAction();
-  const [isBusy, setIsBusy] = useState(false);
-
-  async function start(): Promise<void> {
-    setIsBusy(true);
-    await run(() => importFiles(workspaceId, typeId));
-    setIsBusy(false);
-  }
+  const [isBusy, whileBusy] = useBusy();
+  const start = () => whileBusy(() => importFiles(workspaceId, typeId));
 
   return (
     <Button variant="secondary" title={texts.importHint} disabled={isBusy} onClick={start}>
