@@ -5,6 +5,7 @@ import { createFontMetrics } from '@qor/office/font-metrics';
 import { type TestCells, workbookOf } from '@qor/office/xlsx/calculation/test-workbook';
 import { editWorkbook, type SheetEdit } from '@qor/office/xlsx/edit';
 import { fillWorkbook } from '@qor/office/xlsx/fill';
+import { typical } from './office/typical';
 
 const NOW = new Date(2026, 0, 15, 9);
 const RUNS = 5;
@@ -16,15 +17,7 @@ const REPORT_COLUMNS = 23;
 const PASTED_ROWS = 500;
 const PASTED_COLUMNS = 50;
 
-/** The middle one of several measurements, in milliseconds. */
-function timeOf(work: () => void): number {
-  const times = Array.from({ length: RUNS }, () => {
-    const start = performance.now();
-    work();
-    return performance.now() - start;
-  });
-  return times.sort((a, b) => a - b)[Math.floor(RUNS / 2)]!;
-}
+const timeOf = (work: () => void) => typical(work, RUNS);
 
 /** Nine columns of figures and texts, and in the last one a formula for every row. */
 function largeSheet(): Uint8Array {

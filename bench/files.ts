@@ -10,6 +10,7 @@ import { insertRecord } from '../src/main/database/records';
 import { MAX_FILE_BYTES } from '../src/main/files/file-store';
 import { passwordKey, SCRYPT_DEFAULTS } from '../src/main/security/password-key';
 import { formatRecoveryKey } from '../src/main/security/recovery-key';
+import { median, timeOf } from './office/typical';
 
 const RUNS = 5;
 const PAPERS = 1_000;
@@ -28,14 +29,10 @@ async function* hashed(source: ByteSource) {
 const memoryUsed = () => process.resourceUsage().maxRSS / 1024;
 
 /** The middle one of several measurements, in milliseconds. */
-async function timeOf(work: () => Promise<unknown>): Promise<number> {
+async function medianTimeOf(work: () => Promise<unknown>): Promise<number> {
   const times: number[] = [];
-  for (let run = 0; run < RUNS; run++) {
-    const start = performance.now();
-    await work();
-    times.push(performance.now() - start);
-  }
-  return times.sort((a, b) => a - b)[Math.floor(RUNS / 2)]!;
+  for (let run = 0; run < RUNS; run++) times.push(await timeOf(work));
+  return median(times);
 }
 
 export async function run(report: (name: string, value: number, unit: string) => void): Promise<void> {
@@ -47,12 +44,16 @@ export async function run(report: (name: string, value: number, unit: string) =>
     const copy = join(folder, 'copy');
     await writeFile(source, randomBytes(MAX_FILE_BYTES));
     const plainCopy = () => writeAtomically(copy, hashed(fileBytes(source)));
-    report('100 MiB copied and hashed, to compare with', await timeOf(plainCopy), 'ms');
+    report('100 MiB copied and hashed, to compare with', await medianTimeOf(plainCopy), 'ms');
     const stored: string[] = [];
     const store = () => fileStore.add(source, ({ id }) => stored.push(id));
     const memory = memoryUsed();
-    report('100 MiB stored encrypted', await timeOf(store), 'ms');
-    report('100 MiB saved from the vault', await timeOf(() => fileStore.saveAs(stored[0]!, copy)), 'ms');
+    report('100 MiB stored encrypted', await medianTimeOf(store), 'ms');
+    report(
+      '100 MiB saved from the vault',
+      await medianTimeOf(() => fileStore.saveAs(stored[0]!, copy)),
+      'ms',
+    );
     report('Memory that both took beyond the plain copy', memoryUsed() - memory, 'MiB');
     await fileStore.discard(stored);
 
@@ -64,14 +65,18 @@ export async function run(report: (name: string, value: number, unit: string) =>
       );
     }
     const backup = join(folder, 'a.qorbackup');
-    report('A vault with 1,000 papers backed up', await timeOf(() => backups.writeTo(backup)), 'ms');
+    report('A vault with 1,000 papers backed up', await medianTimeOf(() => backups.writeTo(backup)), 'ms');
     const restore = new RestoreService({ paths: data.paths });
     const recoveryKey = formatRecoveryKey(data.vault.exportSecrets().recoveryKey);
     await restore.select(backup);
-    report('That backup unpacked and checked', await timeOf(() => restore.verify({ recoveryKey })), 'ms');
+    report(
+      'That backup unpacked and checked',
+      await medianTimeOf(() => restore.verify({ recoveryKey })),
+      'ms',
+    );
 
     const derive = () => passwordKey('mật khẩu', randomBytes(32), SCRYPT_DEFAULTS);
-    report('A password checked', await timeOf(derive), 'ms');
+    report('A password checked', await medianTimeOf(derive), 'ms');
   } finally {
     data.close();
     await rm(folder, { recursive: true, force: true });

@@ -1,6 +1,7 @@
 import { formatNumber } from '@qor/office/formula/format';
 import { recalculate } from '@qor/office/xlsx/calculation/calculate';
 import { type TestCells, workbookOf } from '@qor/office/xlsx/calculation/test-workbook';
+import { typical } from './office/typical';
 
 const ROWS = 20_000;
 const PRICES = 97;
@@ -29,15 +30,7 @@ export function salesCells(): TestCells {
   return cells;
 }
 
-/** The middle one of several measurements, in milliseconds. */
-function timeOf(work: () => void): number {
-  const times = Array.from({ length: RUNS }, () => {
-    const start = performance.now();
-    work();
-    return performance.now() - start;
-  });
-  return times.sort((a, b) => a - b)[Math.floor(RUNS / 2)]!;
-}
+const timeOf = (work: () => void) => typical(work, RUNS);
 
 export async function run(report: (name: string, value: number, unit: string) => void): Promise<void> {
   const workbook = workbookOf({ Sheet1: salesCells() });

@@ -7,13 +7,12 @@ import { setTimeout as wait } from 'node:timers/promises';
 import puppeteer from 'puppeteer-core';
 import { browserPath } from '../src/main/platform/browser-path';
 import { fillVault } from './office/filled-vault';
+import { median } from './office/typical';
 
 const ROUNDS = 3;
 const PORT = 47_891;
 /** The first thing that only an open vault shows. */
 const FIRST_SCREEN = 'main h1';
-
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
 
 async function untilShown(selector: string): Promise<void> {
   for (;;) {

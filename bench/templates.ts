@@ -5,14 +5,13 @@ import { cell, docxOf, paragraph, row, table } from '@qor/office/docx/test-file'
 import type { Page } from 'puppeteer-core';
 import { launchProgram } from '../tests/running-program';
 import { fillVault } from './office/filled-vault';
+import { median } from './office/typical';
 
 const FIELDS = 30;
 const ROWS = 200;
 const KEYS = 'abcdefghijk';
 /** What the form waits after the last key before it asks for the preview. */
 const QUIET_MS = 250;
-
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
 
 /** A form of two pages: a table of labels and marks between paragraphs of running text. */
 function form(): Uint8Array {

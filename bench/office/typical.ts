@@ -2,6 +2,17 @@ const RUNS = 50;
 
 export type Report = (name: string, value: number, unit: string) => void;
 
+export function median(values: readonly number[]): number {
+  return values.toSorted((one, other) => one - other)[Math.floor(values.length / 2)]!;
+}
+
+/** In milliseconds. */
+export async function timeOf(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
 /** The time that a call usually takes once the program is warm. */
 export function typical(work: (run: number) => unknown, runs = RUNS): number {
   work(0);
@@ -10,5 +21,5 @@ export function typical(work: (run: number) => unknown, runs = RUNS): number {
     work(run + 1);
     return performance.now() - start;
   });
-  return times.sort((one, other) => one - other)[Math.floor(runs / 2)]!;
+  return median(times);
 }

@@ -3,8 +3,8 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { cleanup, render } from 'vitest-browser-react';
 import { sheetEdit } from '../../../shared/contract/sheet-edit';
+import { toasts } from '../../testing/finders';
 import '../../ui/base.css';
-import { useUiStore } from '../../client/ui-state';
 import { openVault } from '../../testing/open-vault';
 import { sheetPreview } from '../../testing/sheet-previews';
 import { uiTexts } from '../../texts/ui-texts';
@@ -46,7 +46,6 @@ const find = (selector: string) => document.querySelector<HTMLElement>(selector)
 const cell = (name: string) => find(`[data-cell="${name}"]`);
 const named = (name: string) => page.getByRole('button', { name, exact: true });
 const editor = () => find('.cell-editor') as HTMLTextAreaElement;
-const toasts = () => useUiStore.getState().toasts.map(({ text }) => text);
 const expectSelected = (range: string) =>
   expect.element(page.getByRole('status')).toHaveTextContent(texts.selected(range));
 

@@ -6,8 +6,8 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { ipcContract } from '../../../shared/ipc-contract';
 import type { TemplateDesign } from '../../../shared/records/templates';
+import { button, toasts } from '../../testing/finders';
 import '../../ui/base.css';
-import { useUiStore } from '../../client/ui-state';
 import { WorkspaceRoute } from '../../screens/workspace/workspace-frame';
 import { type FakeBridge, installFakeBridge, refuse } from '../../testing/fake-bridge';
 import { openVault } from '../../testing/open-vault';
@@ -46,11 +46,9 @@ async function open(design: Partial<TemplateDesign> = {}) {
   return () => router.state.location.pathname + router.state.location.search;
 }
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const inDialog = (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true });
 const cards = () => [...document.querySelectorAll('.field-card')].map((card) => card.ariaLabel);
 const saved = () => ipcContract.templates.save.parse(bridge.sent('templates.save').at(-1)).values;
-const toasts = () => useUiStore.getState().toasts.map(({ text }) => text);
 
 beforeEach(async () => {
   await page.viewport(1280, 1000);

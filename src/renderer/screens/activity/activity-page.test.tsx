@@ -7,6 +7,7 @@ import type { IpcPayload } from '../../../shared/ipc-contract';
 import type { ActivityEntry } from '../../../shared/records/activity';
 import type { WorkLogEntry } from '../../../shared/records/reports';
 import { installFakeBridge } from '../../testing/fake-bridge';
+import { button } from '../../testing/finders';
 import { openVault } from '../../testing/open-vault';
 import { workspaceDetails } from '../../testing/task-details';
 import { ActivityPage } from './activity-page';
@@ -26,8 +27,6 @@ const entry = (daysAgo: number): ActivityEntry => ({
   workspaceName: 'Kế toán An Bình',
   workspaceColor: 'teal',
 });
-
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 
 async function openPage(items: ActivityEntry[]) {
   openVault({ workspaces: [workspaceDetails({ isArchived: true })] as never });

@@ -5,14 +5,13 @@ import { render } from 'vitest-browser-react';
 import type { TemplateListItem } from '../../../shared/records/templates';
 import { documentDetails, documentList } from '../../testing/document-details';
 import { installFakeBridge } from '../../testing/fake-bridge';
+import { buttonWith } from '../../testing/finders';
 import { openVault } from '../../testing/open-vault';
 import { ToastLayer } from '../../ui/toast-layer';
 import { TaskDocuments } from './task-documents';
 
 const OWN = documentDetails({ id: 'own', title: 'Hợp đồng thuê kho', taskId: 'task' });
 const OTHERS = documentDetails({ id: 'others', title: 'Biên bản', taskId: 'other', taskTitle: 'Kiểm kê' });
-
-const button = (name: string) => page.getByRole('button', { name });
 
 function FillPage() {
   return <p>Cho việc {useSearchParams()[0].get('task')}</p>;
@@ -41,18 +40,18 @@ async function openSection(templates: Partial<TemplateListItem>[] = []) {
 
 it('asks before it takes a document from another task, and undoes a link and an unlink', async () => {
   const bridge = await openSection();
-  await button('Thêm giấy tờ').click();
+  await buttonWith('Thêm giấy tờ').click();
   const dialog = page.getByRole('dialog');
   await expect.element(dialog.getByText('Chỉ hiện 100 giấy tờ đầu')).toBeVisible();
   await expect.element(dialog.getByText(OWN.title)).not.toBeInTheDocument();
-  await button('Biên bản').click();
+  await buttonWith('Biên bản').click();
   await expect.element(page.getByText('“Biên bản” đang thuộc công việc “Kiểm kê”.')).toBeVisible();
   expect(bridge.sent('documents.update')).toEqual([]);
-  await button('Chuyển').click();
+  await buttonWith('Chuyển').click();
   await expect.element(dialog).not.toBeInTheDocument();
-  await button('Hoàn tác').click();
-  await button('Bỏ khỏi công việc').click();
-  await button('Hoàn tác').click();
+  await buttonWith('Hoàn tác').click();
+  await buttonWith('Bỏ khỏi công việc').click();
+  await buttonWith('Hoàn tác').click();
   expect(bridge.sent('documents.update')).toEqual([
     { id: 'others', taskId: 'task' },
     { id: 'others', taskId: 'other' },
@@ -70,7 +69,7 @@ it('finds one of six usable templates by its type, and fills it in for the task'
     isActive: index !== 7,
   }));
   await openSection(templates);
-  await button('Tạo từ mẫu').click();
+  await buttonWith('Tạo từ mẫu').click();
   await expect.element(page.getByLabelText('Tìm mẫu')).toHaveFocus();
   await userEvent.keyboard('to trinh');
   await page.getByRole('dialog').getByRole('listitem').getByRole('button').click();

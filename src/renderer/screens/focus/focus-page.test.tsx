@@ -2,6 +2,7 @@ import type { FocusPhase, TimerStatus } from '@qor/core/focus-timer';
 import { expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { buttonWith } from '../../testing/finders';
 import '../../ui/base.css';
 import type { FocusState, FocusTask } from '../../../shared/records/focus';
 import { type FakeBridge, installFakeBridge, refuse } from '../../testing/fake-bridge';
@@ -45,7 +46,6 @@ async function openFocus(focus: Partial<FocusState> = {}): Promise<void> {
   );
 }
 
-const button = (name: string | RegExp) => page.getByRole('button', { name });
 const timerButtons = () =>
   [...document.querySelectorAll('.focus-controls button')].map(({ textContent }) => textContent);
 
@@ -64,7 +64,7 @@ it('takes a whole number of minutes from 1 to 180, and says why the phase stays'
   const minutes = page.getByLabelText('Số phút');
   for (const text of ['0', '181', '2.5', '']) {
     await minutes.fill(text);
-    await expect.element(button('Áp dụng')).toBeDisabled();
+    await expect.element(buttonWith('Áp dụng')).toBeDisabled();
   }
   await minutes.fill('45');
   await userEvent.keyboard('{Enter}');
@@ -75,17 +75,17 @@ it('takes a whole number of minutes from 1 to 180, and says why the phase stays'
 
 it('does one thing at a double click, although another button takes the place of the first', async () => {
   await openFocus({ status: 'running' });
-  await button('Nghỉ ngay').dblClick({ delay: 50 });
-  await expect.element(button('Tiếp tục ngay')).toBeVisible();
+  await buttonWith('Nghỉ ngay').dblClick({ delay: 50 });
+  await expect.element(buttonWith('Tiếp tục ngay')).toBeVisible();
   expect(bridge.sent('focus.stop')).toEqual([]);
 });
 
 it('goes from the queue through the stages to the end of a task', async () => {
   await openFocus();
   await expect.element(page.getByText('Còn 2 công việc khác. Hãy tìm theo tên.')).toBeVisible();
-  await button(/^Nộp tờ khai thuế GTGT.*Có giai đoạn trễ/).click();
+  await buttonWith(/^Nộp tờ khai thuế GTGT.*Có giai đoạn trễ/).click();
   await expect.element(page.getByText('Công việc này chưa chia giai đoạn.')).toBeVisible();
-  await button('Hoàn thành công việc').click();
+  await buttonWith('Hoàn thành công việc').click();
   expect(bridge.sent('focus.linkTask')).toEqual([{ taskId: 'task' }]);
   expect(bridge.sent('focus.complete')).toEqual([{ taskId: 'task' }]);
   await expect.element(page.getByText(/^Mọi giai đoạn đã xong/)).toBeVisible();

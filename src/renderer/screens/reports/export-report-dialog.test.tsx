@@ -7,8 +7,8 @@ import { expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { ReportTemplateRecord } from '../../../shared/records/report-templates';
-import { useUiStore } from '../../client/ui-state';
 import { type FakeAnswers, installFakeBridge, refuse } from '../../testing/fake-bridge';
+import { button, toasts } from '../../testing/finders';
 import { openVault } from '../../testing/open-vault';
 import { taskDetails } from '../../testing/task-details';
 import { ExportReportDialog } from './export-report-dialog';
@@ -47,10 +47,8 @@ async function openDialog(stored: Partial<Settings> = {}, answers: FakeAnswers =
   return { bridge, onClose, saved };
 }
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const card = (name: string) => page.getByRole('radio', { name });
 const task = (title: string) => page.getByRole('checkbox', { name: new RegExp(`^${title}\\D`) });
-const toasts = () => useUiStore.getState().toasts.map(({ text }) => text);
 
 it('exports the built-in report in place of a template that is gone, and stays open until a file is saved', async () => {
   const { bridge, onClose, saved } = await openDialog(

@@ -5,6 +5,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { PeriodReport, WorkLogEntry } from '../../../shared/records/reports';
 import { installFakeBridge } from '../../testing/fake-bridge';
+import { button } from '../../testing/finders';
 import { openVault } from '../../testing/open-vault';
 import { ReportsPage } from './reports-page';
 import { NOW, periodReportOf, stepOf, workOf } from './test-reports';
@@ -35,8 +36,6 @@ async function openReports(report: Partial<PeriodReport> = {}, { address = '/rep
   await expect.element(page.getByRole('heading', { name: 'Giấy tờ trong kỳ' })).toBeVisible();
   return bridge;
 }
-
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 
 it('opens on the workspace that the address names, and cleans the address', async () => {
   const bridge = await openReports({}, { address: '/reports?workspace=company' });

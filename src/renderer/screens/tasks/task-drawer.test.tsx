@@ -8,6 +8,7 @@ import type { TagRecord, WorkspaceDetails } from '../../../shared/records/worksp
 import { useUiStore } from '../../client/ui-state';
 import { documentList } from '../../testing/document-details';
 import { installFakeBridge } from '../../testing/fake-bridge';
+import { button } from '../../testing/finders';
 import { openVault } from '../../testing/open-vault';
 import { holdLoads } from '../../testing/slow-loads';
 import { taskDetails, workspaceDetails } from '../../testing/task-details';
@@ -45,8 +46,6 @@ async function openDrawer(fields: Partial<TaskDetails> = {}, workspace: Partial<
     },
   };
 }
-
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 
 it('leaves a note, its caret and an open history alone when every change loads the task again', async () => {
   const stage = { ...taskDetails({ id: 'stage', title: 'Đối chiếu', notes: 'Còn thiếu' }), parentId: 'task' };

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import type { WorkspaceDetails } from '../../../shared/records/workspaces';
-import { useUiStore } from '../../client/ui-state';
 import { installFakeBridge, refuse } from '../../testing/fake-bridge';
+import { lastToast } from '../../testing/finders';
 import { openVault } from '../../testing/open-vault';
 import { useTaskActions } from './use-task-actions';
 
@@ -22,8 +22,6 @@ async function setUp() {
   const { result } = await renderHook(useTaskActions);
   return { bridge, actions: result.current };
 }
-
-const lastToast = () => useUiStore.getState().toasts.at(-1);
 
 it.each([
   ['in_progress', 'filed'],

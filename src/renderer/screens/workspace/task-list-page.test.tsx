@@ -5,6 +5,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { TaskRecord } from '../../../shared/records/tasks';
 import { useUiStore } from '../../client/ui-state';
 import { type FakeBridge, installFakeBridge, refuse } from '../../testing/fake-bridge';
+import { buttonWith } from '../../testing/finders';
 import { openVault } from '../../testing/open-vault';
 import { openWorkspace } from '../../testing/open-workspace';
 import { taskDetails, workspaceDetails } from '../../testing/task-details';
@@ -12,7 +13,6 @@ import type { TaskListRequest } from './list/task-filters';
 import { WorkspaceTaskList } from './task-list-page';
 
 const MONTH = toDateKey(new Date()).slice(0, 7);
-const button = (name: string | RegExp) => page.getByRole('button', { name });
 
 let bridge: FakeBridge;
 let answer: (request: TaskListRequest) => { items?: TaskRecord[]; total: number };
@@ -45,7 +45,7 @@ it('counts the tasks outside the period, and shows them', async () => {
   await expect.element(page.getByText('5 công việc, thêm 2 việc kéo dài qua kỳ này')).toBeVisible();
   await expect.element(page.getByText('Còn 5 công việc phù hợp ở thời gian khác.')).toBeVisible();
 
-  await button('Xem tất cả').click();
+  await buttonWith('Xem tất cả').click();
   await expect.element(page.getByText('12 công việc')).toBeVisible();
   expect(asked()).toEqual({
     workspaceId: 'office',
@@ -66,7 +66,7 @@ it('searches all time, steps and finished tasks included', async () => {
   await expect.element(page.getByText('Quyết toán thuế')).toBeVisible();
   await expect.element(page.getByText('Đang tìm trong mọi thời gian.')).toBeVisible();
   await expect.element(page.getByText('Có 3 việc đã xong cũng phù hợp.')).toBeVisible();
-  await button('Hiện cả việc đã xong').click();
+  await buttonWith('Hiện cả việc đã xong').click();
   await expect.poll(asked).toEqual({
     workspaceId: 'office',
     sort: 'due',
@@ -79,24 +79,24 @@ it('searches all time, steps and finished tasks included', async () => {
 
 it('shows every task of a chosen status, and drops one filter or all', async () => {
   await open();
-  await button('Bộ lọc').click();
+  await buttonWith('Bộ lọc').click();
   await page.getByRole('combobox', { name: 'Mọi trạng thái' }).selectOptions('Xong');
   await page.getByRole('combobox', { name: 'Khách hàng: tất cả' }).selectOptions('Hoàng Gia');
-  await button('Bộ lọc 2').click();
+  await buttonWith('Bộ lọc 2').click();
   await expect.poll(asked).toMatchObject({ statusId: 'done', optionIds: ['o'] });
   expect(asked().openOnly).toBeUndefined();
 
-  await button('Bỏ lọc Khách hàng: Hoàng Gia').click();
+  await buttonWith('Bỏ lọc Khách hàng: Hoàng Gia').click();
   await expect.poll(asked).toMatchObject({ statusId: 'done', optionIds: [] });
   await expect.element(page.getByText('Không có công việc phù hợp với bộ lọc')).toBeVisible();
-  await button('Xóa bộ lọc').first().click();
+  await buttonWith('Xóa bộ lọc').first().click();
   await expect.element(page.getByText('Chưa có công việc nào')).toBeVisible();
 });
 
 it('plans a new task for the whole of a coming month, and adds none to the past', async () => {
   await open();
   const next = monthBounds(shiftMonth(MONTH, 1));
-  await button('Tới một tháng').click();
+  await buttonWith('Tới một tháng').click();
   const name = `Thêm công việc có hạn ${formatDay(next.to)} rồi nhấn Enter`;
   await page.getByRole('textbox', { name }).fill('Nộp tờ khai');
   bridge.answer({ tasks: { create: () => refuse('DISK_FULL') } });
@@ -114,21 +114,21 @@ it('plans a new task for the whole of a coming month, and adds none to the past'
     dueDate: next.to,
   });
 
-  await button('Về tháng này').click();
-  await button('Lùi một tháng').click();
+  await buttonWith('Về tháng này').click();
+  await buttonWith('Lùi một tháng').click();
   await expect.element(page.getByRole('textbox')).not.toBeInTheDocument();
 });
 
 it('loads more up to 500 tasks', async () => {
   answer = () => ({ items: [taskDetails()], total: 900 });
   await open();
-  await button('Tất cả').click();
+  await buttonWith('Tất cả').click();
   for (let limit = 50; limit < 500; limit += 50) {
     await expect.poll(() => asked().limit).toBe(limit);
-    await button('Tải thêm').click();
+    await buttonWith('Tải thêm').click();
   }
   await expect.poll(() => asked().limit).toBe(500);
-  await expect.element(button('Tải thêm')).not.toBeInTheDocument();
+  await expect.element(buttonWith('Tải thêm')).not.toBeInTheDocument();
 });
 
 it('opens the steps of a task in place', async () => {
@@ -137,11 +137,11 @@ it('opens the steps of a task in place', async () => {
   answer = ({ parentId, presence }) =>
     presence === 'running' ? { total: 0 } : { items: [parentId ? step : task], total: 1 };
   await open();
-  await button(`Mở việc con của ${task.title}`).click();
+  await buttonWith(`Mở việc con của ${task.title}`).click();
   const steps = page.getByRole('list', { name: `Việc con của ${task.title}` });
   await steps.getByRole('button', { name: 'Ký tờ khai' }).click();
   expect(useUiStore.getState().openTaskId).toBe('s');
-  await button(`Thu gọn việc con của ${task.title}`).click();
+  await buttonWith(`Thu gọn việc con của ${task.title}`).click();
   await expect.element(steps).not.toBeInTheDocument();
 });
 

@@ -2,13 +2,13 @@ import { beforeEach, expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { ChoiceListRecord } from '../../../shared/records/workspaces';
 import { type FakeBridge, installFakeBridge } from '../../testing/fake-bridge';
+import { button } from '../../testing/finders';
 import { openVault } from '../../testing/open-vault';
 import { openWorkspace } from '../../testing/open-workspace';
 import { holdLoads } from '../../testing/slow-loads';
 import { workspaceDetails } from '../../testing/task-details';
 import { WorkspaceSettingsPage } from './workspace-settings-page';
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const section = (name: string) => page.getByRole('region', { name });
 
 let bridge: FakeBridge;

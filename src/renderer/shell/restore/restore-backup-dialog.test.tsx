@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react';
 import type { RestoreSelection, RestoreSummary } from '../../../shared/records/backups';
 import { useUiStore } from '../../client/ui-state';
 import { type FakeBridge, installFakeBridge, refuse } from '../../testing/fake-bridge';
+import { buttonWith, toasts } from '../../testing/finders';
 import { RestoreBackupDialog } from './restore-backup-dialog';
 
 const FILE: RestoreSelection = {
@@ -39,14 +40,10 @@ beforeEach(() => {
   });
 });
 
-const button = (name: string) => page.getByRole('button', { name });
-
 async function openBackup(): Promise<void> {
-  await button('Chọn tệp sao lưu').click();
+  await buttonWith('Chọn tệp sao lưu').click();
   await userEvent.keyboard('K7QD{Enter}');
 }
-
-const toasts = () => useUiStore.getState().toasts.map(({ text }) => text);
 
 it('tries again with the other way to open a backup, and replaces the data', async () => {
   const onClose = vi.fn();
@@ -55,12 +52,12 @@ it('tries again with the other way to open a backup, and replaces the data', asy
   await openBackup();
   await expect.element(page.getByRole('alert')).toHaveTextContent('Mật khẩu hoặc khóa khôi phục không đúng.');
 
-  await button('Mật khẩu bản sao lưu').click();
-  await button('Kiểm tra bản sao lưu').click();
+  await buttonWith('Mật khẩu bản sao lưu').click();
+  await buttonWith('Kiểm tra bản sao lưu').click();
   await expect.element(page.getByText(/^Dữ liệu hiện tại sẽ được thay/)).toBeVisible();
   expect(bridge.sent('backup.verify')).toEqual([{ recoveryKey: 'K7QD' }, { passphrase: 'K7QD' }]);
 
-  await button('Khôi phục dữ liệu này').click();
+  await buttonWith('Khôi phục dữ liệu này').click();
   await expect.poll(() => onClose.mock.calls.length).toBe(1);
   expect(toasts()).toEqual(['Đã khôi phục dữ liệu']);
   expect(bridge.sent('backup.cancelRestore')).toEqual([]);
@@ -71,10 +68,10 @@ it('adds a workspace only to data that is there', async () => {
   const { rerender } = await render(<RestoreBackupDialog onClose={() => {}} />);
   await openBackup();
   await expect.element(page.getByText(/^Bản sao lưu này chỉ chứa một không gian\./)).toBeVisible();
-  await expect.element(button('Thêm không gian này')).toBeDisabled();
+  await expect.element(buttonWith('Thêm không gian này')).toBeDisabled();
 
   await rerender(<RestoreBackupDialog replacesData onClose={() => {}} />);
-  await button('Thêm không gian này').click();
+  await buttonWith('Thêm không gian này').click();
   await expect
     .poll(toasts)
     .toEqual([expect.stringMatching(/^Đã thêm không gian Công ty Minh An 2 tệp đính kèm bị hỏng/)]);
@@ -93,12 +90,12 @@ it('stays open while it works, and forgets the file when it is closed', async ()
   });
   await render(<RestoreBackupDialog onClose={onClose} />);
   await openBackup();
-  await expect.element(button('Đang giải mã và kiểm tra…')).toBeDisabled();
+  await expect.element(buttonWith('Đang giải mã và kiểm tra…')).toBeDisabled();
   await userEvent.keyboard('{Escape}');
   expect(onClose).not.toHaveBeenCalled();
 
   answer(VAULT);
-  await expect.element(button('Khôi phục dữ liệu này')).toBeEnabled();
+  await expect.element(buttonWith('Khôi phục dữ liệu này')).toBeEnabled();
   await userEvent.keyboard('{Escape}');
   expect(onClose).toHaveBeenCalledOnce();
   expect(bridge.sent('backup.cancelRestore')).toHaveLength(1);

@@ -3,8 +3,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { BackupListItem, BackupResult } from '../../../shared/records/backups';
-import { useUiStore } from '../../client/ui-state';
 import { type FakeBridge, installFakeBridge, refuse } from '../../testing/fake-bridge';
+import { buttonWith, lastToast } from '../../testing/finders';
 import { openVault } from '../../testing/open-vault';
 import { BackupSettingsTab } from './backup-settings-tab';
 
@@ -24,10 +24,8 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-const button = (name: string) => page.getByRole('button', { name });
 const progress = page.getByText(/^Đang sao lưu/);
 const push = (percent: number) => bridge.push('backup:progress', { percent });
-const lastToast = () => useUiStore.getState().toasts.at(-1);
 
 it('follows its own backup to the answer, and lists it', async () => {
   let answer = (_: BackupResult) => {};
@@ -41,9 +39,9 @@ it('follows its own backup to the answer, and lists it', async () => {
   });
   await render(<BackupSettingsTab />);
   await expect.element(page.getByText('Chưa có bản sao lưu nào.')).toBeVisible();
-  await button('Sao lưu ngay').click();
+  await buttonWith('Sao lưu ngay').click();
   await expect.element(progress).toHaveTextContent('Đang sao lưu… 0%');
-  await expect.element(button('Khôi phục')).toBeDisabled();
+  await expect.element(buttonWith('Khôi phục')).toBeDisabled();
   push(100);
   await expect.element(progress).toHaveTextContent('Đang sao lưu… 100%');
 
@@ -60,9 +58,9 @@ it('follows its own backup to the answer, and lists it', async () => {
 it('can be used again after a failed backup', async () => {
   bridge.answer({ backup: { create: () => refuse('DISK_FULL') } });
   await render(<BackupSettingsTab />);
-  await button('Sao lưu ngay').click();
+  await buttonWith('Sao lưu ngay').click();
   await expect.poll(lastToast).toMatchObject({ text: expect.stringMatching(/^Ổ đĩa đã đầy/) });
-  await expect.element(button('Sao lưu ngay')).toBeEnabled();
+  await expect.element(buttonWith('Sao lưu ngay')).toBeEnabled();
 });
 
 it('frees its buttons after a backup that nobody here started', async () => {
@@ -70,9 +68,9 @@ it('frees its buttons after a backup that nobody here started', async () => {
   await expect.element(page.getByText('Chưa có bản sao lưu nào.')).toBeVisible();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   push(99);
-  await expect.element(button('Sao lưu ngay')).toBeDisabled();
+  await expect.element(buttonWith('Sao lưu ngay')).toBeDisabled();
   push(100);
-  await expect.element(button('Sao lưu ngay')).toBeEnabled();
+  await expect.element(buttonWith('Sao lưu ngay')).toBeEnabled();
   backups = [LISTED];
   vi.runAllTimers();
   await expect.element(page.getByText('1.0 KB')).toBeVisible();
@@ -86,10 +84,10 @@ it('frees its buttons after a backup that nobody here started', async () => {
 it('exports without a passphrase or with a long enough one, and says nothing when that is given up', async () => {
   await render(<BackupSettingsTab />);
   for (const passphrase of ['', '1234567', '12345678']) {
-    await button('Xuất bản sao lưu di động').click();
+    await buttonWith('Xuất bản sao lưu di động').click();
     await userEvent.keyboard(`${passphrase}{Enter}{Escape}`);
     await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
-    await expect.element(button('Xuất bản sao lưu di động')).toBeEnabled();
+    await expect.element(buttonWith('Xuất bản sao lưu di động')).toBeEnabled();
   }
   expect(bridge.sent('backup.exportTo')).toEqual([{}, { passphrase: '12345678' }]);
   expect(lastToast()).toBeUndefined();

@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { useUiStore } from '../../client/ui-state';
 import { type FakeBridge, installFakeBridge, refuse } from '../../testing/fake-bridge';
+import { buttonWith } from '../../testing/finders';
 import { IDLE_FOCUS, openVault } from '../../testing/open-vault';
 import { SecuritySettingsSection } from './security-settings-section';
 
@@ -41,13 +42,12 @@ beforeEach(() => {
   });
 });
 
-const button = (name: string) => page.getByRole('button', { name });
 const alert = page.getByRole('alert');
 
 it('sets a password that was typed twice alike, and removes it for whoever knows it', async () => {
   await render(<SecuritySettingsSection />);
-  await expect.element(button('Khóa QOR')).not.toBeInTheDocument();
-  await button('Đặt mật khẩu').click();
+  await expect.element(buttonWith('Khóa QOR')).not.toBeInTheDocument();
+  await buttonWith('Đặt mật khẩu').click();
   await userEvent.keyboard('mật khẩu{Tab}mật khẩU{Enter}');
   await expect.element(alert).toHaveTextContent('Hai mật khẩu không khớp.');
   expect(bridge.sent('vault.setPassword')).toEqual([]);
@@ -58,24 +58,24 @@ it('sets a password that was typed twice alike, and removes it for whoever knows
   await expect.element(page.getByLabelText('Tự khóa khi không dùng')).toHaveDisplayValue('Không tự khóa');
   expect(useUiStore.getState().toasts[0]?.text).toBe('Đã lưu');
 
-  await button('Bỏ mật khẩu').click();
+  await buttonWith('Bỏ mật khẩu').click();
   await userEvent.keyboard('mật{Enter}');
   await expect.element(alert).toHaveTextContent('Mật khẩu hoặc khóa khôi phục không đúng.');
   await userEvent.keyboard(' khẩu{Enter}');
-  await expect.element(button('Đặt mật khẩu')).toBeVisible();
+  await expect.element(buttonWith('Đặt mật khẩu')).toBeVisible();
   expect(password).toBeUndefined();
 });
 
 it('shows the recovery key to whoever knows the password, each time anew', async () => {
   await render(<SecuritySettingsSection />);
-  await button('Xem khóa khôi phục').click();
+  await buttonWith('Xem khóa khôi phục').click();
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByText(RECOVERY_KEY)).toBeVisible();
   await userEvent.keyboard('{Escape}');
 
   password = 'mật khẩu';
   openVault({ vault: { state: 'unlocked', hasPassword: true, recoveryKeyConfirmed: true } });
-  await button('Xem khóa khôi phục').click();
+  await buttonWith('Xem khóa khôi phục').click();
   await expect.element(page.getByText(RECOVERY_KEY)).not.toBeInTheDocument();
   await userEvent.keyboard('sai{Enter}');
   await expect.element(alert).toBeVisible();

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { button } from '../../testing/finders';
 import '../base.css';
 import type { FileContents } from '../../../shared/records/files';
 import { ipcClient } from '../../client/ipc-client';
@@ -11,8 +12,6 @@ import { FileViewerDialog } from './file-viewer-dialog';
 
 /** The PDF reader and its worker are loaded by the first test that needs them. */
 const READING = { timeout: 60_000 };
-
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 
 /** Empty pages of these sizes. */
 function pdfOf(sizes: readonly string[], trailer = ''): Uint8Array {

@@ -2,6 +2,7 @@ import { DEFAULT_PRINT_OPTIONS } from '@qor/core/printing';
 import { beforeEach, expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { button, toasts } from '../../testing/finders';
 import '../base.css';
 import type { PrintSetup } from '../../../shared/records/printing';
 import { useUiStore } from '../../client/ui-state';
@@ -26,9 +27,7 @@ const SETUP: PrintSetup = {
 /** Frames come late on a busy machine. */
 const PATIENCE = { timeout: 10_000 };
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const field = (name: string) => page.getByLabelText(name, { exact: true });
-const toasts = () => useUiStore.getState().toasts.map(({ text }) => text);
 
 /** The paper of each sheet that would be printed now, by the page rule that its element names. */
 function printedSizes(): string[] {

@@ -6,6 +6,7 @@ import type { CalendarTable } from '../../../../shared/calendar-table';
 import type { DashboardPeriod } from '../../../../shared/records/dashboard';
 import type { TaskRecord } from '../../../../shared/records/tasks';
 import { type FakeBridge, installFakeBridge } from '../../../testing/fake-bridge';
+import { buttonWith } from '../../../testing/finders';
 import { openVault } from '../../../testing/open-vault';
 import { taskDetails } from '../../../testing/task-details';
 import { useDashboardPlanner } from '../use-dashboard-planner';
@@ -69,31 +70,30 @@ async function openCalendar(tasks: Partial<TaskRecord>[], leftOut = 0) {
   await render(<Calendar />);
 }
 
-const button = (name: string | RegExp) => page.getByRole('button', { name });
 const DUE_TODAY = { startDate: null, dueDate: '2026-03-12' };
 
 it('counts every task of a day and links to those that found no room', async () => {
   await openCalendar([DUE_TODAY, DUE_TODAY, DUE_TODAY, DUE_TODAY]);
-  await expect.element(button('12/03/2026, 4 công việc')).toHaveAttribute('aria-current', 'date');
-  await button('12/03/2026: xem thêm 1 công việc').click();
+  await expect.element(buttonWith('12/03/2026, 4 công việc')).toHaveAttribute('aria-current', 'date');
+  await buttonWith('12/03/2026: xem thêm 1 công việc').click();
   const dialog = page.getByRole('dialog', { name: 'Thứ Năm, 12/03' });
   await expect.element(dialog.getByRole('button', { name: /^Việc 3/ })).toBeVisible();
 });
 
 it('draws a task on its due day, or over all its days', async () => {
   await openCalendar([{ title: 'Quyết toán', startDate: '2026-03-13', dueDate: '2026-03-17' }]);
-  const bars = button('Quyết toán · Chờ · 13/03/2026 → 17/03/2026');
+  const bars = buttonWith('Quyết toán · Chờ · 13/03/2026 → 17/03/2026');
   await expect.element(bars).toBeVisible();
-  await button('Cả thời gian').click();
-  await expect.element(button('14/03/2026, 1 công việc')).toBeVisible();
+  await buttonWith('Cả thời gian').click();
+  await expect.element(buttonWith('14/03/2026, 1 công việc')).toBeVisible();
   expect(bars.elements()).toHaveLength(2);
 });
 
 it('tells that a task is late one minute after it was due, though nothing was loaded', async () => {
   await openCalendar([{ ...DUE_TODAY, dueTime: '14:30' }]);
-  await expect.element(button('Quá hạn 0')).toBeVisible();
+  await expect.element(buttonWith('Quá hạn 0')).toBeVisible();
   await vi.advanceTimersByTimeAsync(60_000);
-  await expect.element(button('Quá hạn 1')).toBeVisible();
+  await expect.element(buttonWith('Quá hạn 1')).toBeVisible();
   expect(bridge.sent('dashboard.calendar')).toHaveLength(1);
 });
 
@@ -108,8 +108,8 @@ it('keeps both of two quick filters', async () => {
         }),
     },
   });
-  await button('Chờ 1').click();
-  await button('Hoàn thành 0').click();
+  await buttonWith('Chờ 1').click();
+  await buttonWith('Hoàn thành 0').click();
   expect(bridge.sent('settings.update')).toMatchObject([
     { calendarHidden: { states: ['todo'] } },
     { calendarHidden: { states: ['todo', 'done'] } },
@@ -121,17 +121,17 @@ it('keeps both of two quick filters', async () => {
 
 it('moves to the month of the selected day, and back', async () => {
   await openCalendar([]);
-  await button('01/04/2026, 0 công việc').click();
+  await buttonWith('01/04/2026, 0 công việc').click();
   await expect.element(page.getByRole('heading', { name: 'Thứ Tư, 01/04' })).toBeVisible();
   expect(bridge.sent('dashboard.period').at(-1)).toMatchObject({ from: '2026-04-01', to: '2026-04-30' });
-  await button('Hôm nay').click();
+  await buttonWith('Hôm nay').click();
   await expect.element(page.getByRole('heading', { name: 'Hôm nay, Thứ Năm, 12/03' })).toBeVisible();
 });
 
 it('shows the last days of a crowded month, and tells how many tasks were too many', async () => {
   const early = Array.from({ length: 500 }, () => ({ startDate: null, dueDate: '2026-03-02' }));
   await openCalendar([...early, { ...DUE_TODAY, title: 'Đóng thuế' }], 7);
-  await expect.element(button('12/03/2026, 1 công việc')).toBeVisible();
+  await expect.element(buttonWith('12/03/2026, 1 công việc')).toBeVisible();
   await expect.element(page.getByRole('listitem').filter({ hasText: 'Đóng thuế' })).toBeVisible();
   await expect.element(page.getByText(/7 .*chưa hiển thị trên lịch/)).toBeVisible();
 });

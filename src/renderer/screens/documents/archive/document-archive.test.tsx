@@ -8,6 +8,7 @@ import type { NamedStatusCount } from '../../../../shared/records/documents';
 import { useUiStore } from '../../../client/ui-state';
 import { documentDetails, documentList } from '../../../testing/document-details';
 import { installFakeBridge } from '../../../testing/fake-bridge';
+import { buttonWith } from '../../../testing/finders';
 import { openVault } from '../../../testing/open-vault';
 import { DocumentArchive } from './document-archive';
 
@@ -21,7 +22,6 @@ const DOCUMENTS = Array.from({ length: 1200 }, (_, index) =>
   documentDetails({ id: `d${index}`, title: `Giấy ${index}`, fileCount: index % 2 }),
 );
 
-const button = (name: string) => page.getByRole('button', { name });
 const toasts = () => useUiStore.getState().toasts.map(({ text, tone }) => `${tone}: ${text}`);
 
 async function openArchive() {
@@ -48,29 +48,29 @@ const FIRST_PAGE = { workspaceId: 'office', sort: 'date', isAscending: false, li
 
 it('filters by a status with or without a name, and keeps the chosen one in view when nothing has it', async () => {
   const { asked } = await openArchive();
-  await button('Tải thêm').click();
+  await buttonWith('Tải thêm').click();
   await expect.poll(asked).toEqual({ ...FIRST_PAGE, limit: 100 });
-  await button('Nháp 1000').click();
+  await buttonWith('Nháp 1000').click();
   await expect.poll(asked).toEqual({ ...FIRST_PAGE, status: 'draft', statusName: null });
-  await button('Giám đốc xem 200').click();
+  await buttonWith('Giám đốc xem 200').click();
   await expect.poll(asked).toEqual({ ...FIRST_PAGE, status: 'submitted', statusName: 'Giám đốc xem' });
 
   await page.getByRole('searchbox').fill('xyz');
-  await expect.element(button('Giám đốc xem 0')).toHaveAttribute('aria-pressed', 'true');
-  await expect.element(button('Xuất hồ sơ')).not.toBeInTheDocument();
-  await button('Xóa bộ lọc').click();
+  await expect.element(buttonWith('Giám đốc xem 0')).toHaveAttribute('aria-pressed', 'true');
+  await expect.element(buttonWith('Xuất hồ sơ')).not.toBeInTheDocument();
+  await buttonWith('Xóa bộ lọc').click();
   await expect.poll(asked).toEqual(FIRST_PAGE);
 });
 
 it('sorts the table and the cards as chosen, and the months always by date', async () => {
   const { asked } = await openArchive();
-  await button('Xem dạng bảng').click();
+  await buttonWith('Xem dạng bảng').click();
   await page.getByRole('columnheader').getByRole('button', { name: 'Tên giấy tờ' }).click();
   await expect.poll(asked).toMatchObject({ sort: 'title', isAscending: true });
-  await button('Xem theo tháng').click();
+  await buttonWith('Xem theo tháng').click();
   await expect.poll(asked).toEqual(FIRST_PAGE);
-  await button('Xem dạng thẻ').click();
-  await button('Đang xếp tăng dần').click();
+  await buttonWith('Xem dạng thẻ').click();
+  await buttonWith('Đang xếp tăng dần').click();
   await expect.poll(asked).toMatchObject({ sort: 'title', isAscending: false });
   await page.getByLabelText('Sắp xếp theo').selectOptions('Loại');
   await expect.poll(asked).toMatchObject({ sort: 'type', isAscending: true });
@@ -82,8 +82,8 @@ it('exports every match to a workbook, and the files of the first 500 that have 
     tables: { save: () => ({ canceled: false }) },
     documents: { exportFiles: () => ({ count: 499, failed: [{ fileName: 'a.pdf', code: 'INTERNAL' }] }) },
   });
-  await button('Xuất hồ sơ').click();
-  await button('Xuất danh sách ra Excel').click();
+  await buttonWith('Xuất hồ sơ').click();
+  await buttonWith('Xuất danh sách ra Excel').click();
   await expect.poll(toasts).toEqual(['info: Đã xuất danh sách']);
   const { rows } = (bridge.sent('tables.save')[0] as IpcPayload<'tables', 'save'>).sheets[0]!.blocks[0]!;
   expect(rows).toHaveLength(1200);
@@ -102,9 +102,9 @@ it('exports every match to a workbook, and the files of the first 500 that have 
     1,
   ]);
 
-  await button('Xuất hồ sơ').click();
-  await button('Xuất tệp ra thư mục').click();
-  await button('Chọn thư mục').click();
+  await buttonWith('Xuất hồ sơ').click();
+  await buttonWith('Xuất tệp ra thư mục').click();
+  await buttonWith('Chọn thư mục').click();
   await expect.poll(() => toasts().at(-1)).toBe('danger: Đã xuất 499 tệp 1 tệp không xuất được.');
   expect(bridge.sent('documents.exportFiles')).toEqual([
     { ids: Array.from({ length: 500 }, (_, index) => `d${2 * index + 1}`) },
@@ -117,7 +117,7 @@ it('imports files as the chosen type, and names those that failed', async () => 
     documents: { importFiles: () => ({ ids: ['a'], failed: [{ fileName: 'hỏng.doc', code: 'INTERNAL' }] }) },
   });
   await page.getByLabelText('Mọi loại').selectOptions('Công văn');
-  await button('Lưu tệp có sẵn').click();
+  await buttonWith('Lưu tệp có sẵn').click();
   await expect.poll(toasts).toEqual(['info: Đã lưu 1 giấy tờ vào kho', 'danger: Không lưu được: hỏng.doc']);
   expect(bridge.sent('documents.importFiles')).toEqual([{ workspaceId: 'office', typeId: 'letter' }]);
 });

@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react';
 import type { FirewallState, FoundDevice, LanState, ScanReport } from '../../../../shared/records/lan';
 import { useUiStore } from '../../../client/ui-state';
 import { type FakeBridge, installFakeBridge, refuse } from '../../../testing/fake-bridge';
+import { button } from '../../../testing/finders';
 import { openVault } from '../../../testing/open-vault';
 import { DevicesSettingsTab } from './devices-settings-tab';
 import { LanRequestPrompt } from './pairing-dialogs';
@@ -53,7 +54,6 @@ beforeEach(() => {
   });
 });
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const dialog = page.getByRole('dialog');
 const sees = (text: string) => expect.element(page.getByText(text)).toBeVisible();
 const lastToast = () => useUiStore.getState().toasts.at(-1)?.text;

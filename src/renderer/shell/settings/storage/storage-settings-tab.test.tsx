@@ -2,8 +2,8 @@ import { expect, it } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { StorageFileEntry, StorageSummary } from '../../../../shared/records/storage';
-import { useUiStore } from '../../../client/ui-state';
 import { installFakeBridge, refuse } from '../../../testing/fake-bridge';
+import { buttonWith, lastToast } from '../../../testing/finders';
 import { openVault } from '../../../testing/open-vault';
 import { StorageSettingsTab } from './storage-settings-tab';
 
@@ -37,9 +37,6 @@ const SUMMARY: StorageSummary = {
     earlier: NONE,
   },
 };
-
-const button = (name: string) => page.getByRole('button', { name });
-const lastToast = () => useUiStore.getState().toasts.at(-1);
 
 async function openTab(files: StorageFileEntry[] = []) {
   openVault();
@@ -87,7 +84,7 @@ it('tells the parts with their shares, what can be freed, and a disk that is nea
 
 it('stays open when compacting fails, and counts anew when it is done', async () => {
   const bridge = await openTab();
-  await button('Nén dữ liệu').click();
+  await buttonWith('Nén dữ liệu').click();
   const compact = page.getByRole('dialog').getByRole('button', { name: 'Nén dữ liệu' });
   bridge.answer({ storage: { compact: () => refuse('DISK_FULL') } });
   await compact.click();
@@ -101,13 +98,13 @@ it('stays open when compacting fails, and counts anew when it is done', async ()
 
 it('spares the newest backup, keeps the choice through a search and a failure, and removes only after asking', async () => {
   const bridge = await openTab([backup(0, true), backup(1), backup(2)]);
-  await button('Bản sao lưu trên máy').click();
+  await buttonWith('Bản sao lưu trên máy').click();
   await page.getByLabelText('Chọn tất cả (2)').click();
   await page.getByRole('searchbox').fill('không có');
   await expect.element(page.getByText('Không có tệp phù hợp')).toBeVisible();
 
   async function remove(): Promise<void> {
-    await button('Xóa vĩnh viễn').click();
+    await buttonWith('Xóa vĩnh viễn').click();
     await page
       .getByRole('dialog', { name: 'Xóa vĩnh viễn 2 tệp' })
       .getByRole('button', { name: 'Xóa' })
@@ -128,7 +125,7 @@ it('spares the newest backup, keeps the choice through a search and a failure, a
 
 it('loads on while it is scrolled, and chooses no more files than one removal takes', async () => {
   await openTab(Array.from({ length: 520 }, (_, index) => backup(index)));
-  await button('Bản sao lưu trên máy').click();
+  await buttonWith('Bản sao lưu trên máy').click();
   const rows = () => document.querySelectorAll('dialog li');
   await expect
     .poll(
