@@ -1,5 +1,6 @@
 import type * as z from 'zod';
 import { about, account, app, settings, update } from './contract/app';
+import type { NamespaceContract } from './contract/blocks';
 import { documentFiles, documentReminders, documents } from './contract/documents';
 import { focus } from './contract/focus';
 import {
@@ -11,7 +12,6 @@ import {
   tags,
 } from './contract/labels';
 import { lan } from './contract/lan';
-import type { NamespaceContract } from './contract/namespace';
 import { print } from './contract/print';
 import { reportTemplates } from './contract/report-templates';
 import { activity, dashboard, reports } from './contract/reports';

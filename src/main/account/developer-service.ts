@@ -1,9 +1,28 @@
-import { readDeveloper } from '@qor/core/developer';
+import { type DeveloperDetails, readDeveloper } from '@qor/core/developer';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { AboutDeveloper } from '../../shared/records/app';
 import type { AppStateStore } from '../database/app-state-store';
 import type { AccountClient } from './account-client';
-import { type ContactKind, developerLink } from './developer-link';
+
+const ZALO_HOST = 'zalo.me';
+
+type ContactKind = 'email' | 'zalo' | 'website';
+
+/** The address that opens a kind of contact, or null when there is none. */
+function developerLink({ email, phone, website }: DeveloperDetails, kind: ContactKind): string | null {
+  switch (kind) {
+    case 'email':
+      return email ? `mailto:${email}` : null;
+    case 'website':
+      return website || null;
+    case 'zalo': {
+      const digits = phone.replace(/\D/g, '').replace(/^84/, '0');
+      return digits ? `https://${ZALO_HOST}/${digits}` : null;
+    }
+    default:
+      return null;
+  }
+}
 
 const DEVELOPER_KEY = 'developer';
 const PATH = '/v1/public/developer';

@@ -2,7 +2,7 @@ import { profilePatchSchema } from '@qor/core/account';
 import { none } from '@qor/core/payloads';
 import { settingsPatchSchema } from '@qor/core/settings';
 import * as z from 'zod';
-import type { NamespaceContract } from './namespace';
+import type { NamespaceContract } from './blocks';
 
 export const app = {
   info: none,

@@ -1,8 +1,8 @@
 import { MAX_INSTANT, MAX_PAGE_SIZE } from '@qor/core/limits';
 import { documentFields, documentFilter, id, title, wholeNumber } from '@qor/core/payloads';
 import * as z from 'zod';
+import type { NamespaceContract } from './blocks';
 import { byId } from './blocks';
-import type { NamespaceContract } from './namespace';
 
 const ofDocument = z.strictObject({ documentId: id });
 

@@ -1,8 +1,8 @@
 import { FocusPhase } from '@qor/core/focus-timer';
 import { id, none, wholeNumber } from '@qor/core/payloads';
 import * as z from 'zod';
+import type { NamespaceContract } from './blocks';
 import { search } from './blocks';
-import type { NamespaceContract } from './namespace';
 
 export const focus = {
   state: none,

@@ -2,8 +2,8 @@ import { DOCUMENT_STATUSES } from '@qor/core/documents';
 import { color, id, name } from '@qor/core/payloads';
 import { trimmedText } from '@qor/core/text-schema';
 import * as z from 'zod';
+import type { NamespaceContract } from './blocks';
 import { byId } from './blocks';
-import type { NamespaceContract } from './namespace';
 
 const MAX_CHOICES = 200;
 const choice = trimmedText(1, 200);

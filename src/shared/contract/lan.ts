@@ -1,7 +1,7 @@
 import { id, none, wholeNumber } from '@qor/core/payloads';
 import { trimmedText } from '@qor/core/text-schema';
 import * as z from 'zod';
-import type { NamespaceContract } from './namespace';
+import type { NamespaceContract } from './blocks';
 
 /** The fingerprint of another computer's certificate. */
 const deviceId = z.string().regex(/^[\da-f]{64}$/, 'Invalid device');

@@ -2,7 +2,7 @@ import { none, title, wholeNumber } from '@qor/core/payloads';
 import { printOptionsSchema } from '@qor/core/printing';
 import { text } from '@qor/core/text-schema';
 import * as z from 'zod';
-import type { NamespaceContract } from './namespace';
+import type { NamespaceContract } from './blocks';
 
 const points = z.number().min(100).max(5000);
 const paper = { title, width: points, height: points };

@@ -8,8 +8,8 @@ import {
 import { sheetNameSchema } from '@qor/core/template-fields';
 import { text } from '@qor/core/text-schema';
 import * as z from 'zod';
+import type { NamespaceContract } from './blocks';
 import { byId } from './blocks';
-import type { NamespaceContract } from './namespace';
 import { sheetEdit } from './sheet-edit';
 
 /** The name may stay empty until the template is saved. */

@@ -3,8 +3,8 @@ import { daysBetween } from '@qor/core/dates';
 import { MAX_ACTIVITY, MAX_LOG, MAX_PAGE_SIZE, MAX_RANGE_DAYS } from '@qor/core/limits';
 import { dateKey, id, none, period, wholeNumber } from '@qor/core/payloads';
 import * as z from 'zod';
+import type { NamespaceContract } from './blocks';
 import { byId, search } from './blocks';
-import type { NamespaceContract } from './namespace';
 
 const figures = { from: dateKey, to: dateKey, workspaceId: id.optional() };
 

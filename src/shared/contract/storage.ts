@@ -3,8 +3,8 @@ import { none, wholeNumber } from '@qor/core/payloads';
 import { STORAGE_KINDS } from '@qor/core/storage';
 import { text } from '@qor/core/text-schema';
 import * as z from 'zod';
+import type { NamespaceContract } from './blocks';
 import { search } from './blocks';
-import type { NamespaceContract } from './namespace';
 
 const kind = z.enum(STORAGE_KINDS);
 

@@ -3,7 +3,7 @@ import { hexColor, none, title } from '@qor/core/payloads';
 import { COLUMN_KINDS, type TableRow } from '@qor/core/tables';
 import { text } from '@qor/core/text-schema';
 import * as z from 'zod';
-import type { NamespaceContract } from './namespace';
+import type { NamespaceContract } from './blocks';
 import { isTableRow, MAX_TABLE_COLUMNS } from './table-rows';
 
 const longText = text(0, MAX_CELL_LENGTH);

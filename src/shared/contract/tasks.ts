@@ -1,7 +1,7 @@
 import { id, optionalTaskFields, taskFilter, title } from '@qor/core/payloads';
 import * as z from 'zod';
+import type { NamespaceContract } from './blocks';
 import { byId } from './blocks';
-import type { NamespaceContract } from './namespace';
 
 export const tasks = {
   list: taskFilter,

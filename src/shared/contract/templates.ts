@@ -5,8 +5,8 @@ import { MAX_SHEETS, sheetSettingsSchema } from '@qor/core/sheet-settings';
 import { extraRowsSchema, fieldsSchema, sheetNameSchema, valuesSchema } from '@qor/core/template-fields';
 import { text } from '@qor/core/text-schema';
 import * as z from 'zod';
+import type { NamespaceContract } from './blocks';
 import { byId } from './blocks';
-import type { NamespaceContract } from './namespace';
 import { sheetEdit } from './sheet-edit';
 import { wordEdit } from './word-edit';
 

@@ -1,6 +1,6 @@
 import { enteredSecret, id, newSecret, none } from '@qor/core/payloads';
 import * as z from 'zod';
-import type { NamespaceContract } from './namespace';
+import type { NamespaceContract } from './blocks';
 
 export const vault = {
   status: none,

@@ -1,9 +1,9 @@
 import { color, description, id, name, none, statusCategory } from '@qor/core/payloads';
 import { CREATABLE_WORKSPACE_KINDS } from '@qor/core/workspaces';
 import * as z from 'zod';
+import type { NamespaceContract } from './blocks';
 import { byId } from './blocks';
 import { label, labelChange } from './labels';
-import type { NamespaceContract } from './namespace';
 
 const MAX_STATUSES = 50;
 const kind = z.enum(CREATABLE_WORKSPACE_KINDS);

@@ -1,12 +1,52 @@
+import { PIXELS_PER_INCH, POINTS_PER_INCH } from '@qor/core/units';
 import { OfficeArchive } from '../archive';
+import type { Font } from '../font-metrics';
 import { dateToSerial } from '../formula/date-serials';
 import { formatNumber } from '../formula/format';
 import { attribute, elements, first, isYes, localName, sibling, type XmlElement } from '../xml';
-import { digitWidthOf } from './digit-width';
 import { Sheet } from './sheet';
 import { WorkbookStyles } from './styles';
-import { showSheets } from './visible-sheets';
 import { findParts, removeRelatedPart } from './workbook-parts';
+
+/** The width of a digit as a share of the font size. */
+const DIGIT_RATIO: ReadonlyMap<string, number> = new Map([
+  ['times new roman', 0.5],
+  ['arial', 0.556],
+  ['calibri', 0.507],
+  ['tahoma', 0.546],
+  ['cambria', 0.554],
+]);
+const OTHER_RATIO = 0.52;
+
+/** In whole pixels: the unit in which a workbook with this default font counts the widths of its columns. */
+function digitWidthOf({ name, size }: Font): number {
+  const ratio = DIGIT_RATIO.get(name.toLowerCase()) ?? OTHER_RATIO;
+  return Math.max(1, Math.round((size * PIXELS_PER_INCH * ratio) / POINTS_PER_INCH));
+}
+
+/** Hides all but the named sheets and opens the first of them. Nothing is removed: formulas may look at any sheet. */
+function showSheets(workbook: Workbook, names: readonly string[]): void {
+  const shown = new Set(workbook.sheets.filter((sheet) => !sheet.isHidden && names.includes(sheet.name)));
+  const [selected] = shown;
+  if (!selected) return;
+  const entries = elements(first(workbook.root, 'sheets'), 'sheet');
+  for (const sheet of workbook.sheets) {
+    if (!shown.has(sheet) && !sheet.isHidden) {
+      entries[sheet.index]!.attributes.state = 'hidden';
+      sheet.isHidden = true;
+    }
+    for (const view of elements(first(sheet.root, 'sheetViews'), 'sheetView')) {
+      if (sheet === selected) view.attributes.tabSelected = '1';
+      else delete view.attributes.tabSelected;
+      sheet.markChanged();
+    }
+  }
+  for (const view of elements(first(workbook.root, 'bookViews'), 'workbookView')) {
+    view.attributes.activeTab = String(selected.index);
+    view.attributes.firstSheet = '0';
+  }
+  workbook.archive.markChanged(workbook.partName);
+}
 
 /** The children of a workbook that stand before its calculation settings. */
 const BEFORE_CALCULATION = new Set(['sheets', 'functionGroups', 'externalReferences', 'definedNames']);

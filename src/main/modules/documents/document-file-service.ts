@@ -1,3 +1,5 @@
+import { lstat } from 'node:fs/promises';
+import { join } from 'node:path';
 import { DocumentStatus, titleFromFileName } from '@qor/core/documents';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { extensionOf, fileNameFromTitle } from '@qor/core/file-names';
@@ -8,13 +10,48 @@ import type { DocumentFileRecord, StoredFileView } from '../../../shared/records
 import { fileErrorCode } from '../../base/file-errors';
 import type { Database } from '../../database/connection';
 import { type AuditedRecord, insertRecord, requireRecord, softDelete } from '../../database/records';
+import { prepared } from '../../database/statements';
 import { sanitizeFileName } from '../../files/file-names';
 import type { FileStore, StoredFile } from '../../files/file-store';
 import { viewFile } from '../attachments/view-file';
-import { listDocumentFiles } from './document-file-rows';
 import type { DocumentRepository } from './document-repository';
 import type { DocumentService } from './document-service';
-import { freePath } from './free-path';
+
+/** Older records of a made document do not name its file, which was written at the same moment. */
+const SAME_MOMENT_MS = 1000;
+
+const LIST_SQL = `
+SELECT file.id, file.file_name AS fileName, file.size_bytes AS sizeBytes, file.created_at AS createdAt,
+  made.document_id IS NOT NULL AND CASE WHEN made.file_id IS NULL
+    THEN abs(file.created_at - made.created_at) <= ${SAME_MOMENT_MS}
+    ELSE made.file_id = file.id END AS isMade
+FROM document_files AS file LEFT JOIN generated_documents AS made ON made.document_id = file.document_id
+WHERE file.document_id = ? AND file.deleted_at IS NULL
+ORDER BY file.created_at DESC, file.rowid DESC`;
+
+type StoredDocumentFile = Omit<DocumentFileRecord, 'isMade'> & { isMade: number };
+
+/** The files of a document, newest first. */
+function listDocumentFiles(db: Database, documentId: string): DocumentFileRecord[] {
+  return prepared<StoredDocumentFile>(db, LIST_SQL)
+    .all(documentId)
+    .map((file) => ({ ...file, isMade: file.isMade === 1 }));
+}
+
+/** The first path for a name in a folder that no file has: "a.pdf", "a (2).pdf", "a (3).pdf" and so on. */
+async function freePath(folder: string, fileName: string): Promise<string> {
+  const extension = extensionOf(fileName);
+  const base = fileName.slice(0, fileName.length - extension.length);
+  let path = join(folder, fileName);
+  for (let number = 2; await exists(path); number++) path = join(folder, `${base} (${number})${extension}`);
+  return path;
+}
+
+const exists = (path: string) =>
+  lstat(path).then(
+    () => true,
+    () => false,
+  );
 
 interface DocumentFileRow extends AuditedRecord {
   documentId: string;

@@ -4,13 +4,46 @@ import { notFound } from '@qor/core/errors';
 import type { DocumentFields } from '@qor/core/payloads';
 import { normalizeSearchText } from '@qor/core/text';
 import type { ValidPayload } from '../../../shared/ipc-contract';
-import type { DocumentDetails, DocumentList } from '../../../shared/records/documents';
+import type { DocumentDetails, DocumentList, DocumentWithNotes } from '../../../shared/records/documents';
 import type { HistoryEntry } from '../../../shared/records/history';
 import type { Database } from '../../database/connection';
 import { definedOnly, insertRecord, requireRecord, softDelete, updateRecord } from '../../database/records';
+import type { RecordedChange } from '../activity/history-rows';
 import { requireOwned } from '../workspaces/owned-records';
-import { changesBetween } from './document-changes';
 import type { DocumentRepository } from './document-repository';
+
+/** The fields whose values the history keeps, in the order in which it tells them. */
+const TRACKED = {
+  title: 'title',
+  number: 'number',
+  status: 'status',
+  documentDate: 'document_date',
+  submittedOn: 'submitted_on',
+  completedOn: 'completed_on',
+  expiresOn: 'expires_on',
+} as const;
+
+/** What a reference to another record is told by. */
+const REFERENCES = [
+  { action: 'type', id: 'typeId', name: 'typeName' },
+  { action: 'custom_status', id: 'customStatusId', name: 'customStatusName' },
+  { action: 'task', id: 'taskId', name: 'taskTitle' },
+] as const;
+
+function changesBetween(before: DocumentWithNotes, after: DocumentWithNotes): RecordedChange[] {
+  const changes: RecordedChange[] = [];
+  for (const [key, action] of Object.entries(TRACKED)) {
+    const oldValue = before[key as keyof typeof TRACKED];
+    const newValue = after[key as keyof typeof TRACKED];
+    if (oldValue !== newValue) changes.push({ action, oldValue, newValue });
+  }
+  for (const { action, id, name } of REFERENCES) {
+    if (before[id] !== after[id]) changes.push({ action, oldValue: before[name], newValue: after[name] });
+  }
+  // Notes are long: only that they changed is kept.
+  if (before.notes !== after.notes) changes.push({ action: 'notes' });
+  return changes;
+}
 
 /** History entries and changes of status read at once. */
 const HISTORY_LIMIT = 100;

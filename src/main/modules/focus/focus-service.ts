@@ -1,9 +1,11 @@
+import { createHash, randomUUID } from 'node:crypto';
 import { MINUTE_MS } from '@qor/core/dates';
 import { DomainError, ErrorCode, notFound } from '@qor/core/errors';
 import {
   advancePhase,
   createTimer,
   FocusPhase,
+  type FocusTimer,
   overrunAt,
   pauseTimer,
   remainingAt,
@@ -25,8 +27,27 @@ import type { TaskService } from '../tasks/task-service';
 import { type FocusMessage, type FocusSharing, type FocusSnapshot, onThisClock } from './focus-message';
 import { isFocusing, readSessions, recordSession } from './focus-sessions';
 import { currentWork, hasOpenWork, isOpen, linkTo, readLinkedTask } from './linked-task';
-import { nextSessionId } from './session-id';
 import { NO_LINK, readTimer, type SessionTimer } from './session-timer';
+
+/**
+ * The id of the session that follows another one. Two computers that follow the same timer work out the same id,
+ * so what both record is one row.
+ */
+function nextSessionId(
+  previousId: string | null | undefined,
+  { cyclesCompleted, phase }: Pick<FocusTimer, 'cyclesCompleted' | 'phase'>,
+): string {
+  if (!previousId) return randomUUID();
+  const hash = createHash('sha256').update(`${previousId}:${cyclesCompleted}:${phase}`).digest('hex');
+  // A UUID keeps its version in one digit and its variant in another.
+  return [
+    hash.slice(0, 8),
+    hash.slice(8, 12),
+    `4${hash.slice(13, 16)}`,
+    `a${hash.slice(17, 20)}`,
+    hash.slice(20, 32),
+  ].join('-');
+}
 
 const TICK_MS = 1_000;
 /** So much focus time is lost at most when the process is killed. */
@@ -38,7 +59,7 @@ const QUEUE_LIMIT = 50;
 const TIMER_KEY = 'focusTimer';
 const STAMP_KEY = 'focusTimerStamp';
 
-export interface FocusDependencies {
+interface FocusDependencies {
   db: Database;
   now: () => number;
   stateStore: AppStateStore;

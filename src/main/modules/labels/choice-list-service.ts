@@ -3,8 +3,7 @@ import type { ValidPayload } from '../../../shared/ipc-contract';
 import type { ChoiceListRecord } from '../../../shared/records/workspaces';
 import { requireRecord, softDelete, updateRecord } from '../../database/records';
 import { prepared } from '../../database/statements';
-import { nameKey } from './name-key';
-import { type LabelDependencies, NamedRecords, ofWorkspace } from './named-records';
+import { type LabelDependencies, NamedRecords, nameKey, ofWorkspace } from './named-records';
 
 const MAX_LISTS = 100;
 const MAX_ITEMS = 200;

@@ -11,7 +11,11 @@ import {
   updateRecord,
 } from '../../database/records';
 import { prepared } from '../../database/statements';
-import { nameKey } from './name-key';
+
+/** Names of one owner are unique under this key. It is stored, so it can never change. */
+export function nameKey(name: string): string {
+  return name.normalize('NFC').toLowerCase();
+}
 
 export interface LabelDependencies {
   db: Database;
@@ -19,7 +23,7 @@ export interface LabelDependencies {
 }
 
 /** The table of a kind of label, and the column and the field that say who owns a row of it. */
-export interface NamedTable {
+interface NamedTable {
   table: RecordTable;
   ownerColumn: string;
   ownerKey: string;
@@ -31,7 +35,7 @@ export const ofWorkspace = (table: RecordTable): NamedTable => ({
   ownerKey: 'workspaceId',
 });
 
-export interface NamedChange {
+interface NamedChange {
   id: string;
   name?: string | undefined;
   color?: Color | undefined;

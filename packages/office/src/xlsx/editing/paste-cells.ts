@@ -1,6 +1,7 @@
-import { type CellAddress, type CellRange, MAX_COLUMN, MAX_ROW } from '@qor/core/cells';
+import { type CellAddress, type CellRange, MAX_COLUMN, MAX_ROW, rangeContains } from '@qor/core/cells';
 import type { PasteMode } from '@qor/core/editing';
 import { FormulaError } from '../../formula/formula-error';
+import type { CellReference, Corner } from '../../formula/references';
 import { moveFormula } from '../../formula/rewrite';
 import { localName, textOf } from '../../xml';
 import type { CellContent } from '../cell-content';
@@ -9,9 +10,32 @@ import type { SheetEditor } from '../edit';
 import { unescaped } from '../escapes';
 import { cellsOf, isInside, overlaps, sizeOf } from '../ranges';
 import type { Sheet } from '../sheet';
-import { followCut } from './follow-cut';
+import { rewriteFormulas } from './formula-texts';
 import { assertSize, holdsHeading, isCovered, readRange, touchesTable } from './places';
 import { refuse } from './refusal';
+import { changeReferences } from './shift';
+
+/** Lets every formula that looks at cells within `area` look at them where they were put. */
+function followCut(sheet: Sheet, area: CellRange, target: CellRange): void {
+  const rows = target.from.row - area.from.row;
+  const columns = target.from.column - area.from.column;
+
+  function moved(corner: Corner): Corner | null {
+    const { row, column } = corner;
+    if (row === null || column === null || !rangeContains(area, { row, column })) return null;
+    return { ...corner, row: row + rows, column: column + columns };
+  }
+
+  function follow(reference: CellReference): CellReference {
+    const from = moved(reference.from);
+    const to = reference.to && moved(reference.to);
+    return from && (to || !reference.to) ? { ...reference, from, to } : reference;
+  }
+
+  rewriteFormulas(sheet, (formula, isHere) =>
+    changeReferences(formula, (reference) => (isHere(reference.sheet) ? follow(reference) : reference)),
+  );
+}
 
 export interface CellsPaste {
   sourceSheet: string;

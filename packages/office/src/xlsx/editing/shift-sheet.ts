@@ -1,11 +1,61 @@
-import { elements, walk, type XmlElement } from '../../xml';
+import { FormulaError } from '../../formula/formula-error';
+import { parseReference, referenceText } from '../../formula/references';
+import { type Token, tokenize } from '../../formula/tokens';
+import { elements, walk, type XmlElement, type XmlNode } from '../../xml';
 import type { Sheet } from '../sheet';
 import { rewriteFormulas } from './formula-texts';
-import { prune } from './prune';
-import { Shift } from './shift';
+import { type IsHere, Shift } from './shift';
 import { shiftNode } from './shift-nodes';
 import { shiftParts } from './shift-parts';
-import { withRanges } from './single-totals';
+
+const isGone = (node: XmlNode) => typeof node !== 'string' && node.isGone === true;
+
+/** Takes out what is marked as gone and every list that this empties; the other lists state their new lengths. */
+function prune(node: XmlElement): void {
+  for (const child of node.children) if (typeof child !== 'string') prune(child);
+  if (!node.children.some(isGone)) return;
+  node.children = node.children.filter((child) => !isGone(child));
+  const count = elements(node).length;
+  if (node.attributes.count) node.attributes.count = String(count);
+  if (count === 0) node.isGone = true;
+}
+
+const TOTALS = new Set(['SUM', 'AVERAGE', 'COUNT', 'COUNTA', 'MIN', 'MAX']);
+const SUBTOTAL = 'SUBTOTAL';
+
+const functionOf = (token: Token | undefined) =>
+  token?.kind === 'call' ? token.text.slice(0, -1).toUpperCase() : '';
+
+/** Whether the token is all that a total goes over: SUM(E9) or SUBTOTAL(9,E9). */
+function isTotalled(tokens: readonly Token[], place: number): boolean {
+  if (tokens[place]!.kind !== 'range' || tokens[place + 1]?.text !== ')') return false;
+  return TOTALS.has(functionOf(tokens[place - 1])) || functionOf(tokens[place - 3]) === SUBTOTAL;
+}
+
+/**
+ * Writes a total over one cell of the row as one over a range: SUM(E9) as SUM(E9:E9). That is what a list with a
+ * single line gets for a total, and only a range takes in the lines that follow.
+ */
+function withRanges(formula: string, row: number, isHere: IsHere): string {
+  try {
+    const tokens = tokenize(formula);
+    const solid = tokens.filter(({ kind }) => kind !== 'space');
+    const totalled = new Set(solid.filter((_, place) => isTotalled(solid, place)));
+    const texts = tokens.map((token) => {
+      const { text } = token;
+      if (!totalled.has(token) || text.includes('[')) return text;
+      const reference = parseReference(text);
+      const { sheet, from, to } = reference;
+      return to === null && from.row === row && isHere(sheet)
+        ? referenceText({ ...reference, to: from })
+        : text;
+    });
+    return texts.join('');
+  } catch (error) {
+    if (error instanceof FormulaError) return formula;
+    throw error;
+  }
+}
 
 /**
  * Formulas move with the cells that they look at. In the row that new ones follow, a range that ends there is a

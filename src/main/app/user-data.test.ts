@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { resolveDataRoot } from './data-root';
+import { resolveDataRoot } from './user-data';
 
 let folder: string;
 let folders: { local: string; roaming: string };
