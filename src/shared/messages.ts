@@ -3,67 +3,83 @@
  * byte arrays of the value one after another. Bytes cross as they are; JSON would make four of each.
  */
 
+import { isPage, type PackedPage, packPage, unpackPage } from './packed-pages';
+
 type Path = (string | number)[];
 
 interface Envelope {
   value: unknown;
   /** Where in the value each byte array stands, and how long it is. */
   bytes?: [path: Path, length: number][];
+  /** Where the packed pages stand. */
+  pages?: Path[];
 }
+
+/** What cannot stay in the JSON as it is. */
+interface Found {
+  bytes: [Path, Uint8Array][];
+  pages: Path[];
+}
+
+type Holder = Record<string | number, unknown>;
 
 const LENGTH_BYTES = 4;
 
-function isPlain(value: unknown): value is Record<string, unknown> | unknown[] {
-  return typeof value === 'object' && value !== null;
-}
+const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null;
 
-const isBytes = (value: unknown) => value instanceof Uint8Array || value instanceof ArrayBuffer;
-
-function holdsBytes(value: unknown): boolean {
-  return isPlain(value) && (isBytes(value) || Object.values(value).some(holdsBytes));
-}
-
-/** A copy without its byte arrays, which go into `found`; what holds none is not copied. */
-function withoutBytes(value: unknown, path: Path, found: [Path, Uint8Array][]): unknown {
-  if (isBytes(value)) {
-    found.push([path, value instanceof Uint8Array ? value : new Uint8Array(value)]);
+/** The value with its pages packed and without its byte arrays. What holds neither is not copied. */
+function forJson(value: object, path: Path, found: Found): unknown {
+  if (value instanceof Uint8Array || value instanceof ArrayBuffer) {
+    found.bytes.push([[...path], value instanceof Uint8Array ? value : new Uint8Array(value)]);
     return null;
   }
-  if (!isPlain(value) || !holdsBytes(value)) return value;
-  if (Array.isArray(value)) return value.map((item, index) => withoutBytes(item, [...path, index], found));
-  const entries = Object.entries(value).map(([key, item]) => [
-    key,
-    withoutBytes(item, [...path, key], found),
-  ]);
-  return Object.fromEntries(entries);
+  if (isPage(value)) {
+    const packed = packPage(value);
+    found.pages.push([...path]);
+    found.bytes.push([[...path, 'numbers'], packed.numbers]);
+    return { ...packed, numbers: null };
+  }
+  let copy: object | undefined;
+  for (const key of Array.isArray(value) ? value.keys() : Object.keys(value)) {
+    const part = (value as Holder)[key];
+    if (!isObject(part)) continue;
+    path.push(key);
+    const changed = forJson(part, path, found);
+    path.pop();
+    if (changed === part) continue;
+    copy ??= Array.isArray(value) ? [...value] : { ...value };
+    (copy as Holder)[key] = changed;
+  }
+  return copy ?? value;
 }
 
 export function encodeMessage(value: unknown): Uint8Array<ArrayBuffer> {
-  const found: [Path, Uint8Array][] = [];
-  const envelope: Envelope = { value: withoutBytes(value, [], found) };
-  if (found.length > 0) envelope.bytes = found.map(([path, bytes]) => [path, bytes.length]);
+  const found: Found = { bytes: [], pages: [] };
+  const envelope: Envelope = { value: isObject(value) ? forJson(value, [], found) : value };
+  if (found.bytes.length > 0) envelope.bytes = found.bytes.map(([path, bytes]) => [path, bytes.length]);
+  if (found.pages.length > 0) envelope.pages = found.pages;
   const json = new TextEncoder().encode(JSON.stringify(envelope));
-  const size = found.reduce((sum, [, bytes]) => sum + bytes.length, LENGTH_BYTES + json.length);
+  const size = found.bytes.reduce((sum, [, bytes]) => sum + bytes.length, LENGTH_BYTES + json.length);
   const message = new Uint8Array(size);
   new DataView(message.buffer).setUint32(0, json.length, true);
   message.set(json, LENGTH_BYTES);
   let offset = LENGTH_BYTES + json.length;
-  for (const [, bytes] of found) {
+  for (const [, bytes] of found.bytes) {
     message.set(bytes, offset);
     offset += bytes.length;
   }
   return message;
 }
 
-function put(root: Envelope, path: Path, bytes: Uint8Array): void {
-  let owner = root as unknown as Record<string | number, unknown>;
+function replace(root: Envelope, path: Path, replacement: (old: unknown) => unknown): void {
+  let owner = root as unknown as Holder;
   let key: string | number = 'value';
   for (const next of path) {
-    owner = owner[key] as Record<string | number, unknown>;
-    if (!isPlain(owner) || !Object.hasOwn(owner, next)) throw new Error('A byte array without a place');
+    owner = owner[key] as Holder;
+    if (!isObject(owner) || !Object.hasOwn(owner, next)) throw new Error('A part without a place');
     key = next;
   }
-  owner[key] = bytes;
+  owner[key] = replacement(owner[key]);
 }
 
 export function decodeMessage(message: Uint8Array): unknown {
@@ -73,8 +89,9 @@ export function decodeMessage(message: Uint8Array): unknown {
   for (const [path, length] of envelope.bytes ?? []) {
     if (offset + length > message.length) throw new Error('A message that ends too early');
     // A copy of its own, so that one small array doesn't keep the whole message in memory.
-    put(envelope, path, message.slice(offset, offset + length));
+    replace(envelope, path, () => message.slice(offset, offset + length));
     offset += length;
   }
+  for (const path of envelope.pages ?? []) replace(envelope, path, (page) => unpackPage(page as PackedPage));
   return envelope.value;
 }

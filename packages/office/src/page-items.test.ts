@@ -1,5 +1,16 @@
 import { expect, it } from 'vitest';
-import { frameLines, ImageTable, lineItem, pictureItems, textItem, Warnings } from './page-items';
+import {
+  type Border,
+  frameLines,
+  ImageTable,
+  joinRules,
+  lineItem,
+  pictureItems,
+  rectItem,
+  textItem,
+  Warnings,
+} from './page-items';
+import type { LineItem } from './page-model';
 
 const box = { x0: 4, y0: 12, width: 100, height: 50, isBehind: true };
 
@@ -51,4 +62,28 @@ it('runs a flipped line upwards through its box', () => {
   expect(pictureItems({ ...box, line }, 6, 8, new ImageTable(new Warnings()))).toMatchObject([
     { x1: 10, y1: 70, x2: 110, y2: 20, dash: 'dash', isBehind: true },
   ]);
+});
+
+const BLACK = { color: '000000', points: 1 };
+const across = (x1: number, x2: number, border: Border = BLACK) => lineItem(x1, 5, x2, 5, border);
+
+it('joins the sides of neighbouring cells into whole rules', () => {
+  const sides = { top: BLACK, bottom: BLACK, left: BLACK, right: BLACK };
+  const cells = [0, 5].flatMap((y) => [0, 10].flatMap((x) => frameLines(x, y, x + 10, y + 5, sides)));
+  const rules = joinRules(cells) as LineItem[];
+  expect(rules.map(({ x1, y1, x2, y2 }) => `${x1},${y1}-${x2},${y2}`).join(' ')).toBe(
+    '0,0-20,0 0,5-20,5 0,0-0,10 10,0-10,10 20,0-20,10 0,10-20,10',
+  );
+});
+
+it.each([
+  ['a gap', [across(0, 5), across(6, 9)]],
+  ['dashes', [across(0, 5, { ...BLACK, style: 'dashed' }), across(5, 9, { ...BLACK, style: 'dashed' })]],
+  [
+    'a line that the second covers',
+    [across(0, 5), across(5, 9, { ...BLACK, color: 'FF0000' }), across(5, 9)],
+  ],
+  ['a fill that the second covers', [across(0, 5), rectItem(5, 0, 4, 9, { fill: 'FF0000' }), across(5, 9)]],
+])('keeps rules apart for %s', (_name, items) => {
+  expect(joinRules(items)).toEqual(items);
 });

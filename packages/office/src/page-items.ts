@@ -3,6 +3,7 @@ import type {
   Crop,
   ImageItem,
   LineItem,
+  PageFont,
   PageItem,
   PathItem,
   RectItem,
@@ -10,7 +11,7 @@ import type {
   TextItem,
   WarningCode,
 } from './page-model';
-import { isObject, type LayoutLine, type LineAlignment, placePieces } from './text-layout';
+import { type LayoutLine, type LineAlignment, placeTexts } from './text-layout';
 
 /** The media types of the pictures that a window can draw, by extension. */
 const IMAGE_TYPES: ReadonlyMap<string, string> = new Map([
@@ -124,6 +125,27 @@ export function roundPoints(value: number): number {
   return Math.round(value * 100) / 100;
 }
 
+/** The items of one font share its record, which then crosses to the window once for a page. */
+const pageFonts = new WeakMap<Font, PageFont>();
+
+function pageFontOf(font: Font): PageFont {
+  const known = pageFonts.get(font);
+  if (known) return known;
+  const pageFont: PageFont = {
+    name: font.name,
+    size: font.size,
+    bold: font.bold ?? false,
+    italic: font.italic ?? false,
+    underline: font.underline ?? false,
+    strike: font.strike ?? false,
+    color: font.color ? font.color.replace('#', '') : '000000',
+    vertical: font.vertical ?? null,
+    spacing: font.spacing ?? 0,
+  };
+  pageFonts.set(font, pageFont);
+  return pageFont;
+}
+
 export function textItem(x: number, y: number, text: string, width: number, font: Font): TextItem {
   return {
     type: 'text',
@@ -131,17 +153,7 @@ export function textItem(x: number, y: number, text: string, width: number, font
     y: roundPoints(y),
     text,
     width: roundPoints(width),
-    font: {
-      name: font.name,
-      size: font.size,
-      bold: font.bold ?? false,
-      italic: font.italic ?? false,
-      underline: font.underline ?? false,
-      strike: font.strike ?? false,
-      color: font.color ? font.color.replace('#', '') : '000000',
-      vertical: font.vertical ?? null,
-      spacing: font.spacing ?? 0,
-    },
+    font: pageFontOf(font),
   };
 }
 
@@ -152,7 +164,7 @@ export function pieceItem(x: number, baseline: number, text: string, width: numb
   return textItem(x, baseline - RAISE[font.vertical] * font.size, text, width, small);
 }
 
-/** The pieces of a laid-out line of text between two edges, an item each. */
+/** A laid-out line of text between two edges. */
 export function lineTextItems(
   line: LayoutLine,
   x0: number,
@@ -160,8 +172,8 @@ export function lineTextItems(
   baseline: number,
   align: LineAlignment,
 ): TextItem[] {
-  return placePieces(line, x0, x1, align).flatMap(({ piece, x, width }) =>
-    isObject(piece) ? [] : pieceItem(x, baseline, piece.text, width, piece.font),
+  return placeTexts(line, x0, x1, align).map(({ text, font, x, width }) =>
+    pieceItem(x, baseline, text, width, font),
   );
 }
 
@@ -245,6 +257,43 @@ export function frameLines(
   if (borders.left) lines.push(lineItem(x0, y0, x0, y1, borders.left));
   if (borders.right) lines.push(lineItem(x1, y0, x1, y1, borders.right));
   return lines;
+}
+
+/** Whether `next` begins on a solid line or at its end, and looks the same. Both lie on one track. */
+function continues(line: LineItem, next: LineItem): boolean {
+  const isTouching = next.x1 >= line.x1 && next.x1 <= line.x2 && next.y1 >= line.y1 && next.y1 <= line.y2;
+  const isOnward = next.x2 >= next.x1 && next.y2 >= next.y1;
+  const isAlike = next.color === line.color && next.width === line.width && next.isDouble === line.isDouble;
+  return isTouching && isOnward && isAlike && !line.dash && !next.dash;
+}
+
+/**
+ * Every cell draws its four sides; this makes one line of those along a row or a column. A line only joins the last
+ * one on its track, and none from before an item of another kind, so what lay over another still does.
+ */
+export function joinRules(items: readonly PageItem[]): PageItem[] {
+  const joined: PageItem[] = [];
+  const rows = new Map<number, LineItem>();
+  const columns = new Map<number, LineItem>();
+  for (const item of items) {
+    if (item.type !== 'line' || (item.x1 !== item.x2 && item.y1 !== item.y2)) {
+      if (rows.size > 0) rows.clear();
+      if (columns.size > 0) columns.clear();
+      joined.push(item);
+      continue;
+    }
+    const [tracks, track] = item.y1 === item.y2 ? [rows, item.y1] : [columns, item.x1];
+    const last = tracks.get(track);
+    if (last && continues(last, item)) {
+      last.x2 = Math.max(last.x2, item.x2);
+      last.y2 = Math.max(last.y2, item.y2);
+    } else {
+      const line = { ...item };
+      tracks.set(track, line);
+      joined.push(line);
+    }
+  }
+  return joined;
 }
 
 /** The item of a placed drawing, moved by `dx` and `dy`; none for a picture that a page cannot show. */

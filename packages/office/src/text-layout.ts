@@ -76,6 +76,13 @@ export interface PlacedPiece {
   width: number;
 }
 
+interface PlacedText {
+  text: string;
+  font: Font;
+  x: number;
+  width: number;
+}
+
 export type LineAlignment = 'left' | 'center' | 'right' | 'justify';
 
 const NO_AREA: LineArea = Object.freeze({ left: 0, right: 0, skip: 0 });
@@ -275,4 +282,41 @@ export function placePieces(
     x += width;
     return placed;
   });
+}
+
+/** Whether the spaces of a font show, so that a widened one must be drawn as wide as it is. */
+type SpaceTest = (font: Font) => boolean;
+
+const hasRule: SpaceTest = ({ underline, strike }) => Boolean(underline || strike);
+
+/**
+ * The text of a placed line in as few parts as draw it the same: all neighbours of one font together, up to a
+ * widened space. That ends its part at its own width or, when it shows, stands alone.
+ */
+export function placeTexts(
+  line: Pick<LayoutLine, 'pieces'>,
+  x0: number,
+  x1: number,
+  align: LineAlignment,
+  showsSpaces = hasRule,
+): PlacedText[] {
+  const texts: PlacedText[] = [];
+  let open: PlacedText | undefined;
+  for (const { piece, x, width } of placePieces(line, x0, x1, align)) {
+    if (isObject(piece)) {
+      open = undefined;
+      continue;
+    }
+    const { text, font } = piece;
+    const isWidened = width !== piece.width;
+    if (open && open.font === font && !(isWidened && showsSpaces(font))) {
+      open.text += text;
+      open.width += piece.width;
+    } else {
+      open = { text, font, x, width };
+      texts.push(open);
+    }
+    if (isWidened) open = undefined;
+  }
+  return texts;
 }

@@ -1,15 +1,13 @@
 import type { FontMetrics } from '../font-metrics';
 import { PageBudget } from '../page-budget';
-import { frameLines, ImageTable, pictureItems, pieceItem, rectItem } from '../page-items';
+import { frameLines, ImageTable, joinRules, pictureItems, pieceItem, rectItem } from '../page-items';
 import type { PageItem, RenderedPage, RenderedPages, TextMark } from '../page-model';
-import { isObject, isSpaces, placePieces } from '../text-layout';
+import { placeTexts } from '../text-layout';
 import type { LayoutFragment, LineBox } from './layout/fragment';
 import { type LayoutPage, layoutWord } from './layout/pages';
 import { collectCells, collectParagraphs, collectTables, collectTargets, placeMarks } from './places';
 import type { WordSection } from './reading/blocks';
 import type { WordFont } from './reading/properties';
-
-const NO_RIDER = Object.freeze({ text: '', width: 0 });
 
 interface RenderOptions {
   metrics: FontMetrics;
@@ -26,29 +24,21 @@ interface Pen {
   budget: PageBudget;
 }
 
-/** Whether a space in this font shows nothing. */
-const isPlain = (font: WordFont) => !(font.underline || font.strike || font.highlight || font.shade);
+const showsSpaces = (font: WordFont) =>
+  Boolean(font.underline || font.strike || font.highlight || font.shade);
 
-/** An item for every word. A plain space rides on the word before it, which halves what the window has to take. */
 function textItems(box: LineBox, dx: number, dy: number, metrics: FontMetrics): PageItem[] {
   const items: PageItem[] = [];
   const baseline = box.baseline + dy;
-  const placed = placePieces(box.lines[0]!, box.textX0, box.textX1, box.lineAlign);
-  for (let index = 0; index < placed.length; index += 1) {
-    const { piece, x, width } = placed[index]!;
-    if (isObject(piece)) continue;
-    const font: WordFont = piece.font;
+  for (const placed of placeTexts(box.lines[0]!, box.textX0, box.textX1, box.lineAlign, showsSpaces)) {
+    const { text, x, width } = placed;
+    const font: WordFont = placed.font;
     const fill = font.highlight ?? font.shade;
     if (fill) {
       const { ascent, height } = metrics.line(font);
       items.push(rectItem(x + dx, baseline - ascent, width, height, { fill }));
     }
-    const next = placed[index + 1]?.piece;
-    const rider = next && isSpaces(next) && next.font === font && isPlain(font) ? next : NO_RIDER;
-    if (rider === next) index += 1;
-    items.push(
-      pieceItem(x + dx, baseline - (font.raise ?? 0), piece.text + rider.text, width + rider.width, font),
-    );
+    items.push(pieceItem(x + dx, baseline - (font.raise ?? 0), text, width, font));
   }
   return items;
 }
@@ -101,7 +91,7 @@ function drawPage(page: LayoutPage, pen: Pen): RenderedPage {
     fragmentItems(page.footer, left, page.footerTop, pen),
     fragmentItems(page, left, top, pen),
   );
-  return { width, height, items };
+  return { width, height, items: joinRules(items) };
 }
 
 /** The pages of a .docx file as they would print, with the places that can be filled. */

@@ -41,6 +41,11 @@ export function textItemsOf({ items }: RenderedPage): TextItem[] {
 /** The words of a page as "word@x,top", for text of the default size. */
 export function wordsOf(page: RenderedPage): string {
   return textItemsOf(page)
-    .map(({ text, x, y }) => `${text.trim()}@${x},${y - 8}`)
+    .flatMap(({ text, x, y, width }) =>
+      Array.from(
+        text.matchAll(/[^ ]+/g),
+        (word) => `${word}@${x + (word.index * width) / text.length},${y - 8}`,
+      ),
+    )
     .join(' ');
 }

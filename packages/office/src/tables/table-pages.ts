@@ -2,9 +2,9 @@ import { isValidDateKey } from '@qor/core/dates';
 import { formatDay } from '@qor/core/formats';
 import type { ColumnKind, TableSheet, TableValue } from '@qor/core/tables';
 import type { Font, FontMetrics } from '../font-metrics';
-import { rectItem, textItem } from '../page-items';
+import { rectItem, stackedTextItems } from '../page-items';
 import type { PageItem, RenderedPage } from '../page-model';
-import { type LayoutLine, layoutLines, placePieces, type TextPiece } from '../text-layout';
+import { type LayoutLine, layoutLines } from '../text-layout';
 import { COLORS, TYPEFACE } from './style-sheet';
 
 const A4 = Object.freeze({ width: 595.3, height: 841.9 });
@@ -106,18 +106,8 @@ export class TablePages {
     return layoutLines(runs, { width: Math.max(1, width), metrics: this.metrics, font });
   }
 
-  /** A line has one font and becomes one item: word by word, a long table would be several times as large. */
   draw(lines: readonly LayoutLine[], x: number, y: number, width: number, align: Alignment = 'left'): void {
-    let top = y;
-    for (const line of lines) {
-      const placed = placePieces(line, x, x + width, align);
-      const [start, end] = [placed[0], placed.at(-1)];
-      if (start && end) {
-        const text = placed.map(({ piece }) => (piece as TextPiece).text).join('');
-        this.put(textItem(start.x, top + line.ascent, text, end.x + end.width - start.x, start.piece.font!));
-      }
-      top += line.height;
-    }
+    for (const item of stackedTextItems(lines, x, x + width, y, align)) this.put(item);
   }
 
   /** A text within a width, at a place of the caller's choice. */

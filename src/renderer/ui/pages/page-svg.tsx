@@ -1,17 +1,9 @@
-import { substituteFor } from '@qor/office/font-metrics';
-import type {
-  ImageItem,
-  LineItem,
-  PageItem,
-  PathItem,
-  RectItem,
-  RenderedPage,
-  TextItem,
-} from '@qor/office/page-model';
+import type { ImageItem, LineItem, PageItem, PathItem, RectItem, RenderedPage } from '@qor/office/page-model';
 import { type ComponentProps, memo, type ReactNode } from 'react';
 import './pages.css';
 import type { PlacedPage } from '../../client/placed-page';
 import { classes } from '../classes';
+import { fontFamilyOf, joinWords, needsStretching, type TextRun } from './text-runs';
 
 /** Addresses of pictures, by the id that the items name. */
 export type PageImages = Readonly<Record<string, string>>;
@@ -39,7 +31,8 @@ function paintOf({ fill, stroke }: RectItem | PathItem) {
   };
 }
 
-function PageText({ item: { x, y, text, width, font } }: { item: TextItem }) {
+function PageText({ item }: { item: TextRun }) {
+  const { x, y, text, width, font, wordSpacing } = item;
   const color = pageColor(font.color);
   const rule = (at: number) => {
     const height = y + at * font.size;
@@ -59,13 +52,14 @@ function PageText({ item: { x, y, text, width, font } }: { item: TextItem }) {
       <text
         x={x}
         y={y}
-        fontFamily={`"${font.name.replace(/["\\]/g, '')}", "${substituteFor(font.name)}", serif`}
+        fontFamily={fontFamilyOf(font)}
         fontSize={font.size}
         fontWeight={font.bold ? 700 : 400}
         fontStyle={font.italic ? 'italic' : 'normal'}
         fill={color}
+        wordSpacing={wordSpacing}
         // The layout measured the text; a font that draws it wider or narrower must not move its neighbours.
-        textLength={width > 0 && text.trim() ? width : undefined}
+        textLength={needsStretching(item) ? width : undefined}
       >
         {text}
       </text>
@@ -164,7 +158,7 @@ const PageItems = memo(function PageItems({
   images: PageImages;
 }) {
   // biome-ignore lint/suspicious/noArrayIndexKey: an item has no identity but its place in the drawing order
-  return items.map((item, index) => <DrawnItem key={index} item={item} images={images} />);
+  return joinWords(items).map((item, index) => <DrawnItem key={index} item={item} images={images} />);
 });
 
 /** A preview that follows typing comes back with nearly all of its items unchanged. */

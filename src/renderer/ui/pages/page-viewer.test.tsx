@@ -82,6 +82,32 @@ describe('a page', () => {
     expect(text.getEndPositionOfChar(4).x).toBeCloseTo(210, 0);
   });
 
+  it('draws the words of a justified line as one text, each at its own place', async () => {
+    const words = ['Bên ', 'B ', 'có ', 'trách ', 'nhiệm'];
+    const gaps = [4, 4, 9, 9, 0];
+    const itemOf = (text: string, x = 0, width = 0): PageItem => ({
+      type: 'text',
+      x,
+      y: 20,
+      text,
+      width,
+      font: FONT,
+    });
+    const drawing = (items: PageItem[]) => <PageSvg page={{ ...A4, items }} images={{}} {...A4} />;
+    const texts = () => [...document.querySelectorAll('text')];
+    const { rerender } = await render(drawing(words.map((word) => itemOf(`${word}  `))));
+    const widths = texts().map((text) => text.getSubStringLength(0, text.getNumberOfChars() - 2));
+    const lefts = words.map((_, at) => widths.slice(0, at).reduce((x, width, n) => x + width + gaps[n]!, 10));
+
+    await rerender(drawing(words.map((word, at) => itemOf(word, lefts[at], widths[at]))));
+    expect(drawnTexts()).toEqual(['Bên B có ', 'trách nhiệm']);
+    expect(document.querySelector('[textLength]')).toBeNull();
+    const drawnLefts = texts().flatMap((text) =>
+      Array.from(text.textContent.matchAll(/\S+/g), ({ index }) => text.getStartPositionOfChar(index).x),
+    );
+    expect(drawnLefts).toEqual(lefts.map((left) => expect.closeTo(left, 0)));
+  });
+
   it('lies turned on its sheet with its top edge to the right', async () => {
     const corner: PageItem = {
       type: 'rect',

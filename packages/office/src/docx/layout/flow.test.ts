@@ -187,7 +187,7 @@ describe('headers and footers', () => {
       docxWithMargins(body + paper(100, 50, reference('footer', 'f')), { f: footer }),
     );
     expect(letters).toBe('1/313|2/3b|3/3c');
-    expect(wordsOf(pages[1]!)).toContain('2@0,40');
+    expect(wordsOf(pages[1]!)).toContain('2/3@0,40');
   });
 
   it('are chosen by page, and inherited by later sections', () => {

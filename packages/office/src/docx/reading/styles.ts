@@ -40,6 +40,8 @@ export class WordStyles {
   readonly #cache = new Map<string, ResolvedStyle>();
   /** By table style and paragraph style. Plain runs of one style thus share one font, which is measured once. */
   readonly #inherited = new Map<string, ResolvedParagraph>();
+  /** Word cuts a sentence into many runs that look alike. With one font between them they are drawn as one. */
+  readonly #fonts = new Map<string, WordFont>();
 
   constructor(root: Node, theme: WordTheme) {
     const defaults = first(root, 'docDefaults');
@@ -89,7 +91,10 @@ export class WordStyles {
   run(base: WordFont, properties: Node): WordFont {
     if (!properties) return base;
     const style = this.style(valOf(properties, 'rStyle'));
-    return { ...base, ...style.run, ...readRunProperties(properties, this.theme) };
+    const font = { ...base, ...style.run, ...readRunProperties(properties, this.theme) };
+    const key = JSON.stringify(font);
+    if (!this.#fonts.has(key)) this.#fonts.set(key, font);
+    return this.#fonts.get(key)!;
   }
 
   #inherit(styleId: string | undefined, tableStyle: string | undefined): ResolvedParagraph {

@@ -63,11 +63,13 @@ interface CellText {
   right: number;
 }
 
+/** The cells of one style share their font, as the items of their page then do. */
+const scaledFonts = new WeakMap<Font, Font>();
+
 export function scaledFont(font: Font, scale: number): Font {
-  return {
-    ...font,
-    size: (font.size > 0 && Number.isFinite(font.size) ? font.size : DEFAULT_FONT.size) * scale,
-  };
+  const size = (font.size > 0 && Number.isFinite(font.size) ? font.size : DEFAULT_FONT.size) * scale;
+  if (scaledFonts.get(font)?.size !== size) scaledFonts.set(font, { ...font, size });
+  return scaledFonts.get(font)!;
 }
 
 function runsOf({ sheet, scale }: ScaledCells, { range, text, font }: CellText): TextRun[] {

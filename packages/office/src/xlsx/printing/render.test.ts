@@ -196,7 +196,7 @@ describe('the text of a cell', () => {
     const lefts = Object.fromEntries(
       items.flatMap((item) => (item.type === 'text' ? [[item.text, item.x]] : [])),
     );
-    expect(lefts).toMatchObject({ 7: 102, ab: 53, cd: 96, efgh: 53, ij: 83 });
+    expect(lefts).toEqual({ 7: 102, 'ab ': 53, cd: 96, 'efgh ij': 53 });
   });
 
   it('lies over the fill of the neighbour that it runs into, as the borders do', () => {
@@ -220,7 +220,10 @@ describe('headers and footers', () => {
       ['Sheet1', '1/2'],
       ['x', 'Sheet1', '2/2'],
     ]);
-    expect(pages[0]!.items).toMatchObject([{ x: 50.4, y: 31.2 }, { x: 526.9, y: 817.9 }, {}, {}]);
+    expect(pages[0]!.items).toMatchObject([
+      { x: 50.4, y: 31.2 },
+      { x: 526.9, y: 817.9 },
+    ]);
     expect(warnings).toEqual(['headers']);
   });
 

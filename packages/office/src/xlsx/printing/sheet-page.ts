@@ -2,6 +2,7 @@ import type { CellAddress, CellRange } from '@qor/core/cells';
 import {
   type Border,
   type ImageTable,
+  joinRules,
   lineItem,
   pictureItems,
   rectItem,
@@ -26,6 +27,8 @@ const BORDER_POINTS: ReadonlyMap<string, number> = new Map([
   ['thick', 2.25],
   ['double', 1.5],
 ]);
+const WORDS = /[^ \-–—]+|./gsu;
+const CHARACTERS = /./gsu;
 const THIN_POINTS = 0.5;
 const GRID_LINE: Border = Object.freeze({ color: 'BFBFBF', points: 0.25 });
 /** Printers leave this much of the paper's edge empty. */
@@ -189,15 +192,15 @@ function drawOverflows(scaled: ScaledSheet, block: Block, printed: Band, layers:
   }
 }
 
-/** The characters of a text item, each in its share of the item's width. */
-function charactersOf({ metrics }: ScaledSheet, item: TextItem): TextItem[] {
+/** The words or the characters of a text item, each in its share of the item's width. */
+function partsOf({ metrics }: ScaledSheet, item: TextItem, parts: RegExp): TextItem[] {
   const font = { ...item.font, vertical: null };
   const stretch = item.width / metrics.width(item.text, font);
   let { x } = item;
-  return Array.from(item.text.normalize('NFC'), (text) => {
-    const character = textItem(x, item.y, text, metrics.width(text, font) * stretch, font);
-    x += character.width;
-    return character;
+  return Array.from(item.text.normalize('NFC').matchAll(parts), ([text]) => {
+    const part = textItem(x, item.y, text, metrics.width(text, font) * stretch, font);
+    x += part.width;
+    return part;
   });
 }
 
@@ -215,10 +218,13 @@ function ownTexts(
   const left = part.x[0] > whole.x[0] ? x(part.x[0]) : Number.NEGATIVE_INFINITY;
   const right = part.x[1] < whole.x[1] ? x(part.x[1] + 1) : Number.POSITIVE_INFINITY;
   const overhang = Math.max(0, Math.min(page.left, page.right) - PAPER_EDGE);
-  const crosses = (item: TextItem, edge: number) =>
-    Math.min(edge - item.x, item.x + item.width - edge) > overhang;
+  const partAtEdges = (parts: RegExp, reach: number) => (item: TextItem) => {
+    const crosses = (edge: number) => Math.min(edge - item.x, item.x + item.width - edge) > reach;
+    return crosses(left) || crosses(right) ? partsOf(scaled, item, parts) : item;
+  };
   return texts
-    .flatMap((item) => (crosses(item, left) || crosses(item, right) ? charactersOf(scaled, item) : item))
+    .flatMap(partAtEdges(WORDS, 0))
+    .flatMap(partAtEdges(CHARACTERS, overhang))
     .filter((item) => item.x + item.width / 2 >= left && item.x + item.width / 2 < right);
 }
 
@@ -266,7 +272,7 @@ export function sheetPageItems(
     if (plan.across > 1) drawOverflows(scaled, block, plan.whole.x, layers);
   }
   const texts = ownTexts(scaled, plan, body, layers.texts);
-  const items = [...layers.fills, ...(layers.grid ?? []), ...layers.borders, ...texts];
+  const items = [...layers.fills, ...joinRules(layers.grid ?? []), ...joinRules(layers.borders), ...texts];
   for (const drawing of scaled.drawings) {
     if (!scaled.budget.spend(1)) break;
     if (overlaps(scaled, part, drawing)) addItems(scaled, items, drawingItems(scaled, body, drawing, images));
