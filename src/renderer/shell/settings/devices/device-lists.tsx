@@ -21,7 +21,7 @@ export const formatPlace = ({ address, port }: Place) => (port === null ? addres
 
 interface DeviceRowProps {
   device: Place & { name: string };
-  /** Under the name. */
+  /** Beside the address, under the name. */
   status?: ReactNode;
   children: ReactNode;
 }
@@ -34,9 +34,11 @@ function DeviceRow({ device, status, children }: DeviceRowProps) {
         <p className="devices__strong one-line" title={device.name}>
           {device.name}
         </p>
-        {status}
+        <div className="devices__details">
+          <p className="muted small figures">{formatPlace(device)}</p>
+          {status}
+        </div>
       </div>
-      <span className="muted small figures">{formatPlace(device)}</span>
       {children}
     </li>
   );

@@ -29,29 +29,31 @@ export function LanFindDevicesCard({ pairedIds, defaultPort, onPair }: LanFindDe
   const [scanned, setScanned] = useState<FoundDevice[]>([]);
   const [probed, setProbed] = useState<FoundDevice[]>([]);
   return (
-    <Section
-      title={texts.find}
-      className="form-card"
-      actions={
-        <>
-          <Button variant="secondary" onClick={() => setSearches(searches + 1)}>
-            <Icon name="redo" />
-            {texts.search}
-          </Button>
-          <Button variant="secondary" title={texts.scanHint} onClick={() => setIsScanning(true)}>
-            <Icon name="search" />
-            {texts.scan}
-          </Button>
-        </>
-      }
-    >
-      {/* Built anew for each search, so that one which finds the same is seen to have run. */}
-      <SearchResult key={searches} {...{ searches, probed, scanned, pairedIds, onPair }} />
-      <AddressForm defaultPort={defaultPort} onFound={(device) => setProbed([device])} />
+    <>
+      <Section
+        title={texts.find}
+        className="form-card"
+        actions={
+          <>
+            <Button variant="secondary" onClick={() => setSearches(searches + 1)}>
+              <Icon name="redo" />
+              {texts.search}
+            </Button>
+            <Button variant="secondary" title={texts.scanHint} onClick={() => setIsScanning(true)}>
+              <Icon name="search" />
+              {texts.scan}
+            </Button>
+          </>
+        }
+      >
+        {/* Built anew for each search, so that one which finds the same is seen to have run. */}
+        <SearchResult key={searches} {...{ searches, probed, scanned, pairedIds, onPair }} />
+        <AddressForm defaultPort={defaultPort} onFound={(device) => setProbed([device])} />
+      </Section>
       {isScanning && (
         <LanScanDialog onPair={onPair} onFound={setScanned} onClose={() => setIsScanning(false)} />
       )}
-    </Section>
+    </>
   );
 }
 

@@ -121,7 +121,7 @@ export function LanRequestPrompt() {
   const title = isPairing ? texts.askPair(question.name) : texts.askOffer(question.name);
 
   return (
-    <Modal key={question.requestId} title={title} onClose={() => answer(false)}>
+    <Modal key={question.requestId} title={title} className="devices__question" onClose={() => answer(false)}>
       <div className="dialog-form">
         {isPairing ? (
           <div className="devices__compare">
