@@ -21,8 +21,6 @@ function officeOf({ session, services, lan, place, next, close }: Computer) {
     async fill() {
       await session.scheduledBackup;
       addYearOfPapers(db, makeYearOfWork(db));
-      // Their contents were never stored, and asking for them is not what is measured here.
-      db.exec('UPDATE document_files SET deleted_at = 1');
       return db.prepare<number>('SELECT count(*) FROM sync_rows').pluck().get()!;
     },
     async invite() {

@@ -4,6 +4,9 @@ import { type LanMessage, MAX_DATA, writeData, writeMessage } from './frames';
 import { LanError } from './lan-errors';
 
 const MAX_ECHOED_ID = 100;
+/** Thousands of contents may be on neither device. At a poke this many are asked for again at once, the rest later. */
+const RETRIES_AT_ONCE = 32;
+const RETRY_MS = 30_000;
 
 /** Answers one "file-get". A stored file that turns out to be damaged costs only itself, not the link. */
 export async function sendFile(socket: Duplex, files: FileSync, id: unknown): Promise<void> {
@@ -49,8 +52,12 @@ export class FileRequests {
   readonly #files: FileSync;
   readonly #onSettled: (isKept: boolean) => void;
   readonly #wanted = new Set<string>();
+  /** What has been missing for longer, and so must not keep a new file waiting. */
+  readonly #backlog = new Set<string>();
   readonly #tried = new Set<string>();
-  #notThere: string[] = [];
+  /** What the other device did not have, in the order in which it first said so. */
+  readonly #notThere = new Set<string>();
+  #retryTimer: NodeJS.Timeout | undefined;
   #isFetching = false;
   #asked: Request | null = null;
   #arriving: ArrivingFile | null = null;
@@ -61,29 +68,32 @@ export class FileRequests {
     this.#onSettled = onSettled;
   }
 
+  /** For the files whose rows have just come. */
   want(ids: readonly string[]): void {
-    for (const id of ids) if (!this.#tried.has(id)) this.#wanted.add(id);
-    if (!this.#isFetching) this.#fetch().catch(() => this.#socket.destroy());
+    this.#add(this.#wanted, ids);
   }
 
   /** For the start of the link, and for a workspace that is shared again. */
   wantAllMissing(): void {
     this.#tried.clear();
     this.#files.missing().then(
-      (ids) => this.want(ids),
+      (ids) => this.#add(this.#backlog, ids),
       () => this.#socket.destroy(),
     );
   }
 
+  /** The other device has news, which may be contents. */
   wantAgain(): void {
-    const ids = this.#notThere;
-    this.#notThere = [];
-    for (const id of ids) this.#tried.delete(id);
-    this.want(ids);
+    this.#retry([...this.#notThere].slice(-RETRIES_AT_ONCE), this.#wanted);
+    this.#retryTimer ??= setTimeout(() => {
+      this.#retryTimer = undefined;
+      this.#retry([...this.#notThere].slice(0, -RETRIES_AT_ONCE), this.#backlog);
+    }, RETRY_MS);
   }
 
   onFile({ id, sizeBytes }: LanMessage): void {
     if (!this.#asked || id !== this.#asked.id || this.#arriving) throw new LanError('LAN_PROTOCOL');
+    this.#notThere.delete(this.#asked.id);
     const queue = new ChunkQueue();
     const isKept = this.#files.receive(this.#asked.id, queue);
     // A file that was refused here still comes to its end, and the queue swallows it.
@@ -108,31 +118,52 @@ export class FileRequests {
 
   onMissing({ id }: LanMessage): void {
     if (!this.#asked || id !== this.#asked.id || this.#arriving) return;
-    this.#notThere.push(this.#asked.id);
+    this.#notThere.add(this.#asked.id);
     this.#settle(false);
   }
 
   /** Nothing is kept of a file that has not come to its end. */
   close(): void {
-    this.#wanted.clear();
+    clearTimeout(this.#retryTimer);
     this.#arriving?.queue.fail(new LanError('LAN_UNREACHABLE'));
     this.#settle(false);
   }
 
+  #add(queue: Set<string>, ids: readonly string[]): void {
+    for (const id of ids) queue.add(id);
+    if (!this.#isFetching) this.#fetch().catch(() => this.#socket.destroy());
+  }
+
+  #retry(ids: readonly string[], queue: Set<string>): void {
+    for (const id of ids) this.#tried.delete(id);
+    this.#add(queue, ids);
+  }
+
+  #takeNext(): string | undefined {
+    const queue = this.#wanted.size > 0 ? this.#wanted : this.#backlog;
+    const [id] = queue;
+    if (id !== undefined) queue.delete(id);
+    return id;
+  }
+
   async #fetch(): Promise<void> {
     this.#isFetching = true;
-    // The loop also meets the ids that are wanted while it runs.
-    for (const id of this.#wanted) {
-      this.#wanted.delete(id);
-      if (!(await this.#files.isMissing(id)) || this.#socket.destroyed) continue;
-      this.#tried.add(id);
-      const isKept = await new Promise<boolean>((settle) => {
-        this.#asked = { id, settle };
-        writeMessage(this.#socket, { type: 'file-get', id });
-      });
-      this.#onSettled(isKept);
+    for (let id = this.#takeNext(); id !== undefined && !this.#socket.destroyed; id = this.#takeNext()) {
+      if (this.#tried.has(id)) continue;
+      if (await this.#files.isMissing(id)) this.#onSettled(await this.#ask(id));
+      else this.#notThere.delete(id);
     }
     this.#isFetching = false;
+  }
+
+  /** Answers whether the content came and was kept. */
+  #ask(id: string): Promise<boolean> {
+    this.#tried.add(id);
+    return new Promise((settle) => {
+      this.#asked = { id, settle };
+      if (this.#socket.destroyed) this.#settle(false);
+      else writeMessage(this.#socket, { type: 'file-get', id });
+    });
   }
 
   #settle(isKept: boolean | Promise<boolean>): void {

@@ -2,6 +2,7 @@ import { execFile, spawn } from 'node:child_process';
 import { win32 } from 'node:path';
 import { promisify } from 'node:util';
 import type { FirewallState } from '../../shared/records/lan';
+import { coalesced } from './pacing';
 import { LAN_PORT, LAST_LAN_PORT } from './ports';
 
 const READ_MS = 15_000;
@@ -33,7 +34,8 @@ export interface FirewallOptions {
 /** Whether the Windows firewall lets other computers in. It only reads: changing rules is for an administrator. */
 export class Firewall {
   readonly #options: Required<FirewallOptions>;
-  #reading: Promise<FirewallState['state']> | null = null;
+  /** The window asks again at every change of data, and PowerShell takes seconds. */
+  readonly #readState = coalesced(() => this.#state());
 
   constructor(options: FirewallOptions = {}) {
     this.#options = { program: process.execPath, platform: process.platform, run: runPowerShell, ...options };
@@ -41,11 +43,7 @@ export class Firewall {
 
   async read(): Promise<FirewallState> {
     const { program } = this.#options;
-    // The window asks again at every change of data; PowerShell takes seconds, and one of it is enough.
-    this.#reading ??= this.#state().finally(() => {
-      this.#reading = null;
-    });
-    return { state: await this.#reading, program, command: adminCommand(program) };
+    return { state: await this.#readState(), program, command: adminCommand(program) };
   }
 
   openSettings(): void {

@@ -12,6 +12,7 @@ import type { LanStore, Peer } from './identity';
 import type { Emit, LanContext } from './lan-context';
 import { LanError } from './lan-errors';
 import { Links } from './links';
+import { coalesced } from './pacing';
 import { LAN_PORT, LAST_LAN_PORT, portsFrom } from './ports';
 import { Questions } from './questions';
 import type { LinkTiming, SharedFocus } from './sync-link';
@@ -57,8 +58,9 @@ export class LanService {
   readonly #links: Links;
   /** Opening a port takes a moment, in which the next change may come. */
   readonly #listening = new Mutex();
+  /** The window asks again at every change of data, and a device lets nobody in who greets it that often. */
+  readonly #search = coalesced(() => discover(this.#lan, this.#discovery));
   #visibilityTimer: NodeJS.Timeout | undefined;
-  #search: Promise<FoundDevice[]> | null = null;
   #isDiscoverable = false;
   #isDisposed = false;
 
@@ -153,12 +155,8 @@ export class LanService {
     return this.#announce();
   }
 
-  /** The window asks again at every change of data, and a device lets nobody in who greets it that often. */
   async discover(): Promise<{ devices: FoundDevice[] }> {
-    this.#search ??= discover(this.#lan, this.#discovery).finally(() => {
-      this.#search = null;
-    });
-    return { devices: await this.#search };
+    return { devices: await this.#search() };
   }
 
   scan(): Promise<ScanReport> {

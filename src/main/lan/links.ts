@@ -9,11 +9,12 @@ import { type LanMessage, writeMessage } from './frames';
 import type { PairedDevice } from './identity';
 import type { LanContext } from './lan-context';
 import { LanError } from './lan-errors';
+import { throttled } from './pacing';
 import { isPort } from './ports';
 import { type LinkTiming, runLink, type SharedFocus, sendFocus } from './sync-link';
 
 const DIAL_MS = 15_000;
-/** Every "data:changed" makes the window load all it shows, and a first sync has hundreds of batches. */
+/** Every event makes the window load again, and a first sync has many batches and thousands of files. */
 const REFRESH_MS = 400;
 
 export interface LinksOptions {
@@ -42,9 +43,9 @@ export class Links {
   readonly #dialling = new Set<string>();
   /** The devices whose data has another version than this one's. */
   readonly #otherVersion = new Set<string>();
+  readonly #showData = throttled(() => this.#lan.emit('data:changed', undefined), REFRESH_MS);
+  readonly #showState = throttled(() => this.#lan.changed(), REFRESH_MS);
   #dialTimer: NodeJS.Timeout | undefined;
-  #refreshTimer: NodeJS.Timeout | undefined;
-  #isRefreshDue = false;
   #isDisposed = false;
 
   constructor(lan: LanContext, options: LinksOptions) {
@@ -62,7 +63,6 @@ export class Links {
   dispose(): void {
     this.#isDisposed = true;
     clearInterval(this.#dialTimer);
-    clearTimeout(this.#refreshTimer);
     for (const { socket } of this.#links.values()) socket.destroy();
     this.#links.clear();
   }
@@ -155,8 +155,8 @@ export class Links {
     this.#otherVersion.delete(peer.id);
     changed();
     const onApplied = (count: number) => {
-      if (count > 0) this.#refreshWindow();
-      changed();
+      if (count > 0) this.#showData();
+      this.#showState();
     };
     try {
       await runLink({ ...connection, sync, files, focus: this.focus, now, isLocked, timing, onApplied });
@@ -171,16 +171,5 @@ export class Links {
   #noteOtherVersion(deviceId: string): void {
     this.#otherVersion.add(deviceId);
     this.#lan.changed();
-  }
-
-  /** At once, and from then on at most once in a while. */
-  #refreshWindow(): void {
-    this.#isRefreshDue = this.#refreshTimer !== undefined;
-    if (this.#isRefreshDue) return;
-    this.#lan.emit('data:changed', undefined);
-    this.#refreshTimer = setTimeout(() => {
-      this.#refreshTimer = undefined;
-      if (this.#isRefreshDue) this.#refreshWindow();
-    }, REFRESH_MS);
   }
 }

@@ -201,6 +201,18 @@ describe('the content of a file', () => {
     expect(readdirSync(b.filesDir).sort()).toEqual(sound.map(storedFileName).sort());
   });
 
+  it('that is new is asked for before those that have been missing all along', async () => {
+    const [a, b] = [device('a'), device('b')];
+    for (const content of ['1', '2', '3']) await a.attach(Buffer.from(content));
+    pull(b, a);
+    const id = await a.attach(Buffer.from('mới'));
+    const { say, hear } = await scripted(b, { timing: { ...timing, checkMs: 60_000 } });
+    const old = await hear('file-get');
+    say({ type: 'batch', ...a.sync.changesSince(b.sync.received('a')) });
+    say({ type: 'file-missing', id: old.id });
+    expect(await hear('file-get')).toMatchObject({ id });
+  });
+
   it('reaches a device that asked for it before the one in between had it', async () => {
     const [a, b, c] = [device('a'), device('b'), device('c')];
     const id = await a.attach(Buffer.from('abc'));
