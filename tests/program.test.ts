@@ -4,22 +4,29 @@ import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { toDateKey } from '@qor/core/dates';
+import { docxOf, paragraph } from '@qor/office/docx/test-file';
+import { packageOf } from '@qor/office/xlsx/test-file';
 import axe from 'axe-core';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import WebSocket from 'ws';
+import { click, finishSetup, press } from './pointer';
 import { type RunningProgram, spawnProgram, startProgram } from './running-program';
 
 const TITLE = 'Nộp tờ khai thuế giá trị gia tăng quý IV';
 
 const TYPED = ' và đóng dấu';
 
+/** What lies below the window's edge may wait until somebody scrolls to it. */
+const IS_LOADED = `[...document.querySelectorAll('.skeleton')].every((part) => part.getBoundingClientRect().top > innerHeight)`;
+
 const folder = mkdtempSync(join(tmpdir(), 'qor-program-'));
 let program: RunningProgram;
 
 beforeAll(async () => {
   program = await startProgram(folder);
-}, 60_000);
+}, 120_000);
 
 afterAll(async () => {
   await program?.end();
@@ -27,19 +34,47 @@ afterAll(async () => {
   rmSync(`${folder}-config`, { recursive: true, force: true });
 });
 
-const button = (page: Page, name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`);
-
 /** One call through the bridge, as the page itself makes it. */
 const call = (page: Page, expression: string) =>
   page.evaluate(`qor.${expression}`) as Promise<{ ok: boolean; data: never }>;
 
+/** Gives the screens a Word form, a workbook and a document to show. Each is a path, and what to click there. */
+async function screensOf(page: Page): Promise<string[][]> {
+  const [{ id: workspaceId }] = (await call(page, 'workspaces.list()')).data as [{ id: string }];
+  const workspace = `/w/${workspaceId}`;
+  async function addTemplate(fileName: string, bytes: Uint8Array): Promise<string> {
+    const file = `{ fileName: '${fileName}', bytes: new Uint8Array([${bytes.join()}]) }`;
+    const added = await call(
+      page,
+      `templates.importDropped({ workspaceId: '${workspaceId}', files: [${file}] })`,
+    );
+    return (added.data as { results: [{ id: string }] }).results[0].id;
+  }
+  const cell = '<row r="1"><c r="A1" t="inlineStr"><is><t>{{hoTen}}</t></is></c></row>';
+  const excel = await addTemplate('Phiếu chi.xlsx', packageOf([`<sheetData>${cell}</sheetData>`]).save());
+  const word = await addTemplate('Đơn.docx', docxOf(paragraph('Họ tên: {{hoTen}}')));
+  const document = { id: word, title: 'Đơn xin nghỉ', documentDate: toDateKey(new Date()), values: {} };
+  expect(await call(page, `templates.generate(${JSON.stringify(document)})`)).toMatchObject({ ok: true });
+
+  const settings = ['general', 'focus', 'notifications', 'security', 'backup', 'devices', 'storage', 'about'];
+  const tabs = ['list', 'board', 'documents', 'templates', 'settings'];
+  return [
+    ...['/', '/focus', '/documents', '/reports', '/activity', '/account'].map((path) => [path]),
+    ...settings.map((tab) => [`/settings?tab=${tab}`]),
+    ...tabs.map((tab) => [`${workspace}/${tab}`]),
+    ...[word, excel, `${word}/new`, `${word}/batch`].map((path) => [`${workspace}/templates/${path}`]),
+    ...[word, excel].map((id) => [`${workspace}/templates/${id}`, 'Chỉnh sửa']),
+    [`${workspace}/list`, TITLE],
+    ['/documents', document.title],
+    ['/reports', 'Cấu hình mẫu xuất'],
+  ];
+}
+
 describe('the program', () => {
   it('takes a newcomer from the first window to a task that outlives being killed', async () => {
     const { page } = program;
-    await button(page, 'Bắt đầu').click();
-    await page.locator('input[type="checkbox"]').click();
-    await button(page, 'Hoàn tất').click();
-    await button(page, 'Công việc mới').click();
+    await finishSetup(page);
+    await press(page, 'Công việc mới');
     await page.locator('dialog input').fill(TITLE);
     await page.keyboard.press('Enter');
     await page.locator(`::-p-text(${TITLE})`).wait();
@@ -48,7 +83,7 @@ describe('the program', () => {
     program = await startProgram(folder);
     const answer = await call(program.page, 'tasks.list({})');
     expect(answer).toMatchObject({ ok: true, data: { items: [{ title: TITLE }] } });
-  }, 60_000);
+  }, 120_000);
 
   it('runs once: later starts leave, also several at once, and the first window stays', async () => {
     const others = Array.from({ length: 4 }, () => once(spawnProgram(folder, []), 'exit'));
@@ -103,42 +138,38 @@ describe('the program', () => {
 
   it('can be used by everybody: a checker of accessibility finds nothing serious on its screens', async () => {
     const { page } = program;
-    const { data } = await call(page, 'workspaces.list()');
-    const workspace = `/w/${(data as { id: string }[])[0]!.id}`;
-    await page.evaluate(axe.source);
     const found: string[] = [];
-    for (const theme of ['light', 'dark']) {
-      await page.evaluate(`document.documentElement.dataset.theme = '${theme}'`);
-      for (const path of [
-        '/',
-        `${workspace}/list`,
-        `${workspace}/board`,
-        `${workspace}/settings`,
-        '/focus',
-        '/settings',
-      ]) {
-        await page.evaluate(`location.hash = '${path}'`);
-        await page.waitForSelector('main h1');
-        await wait(300);
+    await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }]);
+    for (const [path, ...clicks] of await screensOf(page)) {
+      // Loaded anew, so that the screen before cannot pass for one that has not arrived yet.
+      await page.evaluate(`location.hash = '${path}'`);
+      await page.reload();
+      await page.waitForSelector('main h1');
+      for (const text of clicks) await click(page, `::-p-text(${text})`);
+      await page.waitForFunction(IS_LOADED);
+      await page.evaluate(axe.source);
+      for (const theme of ['light', 'dark']) {
+        await page.evaluate(`document.documentElement.dataset.theme = '${theme}'`);
         const { violations } = (await page.evaluate('axe.run()')) as axe.AxeResults;
         const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
-        found.push(...serious.map(({ id, nodes }) => `${theme} ${path}: ${id} ${nodes[0]!.html}`));
+        found.push(...serious.map(({ id, nodes }) => `${theme} ${path} ${clicks}: ${id} ${nodes[0]!.html}`));
       }
     }
     expect(found).toEqual([]);
     await page.evaluate(`location.hash = '/'`);
-  }, 60_000);
+    await page.reload();
+  }, 300_000);
 
   it('ends in order when the system asks it to, with the text that was just being typed', async () => {
     const { page } = program;
-    await button(page, TITLE).click();
+    await click(page, `::-p-text(${TITLE})`);
     await page.locator('.task-title').click();
     await page.keyboard.type(TYPED);
     expect(await program.end()).toBe(0);
     program = await startProgram(folder);
     const answer = await call(program.page, 'tasks.list({})');
     expect(answer).toMatchObject({ data: { items: [{ title: expect.stringContaining(TYPED) }] } });
-  }, 60_000);
+  }, 120_000);
 
   it('leaves nothing of the work readable on the disk', () => {
     const written = [TITLE, TYPED].flatMap((text) => [Buffer.from(text), Buffer.from(text, 'utf16le')]);

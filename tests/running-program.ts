@@ -5,7 +5,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import { build } from '../scripts/build.js';
 
-const START_MS = 30_000;
+/** How long anything may take on a busy machine. Nothing waits for it to pass. */
+export const PATIENCE_MS = 60_000;
 
 export async function freePort(): Promise<number> {
   const server = createServer().listen(0, '127.0.0.1');
@@ -17,7 +18,7 @@ export async function freePort(): Promise<number> {
 }
 
 export async function attach(port: number): Promise<{ driver: Browser; page: Page }> {
-  for (const end = Date.now() + START_MS; Date.now() < end; await wait(100)) {
+  for (const end = Date.now() + PATIENCE_MS; Date.now() < end; await wait(100)) {
     try {
       const driver = await puppeteer.connect({
         browserURL: `http://127.0.0.1:${port}`,
@@ -66,6 +67,7 @@ export async function launchProgram(
   const ended = once(program, 'exit');
   try {
     const { driver, page } = await attach(port);
+    page.setDefaultTimeout(PATIENCE_MS);
     return {
       page,
       process: program,
