@@ -163,7 +163,7 @@ describe('the program', () => {
   it('ends in order when the system asks it to, with the text that was just being typed', async () => {
     const { page } = program;
     await click(page, `::-p-text(${TITLE})`);
-    await page.locator('.task-title').click();
+    await page.locator('.drawer-title').click();
     await page.keyboard.type(TYPED);
     expect(await program.end()).toBe(0);
     program = await startProgram(folder);
