@@ -42,8 +42,9 @@ function FileViewer({ service, fileId, onClose, ...actions }: FileViewerDialogPr
   );
 }
 
-/** How far the reading of a PDF has come; all absent before its first page. */
+/** How far the reading of a PDF has come; all absent until it is open. */
 interface PdfState {
+  /** While a print waits for its pages. */
   progress?: string;
   rendered?: RenderedPdf;
   problem?: 'locked' | 'damaged';
@@ -55,13 +56,15 @@ function useRenderedPdf(bytes: Uint8Array | undefined): PdfState {
     if (!bytes) return;
     const reading = new AbortController();
     const { signal } = reading;
-    const report = (state: PdfState) => signal.aborted || setRead({ bytes, state });
+    let state: PdfState = {};
+    function report(next: PdfState): void {
+      state = next;
+      if (!signal.aborted) setRead({ bytes: bytes!, state });
+    }
     const onProgress = (page: number, count: number) =>
-      report({ progress: uiTexts.pages.reading(page, count) });
-    renderPdf(bytes, { onProgress, signal }).then(
-      (rendered) => report({ rendered }),
-      (error) => report({ problem: isPasswordError(error) ? 'locked' : 'damaged' }),
-    );
+      report({ ...state, progress: page < count ? uiTexts.pages.reading(page, count) : undefined });
+    const onFailure = (error: unknown) => report({ problem: isPasswordError(error) ? 'locked' : 'damaged' });
+    renderPdf(bytes, { onProgress, onFailure, signal }).then((rendered) => report({ rendered }), onFailure);
     return () => reading.abort();
   }, [bytes]);
   return read && read.bytes === bytes ? read.state : {};
@@ -91,13 +94,18 @@ function FileView({
             {uiTexts.common.edit}
           </Button>
         )}
+        {pdf.progress && (
+          <p role="status" className="muted figures">
+            {pdf.progress}
+          </p>
+        )}
         {badge && <div className="file-view__badge">{badge}</div>}
       </PrintButtons>
       {problem && <EmptyState title={texts.problems[problem]} />}
       {!problem && !rendered && (
         <>
-          <p role="status" className="muted figures">
-            {pdf.progress ?? uiTexts.common.loading}
+          <p role="status" className="muted">
+            {uiTexts.common.loading}
           </p>
           <Skeleton />
         </>

@@ -7,6 +7,7 @@ import type { FileContents } from '../../../shared/records/files';
 import { ipcClient } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
 import { installFakeBridge, refuse } from '../../testing/fake-bridge';
+import { PrintRoot } from '../printing/print-job';
 import { FileList } from './file-list';
 import { FileViewerDialog } from './file-viewer-dialog';
 
@@ -34,16 +35,29 @@ function pdfOf(sizes: readonly string[], trailer = ''): Uint8Array {
 
 async function view(contents: FileContents) {
   let title = 'Hợp đồng';
-  const bridge = installFakeBridge({ attachments: { view: () => ({ title, ...contents }) } });
+  /** How many pictures stood on the sheets of each saved PDF. */
+  const saved: number[] = [];
+  const bridge = installFakeBridge({
+    attachments: { view: () => ({ title, ...contents }) },
+    print: {
+      pdf: () => {
+        saved.push(document.querySelectorAll('.print-root image[href^="data:"]').length);
+        return { canceled: false };
+      },
+    },
+  });
   const onExport = vi.fn(async () => {});
   await render(
-    <FileViewerDialog service={ipcClient.attachments} fileId="f" onExport={onExport} onClose={() => {}} />,
+    <>
+      <FileViewerDialog service={ipcClient.attachments} fileId="f" onExport={onExport} onClose={() => {}} />
+      <PrintRoot />
+    </>,
   );
   function rename(name: string): void {
     title = name;
     bridge.push('data:changed');
   }
-  return { onExport, rename };
+  return { onExport, rename, saved };
 }
 
 beforeEach(async () => {
@@ -97,10 +111,16 @@ it('reads a PDF once: new data leave its pages, the zoom and the place alone', R
   expect([region.isConnected, region.scrollTop]).toEqual([true, 300]);
 });
 
-it('shows the first 150 pages of a longer PDF, and says so', READING, async () => {
-  await view({ rendered: null, pdf: pdfOf(Array(151).fill('20 20')) });
+it('shows the first 150 pages of a longer PDF as they come near, and saves them all', READING, async () => {
+  const { saved } = await view({ rendered: null, pdf: pdfOf(Array(151).fill('200 200')) });
   await expect.element(page.getByText('Chỉ hiện 150 trang đầu.'), READING).toBeVisible();
   expect(document.querySelectorAll('figure')).toHaveLength(150);
+  await expect.poll(() => document.querySelector('.paper image[href^="data:"]'), READING).not.toBeNull();
+  expect(document.querySelector('figure:last-child image')).toBeNull();
+
+  await button('Lưu PDF').click();
+  await button('Lưu PDF').last().click();
+  await expect.poll(() => saved, READING).toEqual([150]);
 });
 
 const KEY = `(${'k'.repeat(32)})`;

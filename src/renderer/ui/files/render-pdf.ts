@@ -2,12 +2,13 @@ import { POINTS_PER_INCH } from '@qor/core/units';
 import type { RenderedPage, RenderedPages } from '@qor/office/page-model';
 import type { PDFPageProxy, PDFWorker } from 'pdfjs-dist';
 import workerUrl from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url';
+import type { LazyPicture } from '../pages/page-svg';
 
 export const MAX_PDF_PAGES = 150;
 
 /** Sharp at the largest zoom, and as good on paper as an office scanner's copy. */
 const FINE_DPI = 200;
-/** Nothing shows before the last page is read, so a long file makes do with half the pixels. */
+/** A print waits until its last page is read, so a long file makes do with half the pixels. */
 const COARSE_DPI = 140;
 const MAX_FINE_PAGES = 20;
 /** An A3 page still gets them all; a poster or a long strip gets fewer, and a canvas that can be made. */
@@ -15,13 +16,18 @@ const MAX_PIXELS = 8_000_000;
 const MAX_SIDE_PIXELS = 16_000;
 const JPEG_QUALITY = 0.9;
 
-export interface RenderedPdf extends RenderedPages {
+export interface RenderedPdf extends Omit<RenderedPages, 'images'> {
+  images: Record<string, LazyPicture>;
   /** The file has more pages than these. */
   isTruncated: boolean;
 }
 
 interface RenderPdfOptions {
+  /** How far the reading of the pages that a print waits for has come. */
   onProgress(page: number, count: number): void;
+  /** A page could not be read. */
+  onFailure(error: unknown): void;
+  /** Closes the file. */
   signal: AbortSignal;
 }
 
@@ -31,11 +37,14 @@ function createPdfWorker(options: { name?: string } = {}): Worker {
 
 /** One for all files. With a worker of the library's own making, a file opened while another closes would fail. */
 let worker: PDFWorker | undefined;
+let port: Worker | undefined;
 
 async function openPdf(bytes: Uint8Array) {
+  // First, so that both scripts load side by side.
+  port ??= createPdfWorker({ name: 'pdf' });
   // The "legacy" build, because the other one needs the very newest Chromium and the window is whichever is installed.
   const { getDocument, PDFWorker } = await import('pdfjs-dist/legacy/build/pdf.mjs');
-  worker ??= PDFWorker.create({ port: createPdfWorker({ name: 'pdf' }) });
+  worker ??= PDFWorker.create({ port });
   // Put there by the build. The worker has another base address, and without them it leaves pages blank in silence.
   const folder = (name: string) => new URL(`pdf/${name}/`, document.baseURI).href;
   return getDocument({
@@ -50,10 +59,8 @@ async function openPdf(bytes: Uint8Array) {
   });
 }
 
-async function rasterize(
-  page: PDFPageProxy,
-  dpi: number,
-): Promise<{ width: number; height: number; address: string }> {
+/** Answers the address of the picture. */
+async function rasterize(page: PDFPageProxy, dpi: number): Promise<string> {
   const { width, height } = page.getViewport({ scale: 1 });
   const scale = Math.min(
     dpi / POINTS_PER_INCH,
@@ -68,7 +75,7 @@ async function rasterize(
     // Drawing for the screen would wait for animation frames, which a minimised window doesn't get.
     await page.render({ canvas, viewport, intent: 'print' }).promise;
     // The content security policy allows pictures in data addresses, not in blobs.
-    return { width, height, address: canvas.toDataURL('image/jpeg', JPEG_QUALITY) };
+    return canvas.toDataURL('image/jpeg', JPEG_QUALITY);
   } finally {
     canvas.width = 0;
     page.cleanup();
@@ -80,32 +87,90 @@ export function isPasswordError(error: unknown): boolean {
   return error instanceof Error && error.name === 'PasswordException';
 }
 
-/** The first pages of a PDF, each as one picture. An abort takes effect between two pages. */
-export async function renderPdf(
-  bytes: Uint8Array,
-  { onProgress, signal }: RenderPdfOptions,
-): Promise<RenderedPdf> {
+/** Rasterises pages one at a time, each once, in the order in which they are asked for. */
+class Rasterizer {
+  readonly #dpi: number;
+  readonly #options: RenderPdfOptions;
+  readonly #addresses = new Map<PDFPageProxy, string>();
+  #queue: Promise<unknown> = Promise.resolve();
+  #printed = { read: 0, count: 0 };
+
+  constructor(dpi: number, options: RenderPdfOptions) {
+    this.#dpi = dpi;
+    this.#options = options;
+  }
+
+  /** The view asks with a signal, and drops the pages that it was scrolled past; a print asks without one. */
+  pictureOf(page: PDFPageProxy): LazyPicture {
+    return async (signal) => {
+      const known = this.#addresses.get(page);
+      if (known) return known;
+      if (!signal) this.#printed.count += 1;
+      const address = this.#queue.then(() => this.#read(page, signal));
+      this.#queue = address.catch(() => {});
+      return address;
+    };
+  }
+
+  /** After the pages that were asked for so far. */
+  get idle(): Promise<unknown> {
+    return this.#queue;
+  }
+
+  async #read(page: PDFPageProxy, signal: AbortSignal | undefined): Promise<string> {
+    signal?.throwIfAborted();
+    try {
+      const address = this.#addresses.get(page) ?? (await rasterize(page, this.#dpi));
+      this.#addresses.set(page, address);
+      return address;
+    } catch (error) {
+      this.#options.onFailure(error);
+      throw error;
+    } finally {
+      if (!signal) this.#countPrinted();
+    }
+  }
+
+  #countPrinted(): void {
+    const printed = this.#printed;
+    printed.read += 1;
+    this.#options.onProgress(printed.read, printed.count);
+    if (printed.read === printed.count) this.#printed = { read: 0, count: 0 };
+  }
+}
+
+function pageOf(page: PDFPageProxy): RenderedPage {
+  const { width, height } = page.getViewport({ scale: 1 });
+  const image = `p${page.pageNumber}`;
+  return {
+    width,
+    height,
+    items: [{ type: 'image', x: 0, y: 0, width, height, image, crop: null, isBehind: false }],
+  };
+}
+
+/** The first pages of a PDF, each as one picture that is made when it comes near the view or is printed. */
+export async function renderPdf(bytes: Uint8Array, options: RenderPdfOptions): Promise<RenderedPdf> {
+  const { signal } = options;
   const opening = await openPdf(bytes);
   try {
     const pdf = await opening.promise;
     const count = Math.min(pdf.numPages, MAX_PDF_PAGES);
-    const dpi = count <= MAX_FINE_PAGES ? FINE_DPI : COARSE_DPI;
-    const pages: RenderedPage[] = [];
-    const images: Record<string, string> = {};
-    for (let number = 1; number <= count; number += 1) {
-      signal.throwIfAborted();
-      const { width, height, address } = await rasterize(await pdf.getPage(number), dpi);
-      const image = `p${number}`;
-      images[image] = address;
-      pages.push({
-        width,
-        height,
-        items: [{ type: 'image', x: 0, y: 0, width, height, image, crop: null, isBehind: false }],
-      });
-      onProgress(number, count);
-    }
-    return { pages, images, isTruncated: pdf.numPages > count, targets: [], warnings: [], missingFonts: [] };
-  } finally {
+    const pages = await Promise.all(Array.from({ length: count }, (_, index) => pdf.getPage(index + 1)));
+    signal.throwIfAborted();
+    const rasterizer = new Rasterizer(count <= MAX_FINE_PAGES ? FINE_DPI : COARSE_DPI, options);
+    // A print that was asked for still gets its pages.
+    signal.addEventListener('abort', () => rasterizer.idle.then(() => opening.destroy()));
+    return {
+      pages: pages.map(pageOf),
+      images: Object.fromEntries(pages.map((page) => [`p${page.pageNumber}`, rasterizer.pictureOf(page)])),
+      isTruncated: pdf.numPages > count,
+      targets: [],
+      warnings: [],
+      missingFonts: [],
+    };
+  } catch (error) {
     await opening.destroy();
+    throw error;
   }
 }

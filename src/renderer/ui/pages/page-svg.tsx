@@ -1,12 +1,15 @@
 import type { ImageItem, LineItem, PageItem, PathItem, RectItem, RenderedPage } from '@qor/office/page-model';
-import { type ComponentProps, memo, type ReactNode } from 'react';
+import { type ComponentProps, memo, type ReactNode, useEffect, useState } from 'react';
 import './pages.css';
 import type { PlacedPage } from '../../client/placed-page';
 import { classes } from '../classes';
 import { fontFamilyOf, joinWords, needsStretching, type TextRun } from './text-runs';
 
+/** Makes a costly picture when it is first needed, and answers its address. With a signal, only unless that aborts first. */
+export type LazyPicture = (signal?: AbortSignal) => Promise<string>;
+
 /** Addresses of pictures, by the id that the items name. */
-export type PageImages = Readonly<Record<string, string>>;
+export type PageImages = Readonly<Record<string, string | LazyPicture>>;
 
 const HEX_COLOR = /^[0-9a-f]{6}$/i;
 /** In shares of the font's size; the places are measured down from the baseline. */
@@ -115,9 +118,25 @@ function PagePath({ item }: { item: PathItem }) {
   return <path d={item.d} {...paintOf(item)} />;
 }
 
+function useAddress(picture: PageImages[string] | undefined): string | undefined {
+  const [made, setMade] = useState<{ picture: LazyPicture; address: string }>();
+  useEffect(() => {
+    if (typeof picture !== 'function') return;
+    const wanted = new AbortController();
+    // Whoever makes the picture reports its failure.
+    picture(wanted.signal).then(
+      (address) => wanted.signal.aborted || setMade({ picture, address }),
+      () => {},
+    );
+    return () => wanted.abort();
+  }, [picture]);
+  if (typeof picture !== 'function') return picture;
+  return made?.picture === picture ? made.address : undefined;
+}
+
 function PageImage({ item, images }: { item: ImageItem; images: PageImages }) {
   const { x, y, width, height, crop } = item;
-  const href = images[item.image];
+  const href = useAddress(images[item.image]);
   if (!crop) {
     const fitting = item.isContained ? 'xMidYMin meet' : 'none';
     return <image href={href} x={x} y={y} width={width} height={height} preserveAspectRatio={fitting} />;

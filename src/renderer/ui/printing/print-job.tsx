@@ -3,7 +3,7 @@
  * gives each a CSS page of its size, and asks for the print when they are painted.
  */
 import { type PrintOptions, placeOnSheet, type Size, sheetSize } from '@qor/core/printing';
-import type { RenderedPage, RenderedPages } from '@qor/office/page-model';
+import type { RenderedPage } from '@qor/office/page-model';
 import { useState } from 'react';
 import { createPortal } from 'react-dom';
 import './printing.css';
@@ -20,7 +20,10 @@ import { type PageImages, SheetSvg } from '../pages/page-svg';
 const FRAME_MS = 100;
 const DECODING_MS = 5000;
 
-export type Printable = Pick<RenderedPages, 'pages' | 'images'>;
+export interface Printable {
+  pages: RenderedPage[];
+  images: PageImages;
+}
 
 type PaperJob = Omit<IpcPayload<'print', 'paper'>, 'title' | 'width' | 'height'>;
 
@@ -59,12 +62,27 @@ async function whenPainted(): Promise<void> {
   await atMost(DECODING_MS, Promise.allSettled([...pictures].map((picture) => picture.decode())));
 }
 
+/** Of the pictures on these sheets. Those that are made only when needed are made now. */
+async function addressesOf(
+  sheets: readonly PlacedPage[],
+  images: PageImages,
+): Promise<Record<string, string>> {
+  const ids = new Set(
+    sheets.flatMap(({ page }) => page.items.flatMap((item) => (item.type === 'image' ? item.image : []))),
+  );
+  const entries = Array.from(ids, async (id) => {
+    const picture = images[id];
+    return [id, typeof picture === 'function' ? await picture() : picture];
+  });
+  return Object.fromEntries(await Promise.all(entries));
+}
+
 let lastJob: Promise<unknown> = Promise.resolve();
 
 /** Jobs take turns: one that waits for its save dialog must find its own sheets in the root when that closes. */
 function printSheets<Result>(
   sheets: readonly PlacedPage[],
-  images: PageImages,
+  images: Record<string, string>,
   run: () => Promise<Result>,
 ): Promise<Result> {
   const job = lastJob.then(async () => {
@@ -119,7 +137,9 @@ export function usePrinting() {
     doneText: string,
   ): Promise<boolean> {
     setIsBusy(true);
-    const answer = await run(() => printSheets(sheets, images, () => call(sheets[0]!.sheet)));
+    const answer = await run(async () =>
+      printSheets(sheets, await addressesOf(sheets, images), () => call(sheets[0]!.sheet)),
+    );
     setIsBusy(false);
     if (!answer || answer.canceled) return false;
     useUiStore.getState().showToast({ text: doneText });
