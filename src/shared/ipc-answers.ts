@@ -14,7 +14,7 @@ import type {
   RestoreResult,
   RestoreSelection,
   RestoreSummary,
-  WorkspaceImport,
+  WorkspaceImportResult,
 } from './records/backups';
 import type { DashboardOverview, DashboardPeriod, DocumentsPanel } from './records/dashboard';
 import type { DraftState, FieldProblems, TemplateVersionRecord } from './records/designs';
@@ -254,7 +254,7 @@ export type IpcAnswers = AnswerPerCall<{
     create: BackupResult;
     exportTo: DialogResult<BackupResult>;
     exportWorkspace: DialogResult<BackupResult>;
-    importWorkspace: WorkspaceImport;
+    importWorkspace: WorkspaceImportResult;
     chooseFile: DialogResult<RestoreSelection>;
     verify: RestoreSummary;
     restore: RestoreResult;

@@ -1,16 +1,16 @@
 import * as z from 'zod';
 import { COLORS } from './colors';
-import { PROFILE_LENGTHS } from './limits';
+import { PROFILE_FIELD_LIMITS } from './limits';
 import { readStoredRecord } from './stored-record';
 import { trimmedText } from './text-schema';
 
 const profileSchema = z.strictObject({
-  displayName: trimmedText(0, PROFILE_LENGTHS.displayName),
-  email: trimmedText(0, PROFILE_LENGTHS.email),
-  phone: trimmedText(0, PROFILE_LENGTHS.phone),
-  organization: trimmedText(0, PROFILE_LENGTHS.organization),
-  department: trimmedText(0, PROFILE_LENGTHS.department),
-  jobTitle: trimmedText(0, PROFILE_LENGTHS.jobTitle),
+  displayName: trimmedText(0, PROFILE_FIELD_LIMITS.displayName),
+  email: trimmedText(0, PROFILE_FIELD_LIMITS.email),
+  phone: trimmedText(0, PROFILE_FIELD_LIMITS.phone),
+  organization: trimmedText(0, PROFILE_FIELD_LIMITS.organization),
+  department: trimmedText(0, PROFILE_FIELD_LIMITS.department),
+  jobTitle: trimmedText(0, PROFILE_FIELD_LIMITS.jobTitle),
   color: z.enum(COLORS),
 });
 export const profilePatchSchema = profileSchema.partial();

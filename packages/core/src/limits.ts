@@ -3,7 +3,7 @@ export const MIN_SECRET_LENGTH = 8;
 export const MAX_SECRET_LENGTH = 256;
 
 /** The texts of the user's profile. */
-export const PROFILE_LENGTHS = Object.freeze({
+export const PROFILE_FIELD_LIMITS = Object.freeze({
   displayName: 80,
   email: 254,
   phone: 30,

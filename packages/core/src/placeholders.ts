@@ -1,5 +1,5 @@
 import { defaultTime } from './moments';
-import { MAX_LABEL_LENGTH, type TemplateField, type TemplateFieldInput } from './template-fields';
+import { MAX_LABEL, type TemplateField, type TemplateFieldInput } from './template-fields';
 
 const PLACEHOLDER = /\{\{([^{}\n]{1,60})\}\}/g;
 const COMBINING_MARKS = /[\u0300-\u036f]/g;
@@ -72,7 +72,7 @@ export function readable(token: string): string {
     .trim();
   const label = PLAIN_TEXT.test(words) ? words.toLowerCase() : words;
   const [first = ''] = label;
-  return (first.toUpperCase() + label.slice(first.length)).slice(0, MAX_LABEL_LENGTH);
+  return (first.toUpperCase() + label.slice(first.length)).slice(0, MAX_LABEL);
 }
 
 export function describe(token: string): Description {
@@ -87,7 +87,7 @@ export function uniqueLabel(label: string, taken: Set<string>): string {
   let unique = label;
   for (let count = 2; taken.has(unique.toLowerCase()); count += 1) {
     const counter = ` (${count})`;
-    unique = label.slice(0, Math.min(COUNTED_LABEL_LENGTH, MAX_LABEL_LENGTH - counter.length)) + counter;
+    unique = label.slice(0, Math.min(COUNTED_LABEL_LENGTH, MAX_LABEL - counter.length)) + counter;
   }
   taken.add(unique.toLowerCase());
   return unique;

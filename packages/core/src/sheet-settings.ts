@@ -1,5 +1,5 @@
 import * as z from 'zod';
-import { MAX_LABEL_LENGTH, sheetNameSchema } from './template-fields';
+import { MAX_LABEL, sheetNameSchema } from './template-fields';
 import { trimmedText } from './text-schema';
 
 export const MAX_SHEETS = 100;
@@ -8,7 +8,7 @@ export const sheetSettingSchema = z.strictObject({
   /** Documents can be made from the sheet. */
   isUsed: z.boolean().default(true),
   /** What its documents are called; empty for the name of the template. */
-  title: trimmedText(0, MAX_LABEL_LENGTH).default(''),
+  title: trimmedText(0, MAX_LABEL).default(''),
   /** The document type they are filed under; null for that of the template. */
   typeId: z.uuid().nullable().default(null),
 });

@@ -55,7 +55,7 @@ export const MAX_PATTERN_LENGTH = 500;
 export const MAX_FIELDS = 200;
 export const MAX_OPTIONS = 200;
 export const MAX_OPTION_LENGTH = 200;
-export const MAX_LABEL_LENGTH = 80;
+export const MAX_LABEL = 80;
 export const MAX_TOKEN_LENGTH = 60;
 export const MAX_EXTRA_ROWS = 200;
 const MAX_SHEET_NAME_LENGTH = 31;
@@ -103,7 +103,7 @@ const fieldSchema = z.strictObject({
   cell: placeSchema,
   type: z.enum(FIELD_TYPES),
   /** What the user calls the field, and what patterns call it. */
-  label: trimmedText(0, MAX_LABEL_LENGTH),
+  label: trimmedText(0, MAX_LABEL),
   /** A fixed field always writes `fixedValue` and is never asked. */
   isFixed: z.boolean(),
   fixedValue: text(0, MAX_VALUE_LENGTH).default(DEFAULTS.fixedValue),

@@ -56,7 +56,7 @@ export class Program {
   readonly #startup: Startup;
   readonly #notify: Notifier;
   readonly #mayLoseUnsaved: () => Promise<boolean>;
-  readonly #window: HostWindow;
+  readonly #mainWindow: HostWindow;
   #tray: Tray | null = null;
   #updater: UpdateService | null = null;
   #installerStart: Promise<unknown> | null = null;
@@ -102,7 +102,7 @@ export class Program {
         onSettings: this.#startup.apply,
       },
     });
-    this.#window = host.createWindow({
+    this.#mainWindow = host.createWindow({
       onCloseRequest: () => this.#answerClose(),
       onClosed: () => void this.quit(),
     });
@@ -110,7 +110,7 @@ export class Program {
       messages: desktop.messages,
       services: () => this.#session.services,
       bringForward: async () => {
-        if (this.#window.isOpen) await this.showWindow();
+        if (this.#mainWindow.isOpen) await this.showWindow();
       },
     });
   }
@@ -118,7 +118,6 @@ export class Program {
   /** Everything is in its place before the window loads, so that its first call is answered. */
   async start(): Promise<void> {
     const { args, logger, desktop, host } = this.#parts;
-    const mayStayHidden = args.includes(HIDDEN_FLAG);
     await startSession(this.#session, logger.error);
     const updater = await this.#createUpdater();
     this.#updater = updater;
@@ -130,8 +129,8 @@ export class Program {
       onDataChanged: () => this.#emit('data:changed', undefined),
       handlers: createHandlers({
         session: this.#session,
-        dialogs: createDialogs(desktop.dialogs, this.#window),
-        printer: createPrinter({ printers: desktop.printers, getContents: () => this.#window }),
+        dialogs: createDialogs(desktop.dialogs, this.#mainWindow),
+        printer: createPrinter({ printers: desktop.printers, getContents: () => this.#mainWindow }),
         startup: this.#startup,
         shell: desktop.shell,
         appInfo: { version: VERSION, platform: process.platform },
@@ -143,12 +142,13 @@ export class Program {
     desktop.system.onSessionEnd(this.#endNow);
     this.#tray = await this.#createTray();
     // A vault that waits for its password is always shown, and so is a program that no tray leads back to.
-    if (!(mayStayHidden && this.#session.isUnlocked && this.#tray)) await this.#window.show();
+    const shouldStayHidden = args.includes(HIDDEN_FLAG) && this.#session.isUnlocked && this.#tray !== null;
+    if (!shouldStayHidden) await this.#mainWindow.show();
     updater.start().catch((error) => logger.error('update-start', error));
   }
 
   async showWindow(): Promise<void> {
-    await this.#window.show().catch((error) => this.#parts.logger.error('window', error));
+    await this.#mainWindow.show().catch((error) => this.#parts.logger.error('window', error));
   }
 
   /** Ends the program, unless somebody stays to save a design. */
@@ -184,7 +184,7 @@ export class Program {
   }
 
   readonly #emit = <Name extends keyof IpcEvents>(name: Name, payload: IpcEvents[Name]): void => {
-    this.#window.send(eventChannel(name), payload);
+    this.#mainWindow.send(eventChannel(name), payload);
   };
 
   readonly #lockQuietly = (): void => {

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { Settings } from '@qor/core/settings';
 import type { IpcEvents } from '../../shared/ipc-answers';
-import type { RestoreResult, WorkspaceImport } from '../../shared/records/backups';
+import type { RestoreResult, WorkspaceImportResult } from '../../shared/records/backups';
 import type { SessionState, SessionStatus, ShownRecoveryKey } from '../../shared/records/session';
 import type { AccountClient } from '../account/account-client';
 import type { BackupManifest } from '../backup/backup-file';
@@ -201,7 +201,7 @@ export class AppSession {
   }
 
   /** Adds the workspace of the backup that was verified; everything that is there stays as it is. */
-  async importWorkspace(): Promise<WorkspaceImport> {
+  async importWorkspace(): Promise<WorkspaceImportResult> {
     const { services } = this;
     if (!services) throw new DomainError(ErrorCode.LOCKED, 'QOR is locked');
     const staged = this.restore.takeStaged('workspace');

@@ -23,12 +23,12 @@ export function setUnfinishedAside({ root, vault }: AppPaths, now: number): Prom
 
 /** Puts a restored vault in the place of the present one. Until the second rename the next start undoes it. */
 export function createSwap({ root, vault }: AppPaths, staged: string, now: number) {
-  const previous = join(root, PREVIOUS_PREFIX + now);
+  const previousDir = join(root, PREVIOUS_PREFIX + now);
   let isSwapped = false;
   return {
     async apply(): Promise<{ previousDataKept: boolean }> {
       const previousDataKept = existsSync(vault);
-      if (previousDataKept) await renameWithRetry(vault, previous);
+      if (previousDataKept) await renameWithRetry(vault, previousDir);
       await renameWithRetry(staged, vault);
       isSwapped = true;
       return { previousDataKept };
@@ -36,7 +36,7 @@ export function createSwap({ root, vault }: AppPaths, staged: string, now: numbe
     /** Goes back from whatever point was reached. */
     async undo(): Promise<void> {
       if (isSwapped) await renameWithRetry(vault, join(root, FAILED_PREFIX + now));
-      if (existsSync(previous)) await renameWithRetry(previous, vault);
+      if (existsSync(previousDir)) await renameWithRetry(previousDir, vault);
       await rm(staged, { recursive: true, force: true });
     },
   };

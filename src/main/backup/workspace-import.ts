@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { WorkspaceImport } from '../../shared/records/backups';
+import type { WorkspaceImportResult } from '../../shared/records/backups';
 import { fileBytes } from '../base/byte-source';
 import { fileErrorCode } from '../base/file-errors';
 import { type Database, openDatabase } from '../database/connection';
@@ -41,7 +41,7 @@ export function readStaged(directory: string, vaultKey: Uint8Array): WorkspaceRo
 export async function importWorkspace(
   { db, now, fileStore }: WorkspaceImportOptions,
   { directory, manifest }: StagedBackup<{ vaultKey: string }>,
-): Promise<WorkspaceImport> {
+): Promise<WorkspaceImportResult> {
   const vaultKey = Buffer.from(manifest.vaultKey, 'base64');
   const fileKey = fileKeyOf(vaultKey);
   const stored: string[] = [];

@@ -7,7 +7,7 @@ import type {
   RestoreResult,
   RestoreSelection,
   RestoreSummary,
-  WorkspaceImport,
+  WorkspaceImportResult,
 } from '../../shared/records/backups';
 import type { DocumentExport, DocumentImport } from '../../shared/records/documents';
 import type { RememberedPrinter } from '../../shared/records/printing';
@@ -135,5 +135,5 @@ export interface HandlerSession extends GuardedSession {
   recover(payload: ValidPayload<'vault', 'recover'>): Promise<void>;
   lock(): Promise<void>;
   applyRestore(): Promise<RestoreResult>;
-  importWorkspace(): Promise<WorkspaceImport>;
+  importWorkspace(): Promise<WorkspaceImportResult>;
 }

@@ -6,16 +6,16 @@ import type { NamespaceContract } from './blocks';
 import { byId } from './blocks';
 
 const MAX_CHOICES = 200;
-const choice = trimmedText(1, 200);
-const choices = z.array(choice).max(MAX_CHOICES);
+const choiceItem = trimmedText(1, 200);
+const choiceItems = z.array(choiceItem).max(MAX_CHOICES);
 
 export const label = { workspaceId: id, name, color };
 export const labelChange = z.strictObject({ id, name: name.optional(), color: color.optional() });
 
-const simpleLabel = { create: z.strictObject(label), update: labelChange, remove: byId };
+const labelContract = { create: z.strictObject(label), update: labelChange, remove: byId };
 
-export const tags = simpleLabel satisfies NamespaceContract<'tags'>;
-export const documentTypes = simpleLabel satisfies NamespaceContract<'documentTypes'>;
+export const tags = labelContract satisfies NamespaceContract<'tags'>;
+export const documentTypes = labelContract satisfies NamespaceContract<'documentTypes'>;
 
 export const documentStatuses = {
   create: z.strictObject({ ...label, baseStatus: z.enum(DOCUMENT_STATUSES) }),
@@ -37,8 +37,8 @@ export const classificationOptions = {
 
 export const choiceLists = {
   list: z.strictObject({ workspaceId: id }),
-  create: z.strictObject({ workspaceId: id, name, items: choices.default(() => []) }),
-  update: z.strictObject({ id, name: name.optional(), items: choices.optional() }),
-  addItem: z.strictObject({ id, item: choice }),
+  create: z.strictObject({ workspaceId: id, name, items: choiceItems.default(() => []) }),
+  update: z.strictObject({ id, name: name.optional(), items: choiceItems.optional() }),
+  addItem: z.strictObject({ id, item: choiceItem }),
   remove: byId,
 } satisfies NamespaceContract<'choiceLists'>;

@@ -5,7 +5,9 @@ import type { NamespaceContract } from './blocks';
 
 /** The fingerprint of another computer's certificate. */
 const deviceId = z.string().regex(/^[\da-f]{64}$/, 'Invalid device');
-const place = { address: z.ipv4(), port: wholeNumber(1, 65_535).optional() };
+const lanAddress = z.ipv4();
+const lanPort = wholeNumber(1, 65_535);
+const place = { address: lanAddress, port: lanPort.optional() };
 
 export const lan = {
   state: none,

@@ -38,7 +38,7 @@ export interface RestoreResult {
   previousDataKept: boolean;
 }
 
-export interface WorkspaceImport {
+export interface WorkspaceImportResult {
   workspaceId: string;
   /** Files that could not be read or stored; the records that describe them are there all the same. */
   damagedFiles: number;

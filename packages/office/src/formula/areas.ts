@@ -1,7 +1,7 @@
 import { type CellAddress, MAX_COLUMN, MAX_ROW } from '@qor/core/cells';
 import { FormulaError } from './formula-error';
 import type { CellReference } from './references';
-import { Matrix, type Value } from './values';
+import { type CellValue, Matrix } from './values';
 
 /** The most cells that a formula reads at once. */
 export const MAX_RANGE_CELLS = 200_000;
@@ -60,7 +60,7 @@ export function inSizeOf(reference: CellReference, other: CellReference): CellRe
 }
 
 /** The row or column numbers that a reference goes through, lying as they do; whole rows and columns count as 1. */
-export function numbersAlong({ from, to }: CellReference, part: 'row' | 'column'): Value {
+export function numbersAlong({ from, to }: CellReference, part: 'row' | 'column'): CellValue {
   const first = from[part] ?? 1;
   const last = (to ?? from)[part] ?? first;
   const length = Math.abs(last - first) + 1;

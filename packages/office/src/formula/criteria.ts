@@ -1,7 +1,7 @@
 import { COMPARE, type Comparison, compare } from './comparison';
 import { readMoment } from './moment-texts';
 import { difference } from './precision';
-import { CellError, firstOf, isNumeric, type SingleValue, toNumber, type Value } from './values';
+import { CellError, type CellValue, firstOf, isNumeric, type SingleValue, toNumber } from './values';
 import { wildcard } from './wildcards';
 
 const TRUTH = /^(?:true|false)$/i;
@@ -55,7 +55,7 @@ function textTest(text: string): Test {
 }
 
 /** Compiles the criterion of a conditional function, such as ">=10", "b*" or a value to be equal to. */
-export function criterion(wanted: Value): Test {
+export function criterion(wanted: CellValue): Test {
   const value = firstOf(wanted) ?? 0;
   if (value instanceof CellError) return (other) => other instanceof CellError && other.code === value.code;
   if (typeof value === 'string') return textTest(value);

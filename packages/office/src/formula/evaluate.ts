@@ -10,7 +10,7 @@ import { operate } from './operators';
 import type { FormulaNode } from './parse';
 import { isArea, placeByPlace } from './places';
 import type { CellReference } from './references';
-import { CellError, fail, firstOf, type SingleValue, single, toNumber, type Value } from './values';
+import { CellError, type CellValue, fail, firstOf, type SingleValue, single, toNumber } from './values';
 
 /** How many defined names may lead through one another; one that leads back to itself goes beyond. */
 const MAX_NAMES = 8;
@@ -20,7 +20,7 @@ export const VALUES_PER_STEP = 8;
 const CHARACTERS_PER_STEP = 16;
 
 /** Long texts take time and room: a formula of a few letters can make one of thousands. */
-export function stepsFor(value: Value): number {
+export function stepsFor(value: CellValue): number {
   return typeof value === 'string' ? Math.floor(value.length / CHARACTERS_PER_STEP) : 0;
 }
 
@@ -57,7 +57,7 @@ export function* evaluateOne(
   return single(yield* evaluate(node, place, around), place.address);
 }
 
-function* evaluate(node: FormulaNode, place: FormulaPlace, around: Surroundings): Calculation<Value> {
+function* evaluate(node: FormulaNode, place: FormulaPlace, around: Surroundings): Calculation<CellValue> {
   around.spend(1);
   switch (node.type) {
     case 'value':
@@ -79,23 +79,23 @@ function* evaluate(node: FormulaNode, place: FormulaPlace, around: Surroundings)
   }
 }
 
-function operand(node: FormulaNode, place: FormulaPlace, around: Surroundings): Calculation<Value> {
+function operand(node: FormulaNode, place: FormulaPlace, around: Surroundings): Calculation<CellValue> {
   return place.isList ? evaluate(node, place, around) : evaluateOne(node, place, around);
 }
 
 /** Works through areas place by place and counts that. */
 function overAreas(
-  operands: readonly Value[],
+  operands: readonly CellValue[],
   around: Surroundings,
   calculate: (values: readonly SingleValue[]) => SingleValue,
-): Value {
+): CellValue {
   const result = placeByPlace(operands, calculate);
   around.spend(result.flat().length / VALUES_PER_STEP);
   return result;
 }
 
 /** A "+" changes nothing, not even a text. */
-function* signed(node: NodeOf<'unary'>, place: FormulaPlace, around: Surroundings): Calculation<Value> {
+function* signed(node: NodeOf<'unary'>, place: FormulaPlace, around: Surroundings): Calculation<CellValue> {
   const value = yield* operand(node.value, place, around);
   if (node.operator === '+') return value;
   return isArea(value) ? overAreas([value], around, ([one]) => -toNumber(one)) : -toNumber(value);
@@ -106,7 +106,7 @@ function* operations(
   node: NodeOf<'binary' | 'percent'>,
   place: FormulaPlace,
   around: Surroundings,
-): Calculation<Value> {
+): Calculation<CellValue> {
   const waiting = [node];
   let start = node.type === 'binary' ? node.left : node.value;
   while (start.type === 'binary' || start.type === 'percent') {
@@ -133,7 +133,7 @@ function* operations(
 }
 
 /** ROW and COLUMN look at the reference and not at its cells. */
-function position({ name, args }: NodeOf<'call'>, { address, isList }: FormulaPlace): Value {
+function position({ name, args }: NodeOf<'call'>, { address, isList }: FormulaPlace): CellValue {
   const part = name === 'ROW' ? 'row' : 'column';
   const [argument] = args;
   if (!argument) return address[part];
@@ -153,10 +153,10 @@ function referenceOf(
 
 function* argumentOf(
   { name, args }: NodeOf<'call'>,
-  before: readonly Value[],
+  before: readonly CellValue[],
   place: FormulaPlace,
   around: Surroundings,
-): Calculation<Value> {
+): Calculation<CellValue> {
   const index = before.length;
   const argument = args[index]!;
   if (argument.type === 'missing') return undefined;
@@ -179,10 +179,10 @@ function* argumentOf(
 /** Calls a function for every value of the areas that it takes as one value, while its ranges stay whole. */
 function forEachValue(
   name: string,
-  values: readonly Value[],
+  values: readonly CellValue[],
   calculate: EagerFunction,
   around: Surroundings,
-): Value {
+): CellValue {
   const isSpread = values.map((value, index) => isArea(value) && !takesRange(name, index));
   if (!isSpread.includes(true)) return calculate(...values);
 
@@ -197,7 +197,7 @@ function forEachValue(
   );
 }
 
-function* call(node: NodeOf<'call'>, place: FormulaPlace, around: Surroundings): Calculation<Value> {
+function* call(node: NodeOf<'call'>, place: FormulaPlace, around: Surroundings): Calculation<CellValue> {
   const { name, args } = node;
   if (name === 'ROW' || name === 'COLUMN') return position(node, place);
   const lazy = LAZY.get(name);
@@ -206,7 +206,7 @@ function* call(node: NodeOf<'call'>, place: FormulaPlace, around: Surroundings):
     return yield* lazy(thunks, place);
   }
   const calculate = eagerFunction(name, around.context);
-  const values: Value[] = [];
+  const values: CellValue[] = [];
   while (values.length < args.length) {
     const value = yield* argumentOf(node, values, place, around);
     around.spend(stepsFor(value));

@@ -1,17 +1,17 @@
-import { Failure, Matrix, type SingleValue, type Value } from './values';
+import { type CellValue, Failure, Matrix, type SingleValue } from './values';
 
-export function isArea(value: Value): value is Matrix {
+export function isArea(value: CellValue): value is Matrix {
   return value instanceof Matrix && value.flat().length > 1;
 }
 
 /** A single row, column or value serves every place; where a value is missing the place is empty. */
-function readerOf(operand: Value): (row: number, column: number) => SingleValue {
+function readerOf(operand: CellValue): (row: number, column: number) => SingleValue {
   if (!(operand instanceof Matrix)) return () => operand ?? null;
   const { height, width } = operand;
   return (row, column) => operand.at(height === 1 ? 0 : row, width === 1 ? 0 : column);
 }
 
-function sizeAlong(operands: readonly Value[], side: 'height' | 'width'): number {
+function sizeAlong(operands: readonly CellValue[], side: 'height' | 'width'): number {
   return Math.max(1, ...operands.map((operand) => (operand instanceof Matrix ? operand[side] : 1)));
 }
 
@@ -20,7 +20,7 @@ function sizeAlong(operands: readonly Value[], side: 'height' | 'width'): number
  * given in one list that serves every place, so `calculate` must not keep it.
  */
 export function placeByPlace(
-  operands: readonly Value[],
+  operands: readonly CellValue[],
   calculate: (values: readonly SingleValue[]) => SingleValue,
 ): Matrix {
   const readers = operands.map(readerOf);

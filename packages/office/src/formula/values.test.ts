@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { compare } from './comparison';
 import { criterion } from './criteria';
 import {
+  type CellValue,
   type Failure,
   Matrix,
   NA_ERROR,
@@ -10,12 +11,11 @@ import {
   toBoolean,
   toNumber,
   toText,
-  type Value,
 } from './values';
 import { wildcard } from './wildcards';
 
 /** The result of a conversion, or the code of the error that it raises. */
-function outcome<T>(convert: (value: Value) => T, value: Value): T | string {
+function outcome<T>(convert: (value: CellValue) => T, value: CellValue): T | string {
   try {
     return convert(value);
   } catch (error) {
@@ -24,7 +24,7 @@ function outcome<T>(convert: (value: Value) => T, value: Value): T | string {
 }
 
 describe('formula values', () => {
-  it.each<[Value, number | string]>([
+  it.each<[CellValue, number | string]>([
     [' -3e2 ', -300],
     ['1,234.5', 1234.5],
     ['.5', 0.5],
@@ -46,7 +46,7 @@ describe('formula values', () => {
     expect(outcome(toNumber, value)).toBe(number);
   });
 
-  it.each<[Value, string]>([
+  it.each<[CellValue, string]>([
     [0.1 + 0.2, '0.3'],
     [1 / 3, '0.333333333333333'],
     [1.2345678901234568e17, '123456789012346000'],
@@ -124,7 +124,7 @@ describe('wildcards', () => {
 
 describe('criteria', () => {
   const values: SingleValue[] = [5, ' 5 ', true, null, '', 'Bob', 12, '12', 0.6, NA_ERROR];
-  it.each<[Value, SingleValue[]]>([
+  it.each<[CellValue, SingleValue[]]>([
     [5, [5, ' 5 ']],
     ['=5', [5, ' 5 ']],
     ['<>5', [true, null, '', 'Bob', 12, '12', 0.6, NA_ERROR]],

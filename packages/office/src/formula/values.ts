@@ -21,7 +21,7 @@ export const NUMBER_ERROR = new CellError('#NUM!');
 export type SingleValue = number | string | boolean | null | CellError;
 
 /** A value in a calculation: undefined is an argument that was left out, which otherwise counts as empty. */
-export type Value = SingleValue | Matrix | undefined;
+export type CellValue = SingleValue | Matrix | undefined;
 
 /** The cells of a range, or the list that a function made; then it has no origin. */
 export class Matrix {
@@ -106,11 +106,11 @@ export function isNumeric(text: string): boolean {
 }
 
 /** A matrix by its first value, anything else as it is. */
-export function firstOf(value: Value): SingleValue {
+export function firstOf(value: CellValue): SingleValue {
   return (value instanceof Matrix ? value.at(0, 0) : value) ?? null;
 }
 
-export function toNumber(value: Value): number {
+export function toNumber(value: CellValue): number {
   if (typeof value === 'number') return value;
   const single = firstOf(value);
   if (single instanceof CellError) fail(single);
@@ -120,7 +120,7 @@ export function toNumber(value: Value): number {
   return text.includes('%') ? Number(text.replace('%', '')) / 100 : Number(text);
 }
 
-export function toText(value: Value): string {
+export function toText(value: CellValue): string {
   const single = firstOf(value);
   if (typeof single === 'string') return single;
   if (typeof single === 'number') return String(steady(single));
@@ -128,7 +128,7 @@ export function toText(value: Value): string {
   return single === null ? '' : fail(single);
 }
 
-export function toBoolean(value: Value): boolean {
+export function toBoolean(value: CellValue): boolean {
   const single = firstOf(value);
   if (single instanceof CellError) fail(single);
   if (typeof single !== 'string') return Boolean(single);
@@ -137,7 +137,7 @@ export function toBoolean(value: Value): boolean {
 }
 
 /** The one value that a formula in this cell takes where a range stands: the one in its own row or column. */
-export function single(value: Value, address: CellAddress): SingleValue {
+export function single(value: CellValue, address: CellAddress): SingleValue {
   if (!(value instanceof Matrix)) return value ?? null;
   const { origin, height, width } = value;
   if (!origin || (height === 1 && width === 1)) return value.at(0, 0);

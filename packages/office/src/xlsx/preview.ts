@@ -102,12 +102,12 @@ export function previewSheet(bytes: Uint8Array, sheetName: string, { now }: { no
     workbook.sheet(sheetName) ?? workbook.sheets.find(({ isHidden }) => !isHidden) ?? workbook.sheets[0]!;
   const size = extent(sheet);
   const cells: GridCell[] = [];
-  const used = new Set([0]);
+  const styleIds = new Set([0]);
   for (let row = 1; row <= size.rows; row += 1) {
     for (let column = 1; column <= size.columns; column += 1) {
       const cell = readCell(sheet, { row, column }, size);
       if (!cell) continue;
-      used.add(cell.style);
+      styleIds.add(cell.style);
       if (cell.text !== '' || cell.style !== 0 || cell.edge) cells.push(cell);
     }
   }
@@ -119,7 +119,7 @@ export function previewSheet(bytes: Uint8Array, sheetName: string, { now }: { no
     columns: Array.from({ length: size.columns }, (_, index) => sheet.columnWidth(index + 1)),
     rows: Array.from({ length: size.rows }, (_, index) => sheet.rowHeight(index + 1)),
     cells,
-    styles: Object.fromEntries([...used].map((index) => [index, workbook.styles.describe(index)])),
+    styles: Object.fromEntries([...styleIds].map((index) => [index, workbook.styles.describe(index)])),
     showsGrid: attribute(first(sheet.root, 'sheetViews', 'sheetView'), 'showGridLines') !== '0',
     isTruncated: size.isTruncated,
     hasPictures: first(sheet.root, 'drawing') !== undefined,

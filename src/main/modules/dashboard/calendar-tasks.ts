@@ -7,7 +7,7 @@ import { TASK_SORTS } from '../tasks/task-list';
 import { SUBTASK_COLUMNS } from '../tasks/task-rows';
 import type { WorkScope } from './work-counts';
 
-const MAX_CALENDAR_TASKS = 5000;
+const PLANNER_TASK_LIMIT = 5000;
 
 /** The columns of a `CalendarTableRow`, with ids where it has positions. */
 const ROW_COLUMNS = `t.id, t.title, t.priority, t.start_date, t.due_date, t.due_time, t.created_at, t.completed_at,
@@ -40,7 +40,7 @@ export function readCalendar(db: Database, { workspaceId, from, to }: WorkScope,
   const stored = prepared<StoredRow>(
     db,
     `SELECT ${ROW_COLUMNS} ${matching} AND ${REACH_SQL}
-     ORDER BY ${TASK_SORTS.due}, t.id LIMIT ${MAX_CALENDAR_TASKS}`,
+     ORDER BY ${TASK_SORTS.due}, t.id LIMIT ${PLANNER_TASK_LIMIT}`,
   )
     .raw()
     .all(params);
@@ -55,7 +55,7 @@ export function readCalendar(db: Database, { workspaceId, from, to }: WorkScope,
     const chosen = optionIds?.split(' ').flatMap((id) => optionAt.get(id) ?? []) ?? [];
     return [...row.slice(0, -2), statusAt.get(statusId), ...chosen] as CalendarTableRow;
   });
-  const isCut = rows.length === MAX_CALENDAR_TASKS;
+  const isCut = rows.length === PLANNER_TASK_LIMIT;
   return {
     rows,
     statuses: statuses.map(({ id: _, ...status }) => status),

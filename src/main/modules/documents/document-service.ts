@@ -88,7 +88,7 @@ export class DocumentService {
         status,
         customStatusId,
         ...datesForStatus(status, { submittedOn, completedOn }, today),
-        searchText: searchText(given),
+        searchText: documentSearchText(given),
       };
       const id = insertRecord(this.#db, 'documents', values, now);
       this.#repository.addHistory({ id, workspaceId }, { action: 'created', newValue: given.title });
@@ -108,7 +108,7 @@ export class DocumentService {
           : {}),
         ...definedOnly({ ...given, status, customStatusId }),
       };
-      const written = { ...changes, searchText: searchText({ ...before, ...changes }) };
+      const written = { ...changes, searchText: documentSearchText({ ...before, ...changes }) };
       updateRecord(this.#db, 'documents', id, written, now);
       this.#repository.addHistory(before, ...changesBetween(before, this.#repository.require(id)));
     })();
@@ -155,7 +155,7 @@ export class DocumentService {
 
 const SEARCHED = ['title', 'number', 'people', 'location', 'notes'] as const;
 
-function searchText(document: { [Key in (typeof SEARCHED)[number]]?: string | undefined }): string {
+function documentSearchText(document: { [Key in (typeof SEARCHED)[number]]?: string | undefined }): string {
   const texts = SEARCHED.map((key) => document[key]).filter(Boolean);
   return normalizeSearchText(texts.join(' '));
 }

@@ -2,7 +2,7 @@ import {
   FIELD_TYPES,
   type FieldSource,
   type FieldType,
-  MAX_LABEL_LENGTH,
+  MAX_LABEL,
   MAX_PLACE_LENGTH,
   normalizeAddress,
 } from '@qor/core/template-fields';
@@ -113,7 +113,7 @@ function FieldForm({ title, ...props }: TemplateFieldCardProps & { title: string
       <Field label={texts.label}>
         <TextInput
           value={field.label}
-          maxLength={MAX_LABEL_LENGTH}
+          maxLength={MAX_LABEL}
           placeholder={texts.labelPlaceholder}
           onChange={({ target }) => onChange({ label: target.value })}
         />

@@ -3,7 +3,7 @@ import { fieldProblem } from '@qor/core/field-checks';
 import type { SheetSettings } from '@qor/core/sheet-settings';
 import {
   MAX_FIELDS,
-  MAX_LABEL_LENGTH,
+  MAX_LABEL,
   MAX_OPTION_LENGTH,
   MAX_OPTIONS,
   newField,
@@ -139,7 +139,7 @@ export function fieldsForBlanks(
     const base = proposal.label || uiTexts.template.blankName;
     let label = base;
     for (let number = 2; taken.has(label.toLowerCase()); number += 1) {
-      label = `${cutText(base, MAX_LABEL_LENGTH - ` ${number}`.length)} ${number}`;
+      label = `${cutText(base, MAX_LABEL - ` ${number}`.length)} ${number}`;
     }
     taken.add(label.toLowerCase());
     return newTemplateField(proposal.sheet, { ...proposal, label });

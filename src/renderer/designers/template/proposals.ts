@@ -1,6 +1,6 @@
 import { parseCell } from '@qor/core/cells';
 import { DEFAULT_TIME } from '@qor/core/moments';
-import { MAX_LABEL_LENGTH, type TemplateField } from '@qor/core/template-fields';
+import { MAX_LABEL, type TemplateField } from '@qor/core/template-fields';
 import { hasDatePhrase } from '@qor/core/template-forms';
 import { cutText } from '@qor/core/text';
 import type { FillTarget } from '@qor/office/page-model';
@@ -35,7 +35,7 @@ const DOCUMENT_DATE_PRESET: Proposal = {
 
 function cleanFieldLabel(text: string): string {
   const words = text.replace(LEADER, ' ').replace(/[\s:.]+$/, '');
-  return cutText(words.replace(/\s+/g, ' ').trim(), MAX_LABEL_LENGTH);
+  return cutText(words.replace(/\s+/g, ' ').trim(), MAX_LABEL);
 }
 
 const isNumericText = (text: string) => /^[\d.,\s%/-]*$/.test(text);
@@ -76,7 +76,7 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   const header = rowNumber && isNumericText(rowNumber) && boldHeaderAbove(view, cell);
   if (header) {
     const column = cleanFieldLabel(header.text);
-    const label = cutText(uiTexts.template.rowLabel(column, rowNumber), MAX_LABEL_LENGTH);
+    const label = cutText(uiTexts.template.rowLabel(column, rowNumber), MAX_LABEL);
     return { label, column, placement: 'replace' };
   }
   return { label: cleanFieldLabel(left.at(-1) ?? '') || cleanFieldLabel(text), placement: 'replace' };

@@ -1,5 +1,5 @@
 import { type SheetSetting, sheetSetting } from '@qor/core/sheet-settings';
-import { MAX_LABEL_LENGTH } from '@qor/core/template-fields';
+import { MAX_LABEL } from '@qor/core/template-fields';
 import type { TemplateDesign } from '../../../shared/records/templates';
 import { TemplateStateSelect } from '../../screens/templates/template-actions';
 import { useWorkspace } from '../../screens/workspace/workspace-context';
@@ -58,7 +58,7 @@ export function SheetSettingsCard({ design, sheetName }: { design: TemplateSessi
           <Field label={texts.sheets.title}>
             <TextInput
               value={title}
-              maxLength={MAX_LABEL_LENGTH}
+              maxLength={MAX_LABEL}
               placeholder={design.name}
               onChange={({ target }) => change({ title: target.value })}
             />
@@ -88,7 +88,7 @@ export function TemplatePropertiesForm({
         <TextInput
           required
           value={name}
-          maxLength={MAX_LABEL_LENGTH}
+          maxLength={MAX_LABEL}
           aria-invalid={!design.canSave}
           onChange={({ target }) => change(() => ({ name: target.value }))}
         />

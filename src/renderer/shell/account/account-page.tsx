@@ -1,6 +1,6 @@
 import type { Profile, ProfilePatch } from '@qor/core/account';
 import { formatFileSize } from '@qor/core/formats';
-import { PROFILE_LENGTHS } from '@qor/core/limits';
+import { PROFILE_FIELD_LIMITS } from '@qor/core/limits';
 import type { ReactNode } from 'react';
 import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
@@ -40,7 +40,7 @@ function ProfileForm({ profile }: { profile: Profile }) {
           <Field key={field} label={uiTexts.account[field]}>
             <CommitInput
               value={profile[field]}
-              maxLength={PROFILE_LENGTHS[field]}
+              maxLength={PROFILE_FIELD_LIMITS[field]}
               onCommit={(text) => update({ [field]: text })}
             />
           </Field>

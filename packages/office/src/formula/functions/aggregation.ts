@@ -1,6 +1,6 @@
 import { sum } from '@qor/core/numbers';
 import { unsupported } from '../formula-error';
-import { fail, NA_ERROR, NUMBER_ERROR, toNumber, VALUE_ERROR, type Value } from '../values';
+import { type CellValue, fail, NA_ERROR, NUMBER_ERROR, toNumber, VALUE_ERROR } from '../values';
 import { asMatrix, average, count, type EagerFunction, isError, list, numbers, optional } from './arguments';
 
 type Order = (a: number, b: number) => number;
@@ -9,7 +9,7 @@ const ascending: Order = (a, b) => a - b;
 const descending: Order = (a, b) => b - a;
 
 /** The first of the numbers in this order, or 0 when there are none. */
-function extreme(args: readonly Value[], order: Order): number {
+function extreme(args: readonly CellValue[], order: Order): number {
   const values = numbers(args);
   let best = values[0] ?? 0;
   for (const value of values) if (order(value, best) < 0) best = value;
@@ -36,23 +36,23 @@ const SUBTOTALS: Readonly<Record<number, EagerFunction>> = {
   9: SUM,
 };
 
-function subtotal(kind: Value, ...args: Value[]): Value {
+function subtotal(kind: CellValue, ...args: CellValue[]): CellValue {
   const calculate = SUBTOTALS[Math.trunc(toNumber(kind)) % 100] ?? unsupported(VALUE_ERROR);
   return calculate(...args);
 }
 
-function median(...args: Value[]): number {
+function median(...args: CellValue[]): number {
   const sorted = numbers(args).sort(ascending);
   const middle = Math.floor(sorted.length / 2);
   const upper = sorted[middle] ?? fail(NUMBER_ERROR);
   return sorted.length % 2 === 1 ? upper : (sorted[middle - 1]! + upper) / 2;
 }
 
-function placed(range: Value, place: Value, order: Order): number {
+function placed(range: CellValue, place: CellValue, order: Order): number {
   return numbers([range]).sort(order)[count(place) - 1] ?? fail(NUMBER_ERROR);
 }
 
-function rank(value: Value, range: Value, order: Value): number {
+function rank(value: CellValue, range: CellValue, order: CellValue): number {
   const wanted = toNumber(value);
   const values = numbers([range]);
   if (!values.includes(wanted)) fail(NA_ERROR);
@@ -60,12 +60,12 @@ function rank(value: Value, range: Value, order: Value): number {
   return 1 + values.filter((other) => (isAscending ? other < wanted : other > wanted)).length;
 }
 
-function countBlank(range: Value): number {
+function countBlank(range: CellValue): number {
   return list(range).filter((value) => value == null || value === '').length + asMatrix(range).cellsBelow;
 }
 
 /** Multiplies the lists place by place and adds the products up; truth values count only in a single list. */
-function sumProduct(...args: Value[]): number {
+function sumProduct(...args: CellValue[]): number {
   const lists = args.map(list);
   const length = lists[0]?.length ?? 0;
   if (lists.some((values) => values.length !== length)) fail(VALUE_ERROR);

@@ -1,6 +1,7 @@
 import { sum } from '@qor/core/numbers';
 import {
   CellError,
+  type CellValue,
   DIVISION_ERROR,
   fail,
   Matrix,
@@ -9,29 +10,28 @@ import {
   toNumber,
   toText,
   VALUE_ERROR,
-  type Value,
 } from '../values';
 
 /** The longest text that a formula may give. */
 const MAX_TEXT = 32_767;
 
 /** A function whose arguments are worked out before the call. */
-export type EagerFunction = (...args: Value[]) => Value;
+export type EagerFunction = (...args: CellValue[]) => CellValue;
 
-export function isError(value: Value): value is CellError {
+export function isError(value: CellValue): value is CellError {
   return value instanceof CellError;
 }
 
-export function asMatrix(value: Value): Matrix {
+export function asMatrix(value: CellValue): Matrix {
   return value instanceof Matrix ? value : new Matrix([value ?? null], 1);
 }
 
-export function list(value: Value): readonly (SingleValue | undefined)[] {
+export function list(value: CellValue): readonly (SingleValue | undefined)[] {
   return value instanceof Matrix ? value.flat() : [value];
 }
 
 /** The numbers among the arguments: in ranges only what is a number, of typed values all that can be one. */
-export function numbers(args: readonly Value[]): number[] {
+export function numbers(args: readonly CellValue[]): number[] {
   const found: number[] = [];
   for (const argument of args) {
     if (argument instanceof Matrix) {
@@ -51,7 +51,7 @@ export function average(values: readonly number[]): number {
 }
 
 /** The truth values among the arguments: in ranges only booleans and numbers, of typed values all. */
-export function logical(args: readonly Value[]): boolean[] {
+export function logical(args: readonly CellValue[]): boolean[] {
   const found: boolean[] = [];
   for (const argument of args) {
     if (!(argument instanceof Matrix)) {
@@ -66,16 +66,16 @@ export function logical(args: readonly Value[]): boolean[] {
   return found;
 }
 
-export function strings(args: readonly Value[]): string[] {
+export function strings(args: readonly CellValue[]): string[] {
   return args.flatMap((argument) => list(argument).map(toText));
 }
 
-export function optional(value: Value, fallback: Value): Value {
+export function optional(value: CellValue, fallback: CellValue): CellValue {
   return value ?? fallback;
 }
 
 /** A length, place or number of times. */
-export function count(value: Value, fallback?: number): number {
+export function count(value: CellValue, fallback?: number): number {
   const whole = Math.trunc(toNumber(optional(value, fallback)));
   return whole < 0 ? fail(VALUE_ERROR) : whole;
 }

@@ -1,5 +1,5 @@
 import { steady } from '../precision';
-import { DIVISION_ERROR, fail, NUMBER_ERROR, toNumber, type Value } from '../values';
+import { type CellValue, DIVISION_ERROR, fail, NUMBER_ERROR, toNumber } from '../values';
 import type { EagerFunction } from './arguments';
 
 type Rule = (size: number) => number;
@@ -24,13 +24,13 @@ function rounding(rule: Rule): EagerFunction {
   return (value, digits = 0) => rounded(toNumber(value), toNumber(digits), rule);
 }
 
-function positive(value: Value): number {
+function positive(value: CellValue): number {
   const number = toNumber(value);
   return number > 0 ? number : fail(NUMBER_ERROR);
 }
 
 /** Both numbers of a division, which may not be by zero. */
-function division(value: Value, divisor: Value): [number, number] {
+function division(value: CellValue, divisor: CellValue): [number, number] {
   const dividend = toNumber(value);
   return [dividend, toNumber(divisor) || fail(DIVISION_ERROR)];
 }
@@ -40,17 +40,17 @@ function multiple(value: number, step: number, rule: Rule): number {
   return steady(rule(steady(value / step)) * step);
 }
 
-function root(value: Value): number {
+function root(value: CellValue): number {
   const number = toNumber(value);
   return number < 0 ? fail(NUMBER_ERROR) : Math.sqrt(number);
 }
 
-function modulo(value: Value, divisor: Value): number {
+function modulo(value: CellValue, divisor: CellValue): number {
   const [dividend, by] = division(value, divisor);
   return dividend - by * Math.floor(dividend / by);
 }
 
-function quotient(value: Value, divisor: Value): number {
+function quotient(value: CellValue, divisor: CellValue): number {
   const [dividend, by] = division(value, divisor);
   return Math.trunc(dividend / by);
 }

@@ -1,9 +1,9 @@
 import { sum } from '@qor/core/numbers';
 import { criterion } from '../criteria';
-import { fail, VALUE_ERROR, type Value } from '../values';
+import { type CellValue, fail, VALUE_ERROR } from '../values';
 import { asMatrix, average, type EagerFunction, list } from './arguments';
 
-function conditionsOf(pairs: readonly Value[]) {
+function conditionsOf(pairs: readonly CellValue[]) {
   if (pairs.length === 0 || pairs.length % 2 === 1) fail(VALUE_ERROR);
   return pairs.flatMap((range, index) =>
     index % 2 === 0 ? { values: list(range), passes: criterion(pairs[index + 1]) } : [],
@@ -11,7 +11,7 @@ function conditionsOf(pairs: readonly Value[]) {
 }
 
 /** The places that pass every pair of a range and its criterion; ranges are matched in reading order. */
-function matching(pairs: readonly Value[]): number[] {
+function matching(pairs: readonly CellValue[]): number[] {
   const conditions = conditionsOf(pairs);
   const places: number[] = [];
   for (let place = 0; place < conditions[0]!.values.length; place += 1) {
@@ -21,7 +21,7 @@ function matching(pairs: readonly Value[]): number[] {
 }
 
 /** Where empty cells pass, those below the used rows of a whole column count too. */
-function countMatching(...pairs: Value[]): number {
+function countMatching(...pairs: CellValue[]): number {
   const places = matching(pairs);
   const { cellsBelow } = asMatrix(pairs[0]);
   const countsBelow = cellsBelow > 0 && conditionsOf(pairs).every(({ passes }) => passes(null));
@@ -29,7 +29,7 @@ function countMatching(...pairs: Value[]): number {
 }
 
 /** The numbers of a range at these places; all else there is passed over, errors too. */
-function pick(range: Value, places: readonly number[]): number[] {
+function pick(range: CellValue, places: readonly number[]): number[] {
   const values = list(range);
   return places.map((place) => values[place]).filter((value) => typeof value === 'number');
 }

@@ -2,7 +2,7 @@ import { DAY_SECONDS, SECOND_MS } from '@qor/core/dates';
 import { dateToSerial, serialToDate } from '../date-serials';
 import { unsupported } from '../formula-error';
 import { type Day, readDay } from '../moment-texts';
-import { fail, firstOf, NUMBER_ERROR, toNumber, toText, type Value } from '../values';
+import { type CellValue, fail, firstOf, NUMBER_ERROR, toNumber, toText } from '../values';
 import { optional } from './arguments';
 
 /** 1 March 1900. Before it formulas count one day less, as spreadsheet programs have a 29 February 1900. */
@@ -14,7 +14,7 @@ export interface Context {
   uses1904: boolean;
 }
 
-export type ContextFunction = (context: Context, ...args: Value[]) => Value;
+export type ContextFunction = (context: Context, ...args: CellValue[]) => CellValue;
 
 /** Months and days beyond their bounds carry over. */
 function makeDate({ year, month, day }: Day, { uses1904 }: Context): number {
@@ -24,7 +24,7 @@ function makeDate({ year, month, day }: Day, { uses1904 }: Context): number {
 }
 
 /** A number as it is, a text by the day that it names. */
-function toSerial(value: Value, context: Context): number {
+function toSerial(value: CellValue, context: Context): number {
   const single = firstOf(value);
   const day = typeof single === 'string' ? readDay(single.trim()) : null;
   if (day) return makeDate(day, context);
@@ -32,7 +32,7 @@ function toSerial(value: Value, context: Context): number {
   return serial < 0 ? fail(NUMBER_ERROR) : serial;
 }
 
-export function toDay(value: Value, context: Context): number {
+export function toDay(value: CellValue, context: Context): number {
   return Math.floor(toSerial(value, context));
 }
 
@@ -42,7 +42,7 @@ function dateAt(serial: number, { uses1904 }: Context): Date {
 }
 
 /** The day that a number stands for. The first one, which an empty cell has too, is the 0 January 1900. */
-function dayOf(value: Value, context: Context): Day {
+function dateOf(value: CellValue, context: Context): Day {
   const serial = toSerial(value, context);
   const isEarly = !context.uses1904 && serial < AFTER_LOST_DAY - 1;
   if (isEarly && serial < 1) return { year: 1900, month: 0, day: 0 };
@@ -51,7 +51,7 @@ function dayOf(value: Value, context: Context): Day {
 }
 
 /** The time of day to the nearest second: what is left of a division seldom hits one. */
-function clockOf(value: Value, context: Context): Date {
+function clockOf(value: CellValue, context: Context): Date {
   const date = dateAt(toSerial(value, context), context);
   return new Date(Math.round(date.getTime() / SECOND_MS) * SECOND_MS);
 }
@@ -64,15 +64,15 @@ function currentSerial({ now, uses1904 }: Context): number {
 }
 
 /** The same day that many months away, or the last day of a month that has no such day. */
-function addMonths(context: Context, value: Value, months: Value): number {
-  const { year, month, day } = dayOf(value, context);
+function addMonths(context: Context, value: CellValue, months: CellValue): number {
+  const { year, month, day } = dateOf(value, context);
   const wanted = month + Math.trunc(toNumber(months));
   const lastDay = new Date(Date.UTC(year, wanted + 1, 0)).getUTCDate();
   return makeDate({ year, month: wanted, day: Math.min(day, lastDay) }, context);
 }
 
-function endOfMonth(context: Context, value: Value, months: Value): number {
-  const { year, month } = dayOf(value, context);
+function endOfMonth(context: Context, value: CellValue, months: CellValue): number {
+  const { year, month } = dateOf(value, context);
   return makeDate({ year, month: month + Math.trunc(toNumber(months)) + 1, day: 0 }, context);
 }
 
@@ -81,8 +81,8 @@ function monthsBetween(start: Day, end: Day): number {
   return end.day < start.day ? months - 1 : months;
 }
 
-function dateDifference(context: Context, from: Value, to: Value, unit: Value): number {
-  const months = monthsBetween(dayOf(from, context), dayOf(to, context));
+function dateDifference(context: Context, from: CellValue, to: CellValue, unit: CellValue): number {
+  const months = monthsBetween(dateOf(from, context), dateOf(to, context));
   if (toSerial(to, context) < toSerial(from, context)) fail(NUMBER_ERROR);
   switch (toText(unit).toUpperCase()) {
     case 'D':
@@ -98,7 +98,7 @@ function dateDifference(context: Context, from: Value, to: Value, unit: Value): 
   }
 }
 
-function weekday(context: Context, value: Value, kind: Value): number {
+function weekday(context: Context, value: CellValue, kind: CellValue): number {
   const day = dateAt(toSerial(value, context), context).getUTCDay();
   switch (toNumber(optional(kind, 1))) {
     case 1:
@@ -112,13 +112,13 @@ function weekday(context: Context, value: Value, kind: Value): number {
   }
 }
 
-function dateFrom(context: Context, year: Value, month: Value, day: Value): number {
+function dateFrom(context: Context, year: CellValue, month: CellValue, day: CellValue): number {
   const [y = 0, m = 0, d = 0] = [year, month, day].map((part) => Math.trunc(toNumber(part)));
   return makeDate({ year: y, month: m - 1, day: d }, context);
 }
 
 /** TIME, which needs no date system: the share of the day, past whole days. */
-export function timeOfDay(hours: Value, minutes: Value, seconds: Value): number {
+export function timeOfDay(hours: CellValue, minutes: CellValue, seconds: CellValue): number {
   return ((toNumber(hours) * 3600 + toNumber(minutes) * 60 + toNumber(seconds)) / DAY_SECONDS) % 1;
 }
 
@@ -127,9 +127,9 @@ export const DATES: Readonly<Record<string, ContextFunction>> = {
   NOW: currentSerial,
   DATE: dateFrom,
   DATEVALUE: (context, value) => toDay(value, context),
-  YEAR: (context, value) => dayOf(value, context).year,
-  MONTH: (context, value) => dayOf(value, context).month + 1,
-  DAY: (context, value) => dayOf(value, context).day,
+  YEAR: (context, value) => dateOf(value, context).year,
+  MONTH: (context, value) => dateOf(value, context).month + 1,
+  DAY: (context, value) => dateOf(value, context).day,
   HOUR: (context, value) => clockOf(value, context).getUTCHours(),
   MINUTE: (context, value) => clockOf(value, context).getUTCMinutes(),
   SECOND: (context, value) => clockOf(value, context).getUTCSeconds(),

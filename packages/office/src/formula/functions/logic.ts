@@ -4,6 +4,7 @@ import { type Comparable, compare } from '../comparison';
 import { FormulaError } from '../formula-error';
 import { isArea, placeByPlace } from '../places';
 import {
+  type CellValue,
   Failure,
   fail,
   firstOf,
@@ -13,12 +14,11 @@ import {
   toBoolean,
   toNumber,
   VALUE_ERROR,
-  type Value,
 } from '../values';
 import { type EagerFunction, isError, logical } from './arguments';
 
 /** Works out one argument; an error is raised. */
-type Thunk = () => Calculation<Value>;
+type Thunk = () => Calculation<CellValue>;
 
 /** Where a function is called. In list mode areas are tested place by place. */
 interface CallPlace {
@@ -27,7 +27,7 @@ interface CallPlace {
 }
 
 /** A function that works out only the arguments it needs. */
-type LazyFunction = (args: readonly Thunk[], place: CallPlace) => Calculation<Value>;
+type LazyFunction = (args: readonly Thunk[], place: CallPlace) => Calculation<CellValue>;
 
 export const LOGIC: Readonly<Record<string, EagerFunction>> = {
   AND: (...args) => logical(args).every(Boolean),
@@ -39,12 +39,12 @@ export const LOGIC: Readonly<Record<string, EagerFunction>> = {
   NA: () => fail(NA_ERROR),
 };
 
-function* ask(thunk: Thunk | undefined): Calculation<Value> {
+function* ask(thunk: Thunk | undefined): Calculation<CellValue> {
   return thunk && (yield* thunk());
 }
 
 /** The argument's value with a raised error as a value; a formula that cannot be worked out stays one. */
-function* attempt(thunk: Thunk | undefined): Calculation<Value> {
+function* attempt(thunk: Thunk | undefined): Calculation<CellValue> {
   try {
     return yield* ask(thunk);
   } catch (error) {
@@ -79,7 +79,7 @@ function instead(isReplaced: (value: SingleValue) => boolean): LazyFunction {
 }
 
 /** A branch that is not written gives the truth value itself. */
-function* branch([condition, yes, no]: readonly Thunk[], { isList }: CallPlace): Calculation<Value> {
+function* branch([condition, yes, no]: readonly Thunk[], { isList }: CallPlace): Calculation<CellValue> {
   const tested = yield* ask(condition);
   if (isList && isArea(tested)) {
     const whenTrue = yes ? yield* attempt(yes) : true;
@@ -94,13 +94,13 @@ function* branch([condition, yes, no]: readonly Thunk[], { isList }: CallPlace):
 }
 
 /** The value of an argument that decides for all places at once, and so cannot be an area. */
-function* decisive(thunk: Thunk | undefined, { isList }: CallPlace): Calculation<Value> {
+function* decisive(thunk: Thunk | undefined, { isList }: CallPlace): Calculation<CellValue> {
   const value = yield* ask(thunk);
   if (isList && isArea(value)) throw new FormulaError('list');
   return value;
 }
 
-function* firstTrue(args: readonly Thunk[], place: CallPlace): Calculation<Value> {
+function* firstTrue(args: readonly Thunk[], place: CallPlace): Calculation<CellValue> {
   for (let index = 0; index + 1 < args.length; index += 2) {
     if (toBoolean(yield* decisive(args[index], place))) return yield* args[index + 1]!();
   }
@@ -112,7 +112,7 @@ function* comparable(thunk: Thunk | undefined, place: CallPlace): Calculation<Co
   return isError(value) ? fail(value) : value;
 }
 
-function* matchingCase([value, ...cases]: readonly Thunk[], place: CallPlace): Calculation<Value> {
+function* matchingCase([value, ...cases]: readonly Thunk[], place: CallPlace): Calculation<CellValue> {
   const wanted = yield* comparable(value, place);
   for (let index = 0; index + 1 < cases.length; index += 2) {
     if (compare(yield* comparable(cases[index], place), wanted) === 0) return yield* cases[index + 1]!();
@@ -120,7 +120,7 @@ function* matchingCase([value, ...cases]: readonly Thunk[], place: CallPlace): C
   return cases.length % 2 === 1 ? yield* cases.at(-1)!() : fail(NA_ERROR);
 }
 
-function* choose([index, ...values]: readonly Thunk[], place: CallPlace): Calculation<Value> {
+function* choose([index, ...values]: readonly Thunk[], place: CallPlace): Calculation<CellValue> {
   const wanted = Math.trunc(toNumber(yield* decisive(index, place)));
   const chosen = values[wanted - 1] ?? fail(VALUE_ERROR);
   return yield* chosen();

@@ -1,6 +1,7 @@
 import { type Comparable, compare } from '../comparison';
 import { unsupported } from '../formula-error';
 import {
+  type CellValue,
   fail,
   firstOf,
   Matrix,
@@ -10,7 +11,6 @@ import {
   toBoolean,
   toNumber,
   VALUE_ERROR,
-  type Value,
 } from '../values';
 import { wildcard } from '../wildcards';
 import { asMatrix, type EagerFunction, isError, list, optional } from './arguments';
@@ -39,7 +39,7 @@ function exactTest(wanted: Comparable): (value: SingleValue | undefined) => bool
  * Where a value stands in a list, or -1. Mode 0 looks for the value itself; 1 for the last one not greater before
  * the first greater one, -1 for the last one not smaller before the first smaller one.
  */
-function position(wanted: Value, values: Line, mode: number): number {
+function position(wanted: CellValue, values: Line, mode: number): number {
   const value = firstOf(wanted);
   if (isError(value)) fail(value);
   if (mode === 0) return values.findIndex(exactTest(value));
@@ -64,7 +64,7 @@ function found(place: number): number {
 }
 
 /** Looks for the value in the first line of a table and answers with what stands at its place in another one. */
-function lookup(value: Value, lines: readonly Line[], index: Value, isSorted: Value): Value {
+function lookup(value: CellValue, lines: readonly Line[], index: CellValue, isSorted: CellValue): CellValue {
   const wanted = Math.trunc(toNumber(index)) - 1;
   if (wanted < 0) fail(VALUE_ERROR);
   const line = lines[wanted] ?? fail(REF_ERROR);
@@ -74,13 +74,13 @@ function lookup(value: Value, lines: readonly Line[], index: Value, isSorted: Va
 
 /** Finds only the value itself, and the first one. */
 function xlookup(
-  value: Value,
-  range: Value,
-  results: Value,
-  missing: Value,
-  mode: Value = 0,
-  order: Value = 1,
-): Value {
+  value: CellValue,
+  range: CellValue,
+  results: CellValue,
+  missing: CellValue,
+  mode: CellValue = 0,
+  order: CellValue = 1,
+): CellValue {
   if (![0, 2].includes(toNumber(mode)) || toNumber(order) === LAST_FIRST) unsupported(VALUE_ERROR);
   const place = position(value, list(range), 0);
   if (place < 0) return missing === undefined ? fail(NA_ERROR) : missing;
@@ -91,7 +91,7 @@ function xlookup(
   return new Matrix(line, line.length);
 }
 
-function index(table: Value, row: Value, column: Value): Value {
+function index(table: CellValue, row: CellValue, column: CellValue): CellValue {
   const matrix = asMatrix(table);
   let rowPlace = Math.trunc(toNumber(row));
   let columnPlace = Math.trunc(toNumber(column));
@@ -106,7 +106,7 @@ function index(table: Value, row: Value, column: Value): Value {
   return columnPlace === 0 ? new Matrix(line, line.length) : cellOf(line[columnPlace - 1]);
 }
 
-function match(value: Value, range: Value, mode: Value = 1): number {
+function match(value: CellValue, range: CellValue, mode: CellValue = 1): number {
   return found(position(value, list(range), Math.sign(toNumber(mode)))) + 1;
 }
 

@@ -1,6 +1,6 @@
 import { formatNumber } from '../format';
 import { FormulaError } from '../formula-error';
-import { fail, firstOf, NUMBER_ERROR, toNumber, toText, type Value } from '../values';
+import { type CellValue, fail, firstOf, NUMBER_ERROR, toNumber, toText } from '../values';
 import { AGGREGATION } from './aggregation';
 import type { EagerFunction } from './arguments';
 import { ARITHMETIC } from './arithmetic';
@@ -12,7 +12,7 @@ import { TEXT_FUNCTIONS } from './text';
 import { WORKDAYS } from './workdays';
 
 /** A text that stands for no number comes back as it is. */
-function text({ uses1904 }: Context, value: Value, code: Value): string {
+function text({ uses1904 }: Context, value: CellValue, code: CellValue): string {
   const single = firstOf(value);
   if (typeof single === 'string' && !Number.isFinite(Number(single))) return single;
   return formatNumber(toNumber(single), toText(code), { uses1904 });

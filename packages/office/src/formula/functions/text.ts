@@ -1,7 +1,16 @@
 import { clamp } from '@qor/core/numbers';
 import { englishAmount, vietnameseAmount } from '@qor/core/words';
 import { decimalFormat } from '../decimal-format';
-import { fail, firstOf, NUMBER_ERROR, toBoolean, toNumber, toText, VALUE_ERROR, type Value } from '../values';
+import {
+  type CellValue,
+  fail,
+  firstOf,
+  NUMBER_ERROR,
+  toBoolean,
+  toNumber,
+  toText,
+  VALUE_ERROR,
+} from '../values';
 import { wildcard } from '../wildcards';
 import {
   assertTextLength,
@@ -20,28 +29,28 @@ const MAX_CODE = 65_535;
 const FIRST_LETTER = /(?<![\p{L}\p{M}])\p{L}/gu;
 
 /** A place in a text, counted from 1. */
-function placeIn(value: Value): number {
+function placeIn(value: CellValue): number {
   return count(value) || fail(VALUE_ERROR);
 }
 
-function middle(text: Value, start: Value, length: Value): string {
+function middle(text: CellValue, start: CellValue, length: CellValue): string {
   const whole = toText(text);
   const from = placeIn(start) - 1;
   return whole.slice(from, from + count(length));
 }
 
-function right(text: Value, length: Value): string {
+function right(text: CellValue, length: CellValue): string {
   const whole = toText(text);
   return whole.slice(Math.max(whole.length - count(length, 1), 0));
 }
 
-function replace(text: Value, start: Value, length: Value, replacement: Value): string {
+function replace(text: CellValue, start: CellValue, length: CellValue, replacement: CellValue): string {
   const whole = toText(text);
   const from = placeIn(start) - 1;
   return limited(whole.slice(0, from) + toText(replacement) + whole.slice(from + count(length)));
 }
 
-function substitute(text: Value, old: Value, replacement: Value, which: Value): string {
+function substitute(text: CellValue, old: CellValue, replacement: CellValue, which: CellValue): string {
   const whole = toText(text);
   const wanted = toText(old);
   const other = toText(replacement);
@@ -53,14 +62,14 @@ function substitute(text: Value, old: Value, replacement: Value, which: Value): 
   return limited(pieces.slice(0, place).join(wanted) + other + pieces.slice(place).join(wanted));
 }
 
-function repeat(text: Value, times: Value): string {
+function repeat(text: CellValue, times: CellValue): string {
   const piece = toText(text);
   const length = count(times);
   assertTextLength(piece.length * length);
   return piece === '' ? '' : piece.repeat(length);
 }
 
-function joinWith(separator: Value, skipsEmpty: Value, ...values: Value[]): string {
+function joinWith(separator: CellValue, skipsEmpty: CellValue, ...values: CellValue[]): string {
   const between = toText(separator);
   const keepsEmpty = !toBoolean(skipsEmpty);
   return joined(
@@ -80,23 +89,23 @@ function finder(indexIn: (rest: string, needle: string) => number): EagerFunctio
   };
 }
 
-function fixed(value: Value, digits: Value = 2, isUngrouped: Value = false): string {
+function fixed(value: CellValue, digits: CellValue = 2, isUngrouped: CellValue = false): string {
   const decimals = Math.min(count(digits), MAX_DECIMALS);
   const number = rounded(toNumber(value), toNumber(digits), toNearest);
   return decimalFormat({ decimals, isGrouped: !toBoolean(isUngrouped) }).format(number);
 }
 
-function character(code: Value): string {
+function character(code: CellValue): string {
   return String.fromCharCode(clamp(Math.trunc(toNumber(code)), 1, MAX_CODE));
 }
 
-function textOnly(value: Value): string {
+function textOnly(value: CellValue): string {
   const single = firstOf(value);
   if (isError(single)) fail(single);
   return typeof single === 'string' ? single : '';
 }
 
-function numberOnly(value: Value): number {
+function numberOnly(value: CellValue): number {
   const single = firstOf(value);
   return typeof single === 'string' ? 0 : toNumber(single);
 }

@@ -1,5 +1,5 @@
 import { serialToDate } from '../date-serials';
-import { fail, NUMBER_ERROR, toNumber, type Value } from '../values';
+import { type CellValue, fail, NUMBER_ERROR, toNumber } from '../values';
 import { list } from './arguments';
 import { type Context, type ContextFunction, toDay } from './dates';
 
@@ -13,13 +13,13 @@ function isWeekend(serial: number, { uses1904 }: Context): boolean {
 }
 
 /** A day that can be counted from; beyond the calendar a number may no longer grow by one. */
-function calendarDay(value: Value, context: Context): number {
+function calendarDay(value: CellValue, context: Context): number {
   const day = toDay(value, context);
   return Number.isNaN(serialToDate(day, context.uses1904).getTime()) ? fail(NUMBER_ERROR) : day;
 }
 
 /** The days off that would be working days otherwise. */
-function holidaysOf(value: Value, context: Context): Set<number> {
+function holidaysOf(value: CellValue, context: Context): Set<number> {
   const days = new Set<number>();
   for (const holiday of value === undefined ? [] : list(value)) {
     if (typeof holiday === 'number' && !isWeekend(holiday, context)) days.add(Math.floor(holiday));
@@ -34,7 +34,7 @@ function countBetween(days: Set<number>, from: number, to: number): number {
   return count;
 }
 
-function networkDays(context: Context, from: Value, to: Value, holidays: Value): number {
+function networkDays(context: Context, from: CellValue, to: CellValue, holidays: CellValue): number {
   const start = calendarDay(from, context);
   const end = calendarDay(to, context);
   const daysOff = holidaysOf(holidays, context);
@@ -49,7 +49,7 @@ function networkDays(context: Context, from: Value, to: Value, holidays: Value):
 }
 
 /** Goes by whole weeks while more than one is left, then day by day, so that it always ends on a working day. */
-function workday(context: Context, from: Value, days: Value, holidays: Value): number {
+function workday(context: Context, from: CellValue, days: CellValue, holidays: CellValue): number {
   const daysOff = holidaysOf(holidays, context);
   let day = calendarDay(from, context);
   let left = Math.trunc(toNumber(days));

@@ -144,9 +144,9 @@ export function pasteCells(editor: SheetEditor, paste: CellsPaste): void {
   const wanted = readRange(paste.range);
   const { target, isOneMerge } = pasteTarget(sheet, area, wanted, moves);
 
-  const merges = mode === 'all' && !isOneMerge ? source.merges.filter((merge) => overlaps(merge, area)) : [];
-  const covered =
-    mode === 'all' && !isOneMerge ? sheet.merges.filter((merge) => overlaps(merge, target)) : [];
+  const copiesMerges = mode === 'all' && !isOneMerge;
+  const merges = copiesMerges ? source.merges.filter((merge) => overlaps(merge, area)) : [];
+  const covered = copiesMerges ? sheet.merges.filter((merge) => overlaps(merge, target)) : [];
   if (!merges.every((merge) => isInside(merge, area))) refuse('overlap');
   if (!covered.every((merge) => isInside(merge, target))) refuse('overlap');
   if (mode !== 'formats' && holdsHeading(sheet, target)) refuse('table');

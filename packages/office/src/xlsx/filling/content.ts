@@ -21,7 +21,8 @@ export interface FilledMoment {
   isPlain: boolean;
 }
 
-const PLAIN_FORMATS = ['dd/mm/yyyy', 'hh:mm'];
+const DEFAULT_DATE = 'dd/mm/yyyy';
+const DEFAULT_CLOCK = 'hh:mm';
 const DECIMALS = 8;
 
 /** A moment as a number: the days since the workbook's first one, and the time as a part of a day. */
@@ -44,7 +45,7 @@ export function toContent(
   if (content.kind === 'moment') {
     const { value: text, moment, format } = content;
     if (!isAlone) return { kind: 'text', value: text };
-    const isPlain = PLAIN_FORMATS.includes(format);
+    const isPlain = format === DEFAULT_DATE || format === DEFAULT_CLOCK;
     const serial = serialOf(workbook, moment, field.time);
     return { kind: 'moment', value: serial, text, format, isDate: true, isPlain };
   }

@@ -31,11 +31,11 @@ function insertText(
   const text = runs.map((run) => run.text).join('');
   const { start, end, gap } = insertionRange(field, text, value);
   const isWhole = start === 0 && end === text.length;
-  const indent = isWhole && value !== '' ? (INDENT.exec(text)?.[0] ?? '') : '';
+  const leadingSpace = isWhole && value !== '' ? (INDENT.exec(text)?.[0] ?? '') : '';
   const [place = runs.at(-1)] = slice(runs, start, text.length);
   return [
     ...slice(runs, 0, start),
-    { text: indent + gap + value, properties: place?.properties ?? null },
+    { text: leadingSpace + gap + value, properties: place?.properties ?? null },
     ...slice(runs, end, text.length),
   ];
 }

@@ -70,10 +70,10 @@ function FilterCheckboxGroup<Id extends string | number>({
   );
 }
 
-const PANEL_WIDTH = 288;
+const FILTER_POPOVER_WIDTH = 288;
 
 /** The highest first. */
-const PRIORITIES: readonly FilterItem<number>[] = uiTexts.task.priorities
+const CALENDAR_PRIORITY_ORDER: readonly FilterItem<number>[] = uiTexts.task.priorities
   .map((name, id) => ({ id, name }))
   .reverse();
 
@@ -90,7 +90,9 @@ function ClassifyFilterPopover({ view, showWorkspace }: ClassifyFilterPopoverPro
 
   function togglePanel(button: HTMLElement): void {
     const card = button.closest('section')!;
-    setOpensRightward(button.getBoundingClientRect().right - PANEL_WIDTH < card.getBoundingClientRect().left);
+    setOpensRightward(
+      button.getBoundingClientRect().right - FILTER_POPOVER_WIDTH < card.getBoundingClientRect().left,
+    );
     setIsOpen(!isOpen);
   }
 
@@ -109,7 +111,7 @@ function ClassifyFilterPopover({ view, showWorkspace }: ClassifyFilterPopoverPro
       {isOpen && (
         <div
           className={classes('classify-filter__panel', opensRightward && 'classify-filter__panel--rightward')}
-          style={{ width: PANEL_WIDTH }}
+          style={{ width: FILTER_POPOVER_WIDTH }}
         >
           <p className="muted small">{uiTexts.calendar.classifyHint}</p>
           {showWorkspace && (
@@ -123,7 +125,7 @@ function ClassifyFilterPopover({ view, showWorkspace }: ClassifyFilterPopoverPro
           )}
           <FilterCheckboxGroup
             title={uiTexts.calendar.byPriority}
-            items={PRIORITIES}
+            items={CALENDAR_PRIORITY_ORDER}
             hidden={hidden.priorities}
             counts={counts.priorities}
             onToggle={(priority) => toggle('priorities', priority)}

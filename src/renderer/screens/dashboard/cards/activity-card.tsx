@@ -7,11 +7,11 @@ import { QueryView } from '../../../ui/query-view';
 import { Section } from '../../../ui/section';
 import { ActivityItem } from '../../activity/activity-item';
 
-const LIMIT = 30;
+const ACTIVITY_CARD_LIMIT = 30;
 
 export function ActivityCard({ workspaceId }: { workspaceId?: string }) {
   const query = useQuery(
-    () => ipcClient.activity.list({ workspaceId, limit: LIMIT }),
+    () => ipcClient.activity.list({ workspaceId, limit: ACTIVITY_CARD_LIMIT }),
     `activity:${workspaceId ?? ''}`,
   );
   return (

@@ -5,7 +5,7 @@ import { uiTexts } from '../../../texts/ui-texts';
 import { Section } from '../../../ui/section';
 import './cards.css';
 
-const HEIGHT = 112;
+const DAILY_CHART_HEIGHT = 112;
 /** However small its share, a bar can be seen. */
 const MIN_BAR_HEIGHT = 3;
 
@@ -38,7 +38,7 @@ function DailyBarChart({ title, data, unit }: DailyBarChartProps) {
       </figcaption>
       <div
         className="daily-chart__area"
-        style={{ height: HEIGHT }}
+        style={{ height: DAILY_CHART_HEIGHT }}
         onPointerLeave={() => setHoveredDate(null)}
       >
         {data.map((day) => (
@@ -52,7 +52,7 @@ function DailyBarChart({ title, data, unit }: DailyBarChartProps) {
             {day.value > 0 && (
               <div
                 className="daily-chart__bar"
-                style={{ height: Math.max(MIN_BAR_HEIGHT, (day.value / max) * HEIGHT) }}
+                style={{ height: Math.max(MIN_BAR_HEIGHT, (day.value / max) * DAILY_CHART_HEIGHT) }}
               />
             )}
           </div>
