@@ -29,7 +29,7 @@ export interface CalendarRow<Item extends CalendarItem> {
   hidden: number[];
 }
 
-export function overlapsDays(segment: { first: number; last: number }, first: number, last: number): boolean {
+function overlapsDays(segment: { first: number; last: number }, first: number, last: number): boolean {
   return segment.first <= last && segment.last >= first;
 }
 

@@ -51,7 +51,7 @@ export function daysBetween(fromKey: string, toKey: string): number {
   return Math.round(difference / DAY_MS) + 0;
 }
 
-export function toMonthKey(date: Date): string {
+function toMonthKey(date: Date): string {
   return toDateKey(date).slice(0, 7);
 }
 

@@ -19,7 +19,7 @@ export interface DocumentProgress extends StatusOfDocument {
   completedOn: string | null;
 }
 
-export interface StatusStep extends StatusOfDocument {
+interface StatusStep extends StatusOfDocument {
   name?: string;
 }
 
@@ -43,7 +43,7 @@ function courseOf({ statusTrail, status }: DocumentProgress) {
 }
 
 /** A fixed status as the workspace shows it: by its own names, and plainly where the document needs it. */
-export function stepsOfStatus(
+function stepsOfStatus(
   base: DocumentStatus,
   document: StatusOfDocument,
   ownStatuses: readonly NamedStatus[],

@@ -28,11 +28,8 @@ export const DOCUMENT_SORTS = Object.freeze([
 ] as const);
 export type DocumentSort = (typeof DOCUMENT_SORTS)[number];
 
-export const IS_SENT: ReadonlySet<DocumentStatus> = new Set([
-  DocumentStatus.SUBMITTED,
-  DocumentStatus.REVIEWING,
-]);
-export const IS_DECIDED: ReadonlySet<DocumentStatus> = new Set([
+const IS_SENT: ReadonlySet<DocumentStatus> = new Set([DocumentStatus.SUBMITTED, DocumentStatus.REVIEWING]);
+const IS_DECIDED: ReadonlySet<DocumentStatus> = new Set([
   DocumentStatus.APPROVED,
   DocumentStatus.REJECTED,
   DocumentStatus.COMPLETED,

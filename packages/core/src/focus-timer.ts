@@ -45,7 +45,7 @@ export type FocusLengths = Pick<
 
 export type TickEvent = 'completed' | 'suspended';
 
-export function phaseDuration(phase: FocusPhase, settings: FocusLengths): number {
+function phaseDuration(phase: FocusPhase, settings: FocusLengths): number {
   const minutes = {
     [FocusPhase.FOCUS]: settings.focusMinutes,
     [FocusPhase.SHORT_BREAK]: settings.shortBreakMinutes,
@@ -128,7 +128,7 @@ export function overrunAt(timer: FocusTimer, now: number): number {
   return now - (timer.runStartedAt ?? now) - (timer.plannedMs - timer.elapsedMs);
 }
 
-export function phaseAfterFocus(
+function phaseAfterFocus(
   cyclesCompleted: number,
   settings: Pick<FocusLengths, 'cyclesBeforeLongBreak'>,
 ): FocusPhase {

@@ -18,7 +18,7 @@ export const TIME_ORDERS = Object.freeze(['dateFirst', 'timeFirst'] as const);
 /** What stands between the date and the clock; "line" puts the second of them on a line of its own. */
 export const TIME_SEPARATORS = Object.freeze(['space', 'line', 'comma', 'dash'] as const);
 
-export const WEEKDAYS = Object.freeze([
+const WEEKDAYS = Object.freeze([
   'Chủ Nhật',
   'Thứ Hai',
   'Thứ Ba',
@@ -59,7 +59,7 @@ export const timeSchema: z.ZodType<TimeSetting> = z.strictObject({
 });
 
 /** Two digits each. */
-export interface Clock {
+interface Clock {
   hour: string;
   minute: string;
   second: string;
@@ -119,7 +119,7 @@ function joinDate(time: TimeSetting, day: string, month: string, year: string): 
 }
 
 /** The date without its weekday. */
-export function dateText(dateKey: string, time: TimeSetting): string {
+function dateText(dateKey: string, time: TimeSetting): string {
   const [year = '', month = '', day = ''] = dateKey.split('-');
   if (time.dateStyle !== 'words') return joinDate(time, day, month, year);
   // Official papers write "tháng 01" and "tháng 02", so that no digit can be put before them, but "tháng 3".
@@ -127,7 +127,7 @@ export function dateText(dateKey: string, time: TimeSetting): string {
   return joinDate(time, `ngày ${day}`, `tháng ${spokenMonth}`, `năm ${year}`);
 }
 
-export function clockText(clock: Clock, time: TimeSetting): string {
+function clockText(clock: Clock, time: TimeSetting): string {
   const { hour, minute, second } = clock;
   if (time.clockStyle === 'words') {
     return written(time, [

@@ -55,7 +55,7 @@ export function placeholdersIn(text: string): string[] {
 }
 
 /** Folds a token, so that HoTen, ho_ten and "họ tên" are the same. */
-export function compact(token: string): string {
+function compact(token: string): string {
   return token
     .normalize('NFD')
     .replace(COMBINING_MARKS, '')
@@ -65,7 +65,7 @@ export function compact(token: string): string {
 }
 
 /** A label made of the words of a token: "employeeCode" gives "Employee code". */
-export function readable(token: string): string {
+function readable(token: string): string {
   const words = token
     .replace(WORD_START, ' ')
     .replace(/[\s_.-]+/g, ' ')

@@ -119,7 +119,7 @@ export function reportFieldProblem(
 }
 
 /** A report is written like a document: its fields fill cells, and those of tasks are lists. */
-export function toTemplateField({ id, sheet, cell, source, keepsText }: ReportField): TemplateField {
+function toTemplateField({ id, sheet, cell, source, keepsText }: ReportField): TemplateField {
   const isRepeated = isTaskSource(source);
   return newField({
     id,

@@ -71,7 +71,7 @@ export type ReportSource = keyof typeof SOURCE_TYPES;
 export const REPORT_SOURCES = Object.freeze(Object.keys(SOURCE_TYPES) as ReportSource[]);
 
 /** Sources that need to know more: the name of a classification, a text with names in braces, or a bullet. */
-export const DETAIL_SOURCES = Object.freeze({
+const DETAIL_SOURCES = Object.freeze({
   'task.classification': 'classification',
   'work.classification': 'classification',
   'task.text': 'text',

@@ -4,7 +4,7 @@ import { DASHBOARD_CARDS } from './dashboard';
 import { id, priority, timeKey, wholeNumber } from './payloads';
 import { readStoredRecord } from './stored-record';
 
-export const TEMPLATE_VIEWS = Object.freeze(['table', 'cards'] as const);
+const TEMPLATE_VIEWS = Object.freeze(['table', 'cards'] as const);
 export const DOCUMENT_VIEWS = Object.freeze(['list', 'table', 'cards'] as const);
 export const THEMES = Object.freeze(['system', 'light', 'dark'] as const);
 /** The built-in reports of a single piece of work. */

@@ -4,7 +4,7 @@ import { trimmedText } from './text-schema';
 
 export const MAX_SHEETS = 100;
 
-export const sheetSettingSchema = z.strictObject({
+const sheetSettingSchema = z.strictObject({
   /** Documents can be made from the sheet. */
   isUsed: z.boolean().default(true),
   /** What its documents are called; empty for the name of the template. */

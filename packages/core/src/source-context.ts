@@ -44,7 +44,7 @@ export function contextValue(context: Partial<SourceContext>, name: string): str
 const localDate = (dateKey: string) => dateKey.split('-').reverse().join('/');
 
 /** The value of a name of `PATTERN_TOKENS`. */
-export function tokenValue(name: string, context: Partial<SourceContext>): string {
+function tokenValue(name: string, context: Partial<SourceContext>): string {
   if (!isPatternToken(name)) return '';
   const [date = '', clock = ''] = contextValue(context, 'now').split('T');
   const [year = '', month = '', day = ''] = date.split('-');

@@ -17,7 +17,6 @@ export type FieldType = (typeof FIELD_TYPES)[number];
 
 /** How a value meets the text that already stands in its place. */
 export const FIELD_PLACEMENTS = Object.freeze(['replace', 'after', 'colon', 'placeholder'] as const);
-export type FieldPlacement = (typeof FIELD_PLACEMENTS)[number];
 
 export const FIELD_SOURCES = Object.freeze([
   'none',
@@ -56,7 +55,7 @@ export const MAX_FIELDS = 200;
 export const MAX_OPTIONS = 200;
 export const MAX_OPTION_LENGTH = 200;
 export const MAX_LABEL = 80;
-export const MAX_TOKEN_LENGTH = 60;
+const MAX_TOKEN_LENGTH = 60;
 export const MAX_EXTRA_ROWS = 200;
 const MAX_SHEET_NAME_LENGTH = 31;
 export const MAX_PLACE_LENGTH = 12;

@@ -11,7 +11,7 @@ export interface EnteredValues {
   extraRows?: readonly Readonly<FieldValues>[];
 }
 
-export interface ResolvedValue {
+interface ResolvedValue {
   field: TemplateField;
   value: string;
 }
@@ -37,7 +37,7 @@ type Entered = (field: TemplateField) => string;
 type FindLabel = (sheet: string, label: string) => TemplateField | undefined;
 
 /** The value of a field that nobody types. Patterns are filled later, from the values of the other fields. */
-export function automaticValue(field: TemplateField, context: Partial<SourceContext>): string {
+function automaticValue(field: TemplateField, context: Partial<SourceContext>): string {
   const value = contextValue(context, field.source);
   if (value === '' || field.type !== 'dateTime' || field.source !== 'documentDate') return value;
   // A document has a date only; written with a clock, it shows the time at which it is made.
@@ -107,7 +107,7 @@ export function resolveValues(
   return { resolved: items.map(({ field, value }) => ({ field, value })), invalid };
 }
 
-export function listKey({ sheet, cell }: Pick<TemplateField, 'sheet' | 'cell'>): string {
+function listKey({ sheet, cell }: Pick<TemplateField, 'sheet' | 'cell'>): string {
   return `${sheet}!${parseCell(cell)?.row}`;
 }
 
@@ -123,7 +123,7 @@ export function listsOf(fields: readonly TemplateField[]): FieldList[] {
   return [...lists.values()];
 }
 
-export function emptyRow(list: FieldList): FieldValues {
+function emptyRow(list: FieldList): FieldValues {
   return Object.fromEntries(list.fields.map(({ id }) => [id, '']));
 }
 

@@ -11,7 +11,7 @@ const BILLION = 1e9;
 /** The first amount that gets no words. */
 const MAX_AMOUNT = 1e15;
 
-export function capitalized(text: string): string {
+function capitalized(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
 

@@ -42,7 +42,7 @@ interface ParsedPart {
   isChanged: boolean;
 }
 
-export function tooLarge(): DomainError {
+function tooLarge(): DomainError {
   return new DomainError(ErrorCode.TEMPLATE_TOO_LARGE, 'The document is too large for a template');
 }
 
@@ -50,7 +50,7 @@ function isEncrypted(bytes: Uint8Array): boolean {
   return bufferOf(bytes).includes(ENCRYPTED);
 }
 
-export function startsWith(bytes: Uint8Array, expected: Uint8Array): boolean {
+function startsWith(bytes: Uint8Array, expected: Uint8Array): boolean {
   return expected.every((byte, index) => bytes[index] === byte);
 }
 

@@ -27,7 +27,7 @@ export function readCharacterMap(font: DataView, offset: number): CharacterMap {
 }
 
 /** A subtable of format 12: ranges of characters whose glyphs follow one another. */
-export function groups(font: DataView, offset: number): CharacterMap {
+function groups(font: DataView, offset: number): CharacterMap {
   const first = offset + 16;
   const end = first + font.getUint32(offset + 12) * GROUP_BYTES;
   if (end > font.byteLength) throw new RangeError('The character map ends outside the file');
@@ -45,7 +45,7 @@ export function groups(font: DataView, offset: number): CharacterMap {
  * A subtable of format 4, for characters up to U+FFFF: four lists of equal length, with the last character, the
  * first character, the distance to the glyph and the place in a list of glyphs of every segment.
  */
-export function segments(font: DataView, offset: number): CharacterMap {
+function segments(font: DataView, offset: number): CharacterMap {
   const listBytes = font.getUint16(offset + 6);
   const ends = offset + 14;
   const starts = ends + listBytes + 2;

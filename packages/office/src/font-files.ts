@@ -40,7 +40,7 @@ const METRIC_BYTES = 4;
 const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 
 /** Where the faces of a file begin: a collection has several, any other file one. */
-export function faceOffsets(start: Uint8Array): number[] {
+function faceOffsets(start: Uint8Array): number[] {
   const file = viewOf(start);
   if (file.getUint32(0) !== COLLECTION) return [0];
   const offsets: number[] = [];
@@ -50,7 +50,7 @@ export function faceOffsets(start: Uint8Array): number[] {
 }
 
 /** The tables of a face by their tags. */
-export function tableDirectory(bytes: Uint8Array, offset: number): Map<string, TableEntry> {
+function tableDirectory(bytes: Uint8Array, offset: number): Map<string, TableEntry> {
   const file = viewOf(bytes);
   const tables = new Map<string, TableEntry>();
   const count = file.getUint16(offset + 4);
@@ -70,7 +70,7 @@ function readText(file: DataView, offset: number, length: number): string {
 }
 
 /** The family and style of a face from its name table, in English where the font has it. */
-export function readNames(bytes: Uint8Array, offset: number): { family: string | null; style: string } {
+function readNames(bytes: Uint8Array, offset: number): { family: string | null; style: string } {
   const file = viewOf(bytes);
   const names = new Map<number, string>();
   const count = file.getUint16(offset + 2);

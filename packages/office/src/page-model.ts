@@ -1,6 +1,6 @@
 /** Every length is in points from the top-left corner of the page; a colour is six hexadecimal digits. */
 
-export interface Turn {
+interface Turn {
   /** Degrees, clockwise, about the point (x, y). */
   angle: number;
   x: number;

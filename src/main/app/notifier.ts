@@ -30,7 +30,7 @@ function dueText(reminder: TaskReminder | DocumentReminder): string {
   return `Hạn: ${formatDay(dueDate)}${dueTime ? ` ${dueTime}` : ''}`;
 }
 
-export function reminderContent(
+function reminderContent(
   reminder: TaskReminder | DocumentReminder,
   hideContent: boolean,
 ): NotificationContent {

@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url';
 import type { CallEvent, ContentAnswer } from '../platform/port';
 
 /** The window's files lie beside the main script. */
-export const RENDERER_DIR = fileURLToPath(new URL('renderer', import.meta.url));
+const RENDERER_DIR = fileURLToPath(new URL('renderer', import.meta.url));
 
 const ENTRY_PAGE = 'index.html';
 
@@ -66,7 +66,7 @@ export async function readRendererFile(url: URL, folder = RENDERER_DIR): Promise
 }
 
 /** The origin of an address, or null when it is none. */
-export function originOf(url: string): string | null {
+function originOf(url: string): string | null {
   try {
     const { protocol, host } = new URL(url);
     return `${protocol}//${host}`;

@@ -14,7 +14,7 @@ export const WORKSPACE_KIND = 'workspace';
 /** No backup opens any more if this changes. */
 const SLOT_AAD = 'qor:backup-slot:v1';
 
-export interface BackupMetadata {
+interface BackupMetadata {
   createdAt: number;
   appVersion: string;
   schemaVersion: number;

@@ -16,7 +16,7 @@ const MAX_KEPT_NAME = 68;
 
 type Row = Record<string, SqlValue>;
 
-export interface TableRows {
+interface TableRows {
   table: string;
   rows: Row[];
 }
@@ -33,7 +33,7 @@ export interface WorkspacePlan {
   workspaceId: string;
 }
 
-export interface Reference {
+interface Reference {
   parent: string;
   from: string[];
   to: string[];
@@ -48,7 +48,7 @@ export function tablesOf(db: Database): string[] {
     .all();
 }
 
-export function referencesOf(db: Database, table: string): Reference[] {
+function referencesOf(db: Database, table: string): Reference[] {
   const columns = db
     .prepare<{ id: number; parent: string; from: string; to: string | null }>(
       `SELECT id, "table" AS parent, "from", "to" FROM pragma_foreign_key_list(?) ORDER BY id, seq`,
@@ -125,7 +125,7 @@ export function readWorkspace(db: Database): WorkspaceRows {
   return { data, workspace: workspaces[0]! };
 }
 
-export function newIds(data: readonly TableRows[]): Map<string, string> {
+function newIds(data: readonly TableRows[]): Map<string, string> {
   const ids = new Map<string, string>();
   for (const { rows } of data) {
     for (const row of rows) {

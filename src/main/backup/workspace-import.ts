@@ -19,7 +19,7 @@ export interface WorkspaceImportOptions {
 }
 
 /** The rows of a staged workspace, brought up to date, and the ids of its stored files. */
-export function readStaged(directory: string, vaultKey: Uint8Array): WorkspaceRows & { files: string[] } {
+function readStaged(directory: string, vaultKey: Uint8Array): WorkspaceRows & { files: string[] } {
   const databaseKey = databaseKeyOf(vaultKey);
   try {
     const db = openDatabase(join(directory, 'qor.db'), databaseKey, { fileMustExist: true });

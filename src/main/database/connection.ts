@@ -13,7 +13,7 @@ const WAL_BYTES = 8 * 1024 * 1024;
 
 export type SqlValue = string | number | bigint | Uint8Array | null;
 /** Values in the order of the question marks, or one object for the named parameters. */
-export type SqlParameters = SqlValue[] | [Readonly<Record<string, SqlValue>>];
+type SqlParameters = SqlValue[] | [Readonly<Record<string, SqlValue>>];
 
 export interface Statement<Row> {
   run(...parameters: SqlParameters): { changes: number };
@@ -26,7 +26,7 @@ export interface Statement<Row> {
   raw(): Statement<Row>;
 }
 
-export interface Transaction<Parameters extends unknown[], Result> {
+interface Transaction<Parameters extends unknown[], Result> {
   (...parameters: Parameters): Result;
   /** Takes the write lock at the start, not at the first write. */
   immediate(...parameters: Parameters): Result;

@@ -34,7 +34,7 @@ export type RecordTable =
   | 'report_template_files'
   | 'choice_lists';
 
-export type FieldValue = SqlValue | boolean;
+type FieldValue = SqlValue | boolean;
 /** Values by field name, in camel case and fixed by the calling code. An absent value leaves its column alone. */
 export type Fields = Readonly<Record<string, FieldValue | undefined>>;
 
@@ -56,7 +56,7 @@ export const toSnake = remembering((field) =>
   field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`),
 );
 
-export function bindable(value: FieldValue): SqlValue {
+function bindable(value: FieldValue): SqlValue {
   return typeof value === 'boolean' ? Number(value) : value;
 }
 

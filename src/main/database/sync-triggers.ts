@@ -1,5 +1,5 @@
 /** How a row of a captured table finds its workspace: in a column of its own, through a parent row, or not. */
-export type WorkspaceRule = { column: string } | { parent: string; by: string } | null;
+type WorkspaceRule = { column: string } | { parent: string; by: string } | null;
 
 export interface CaptureTable {
   name: string;
@@ -18,7 +18,7 @@ export const SEQ = '(SELECT 1 + coalesce(max(seq), 0) FROM sync_rows)';
  * The body of every capture trigger. An entry is changed in place because the numbering below needs its rowid.
  * Statements on captured tables must not say INSERT OR REPLACE: SQLite would apply that here too.
  */
-export function recordChange(table: string, key: string, workspace: string): string {
+function recordChange(table: string, key: string, workspace: string): string {
   return `
     INSERT INTO sync_rows (table_name, row_key, workspace_id, hlc, seq)
     VALUES ('${table}', ${key}, ${workspace}, qor_sync_stamp(), ${SEQ})
@@ -27,7 +27,7 @@ export function recordChange(table: string, key: string, workspace: string): str
 }
 
 /** `row` is NEW, OLD or the table's own name. */
-export function workspaceOf({ workspace }: CaptureTable, row: string): string {
+function workspaceOf({ workspace }: CaptureTable, row: string): string {
   if (!workspace) return 'NULL';
   if ('column' in workspace) return `${row}.${workspace.column}`;
   return `(SELECT workspace_id FROM ${workspace.parent} WHERE id = ${row}.${workspace.by})`;

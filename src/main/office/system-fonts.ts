@@ -32,7 +32,7 @@ export interface FontFolders {
 }
 
 /** Where the system keeps its fonts. */
-export function fontFolders(platform: NodeJS.Platform): FontFolders {
+function fontFolders(platform: NodeJS.Platform): FontFolders {
   switch (platform) {
     case 'win32': {
       const { WINDIR = 'C:\\Windows', LOCALAPPDATA = '' } = process.env;

@@ -11,7 +11,7 @@ export interface CallEvent {
 export type CallHandler = (event: CallEvent, payload: unknown) => Promise<unknown>;
 
 /** Where the call interface registers one handler per channel. */
-export interface CallRegistry {
+interface CallRegistry {
   handle(channel: string, handler: CallHandler): void;
 }
 

@@ -70,7 +70,7 @@ export function contentBytes(streamBytes: number): number {
   return sealedBytes - TAG_BYTES * Math.ceil(sealedBytes / (CHUNK_BYTES + TAG_BYTES));
 }
 
-export async function* stripHeader(
+async function* stripHeader(
   source: ByteSource,
   onHeader: (header: Buffer) => void,
 ): AsyncGenerator<Uint8Array, void, undefined> {
@@ -93,7 +93,7 @@ export async function* stripHeader(
 }
 
 /** Every stream has a key of its own, so that its nonces can count; the mark on the last one shows a cut. */
-export function nonceFor(counter: number, isLast: boolean): Buffer {
+function nonceFor(counter: number, isLast: boolean): Buffer {
   const nonce = Buffer.alloc(12);
   nonce.writeUIntBE(counter, 5, 6);
   nonce.writeUInt8(isLast ? 1 : 0, 11);

@@ -22,11 +22,11 @@ export function parseRecoveryKey(input: string): Buffer {
   throw new DomainError(ErrorCode.WRONG_SECRET, 'The recovery key is not valid');
 }
 
-export function checksum(key: Uint8Array): string {
+function checksum(key: Uint8Array): string {
   return encodeBase32(sha256(key)).slice(0, CHECKSUM_CHARS);
 }
 
-export function encodeBase32(bytes: Uint8Array): string {
+function encodeBase32(bytes: Uint8Array): string {
   let text = '';
   let bits = 0;
   let held = 0;
@@ -38,7 +38,7 @@ export function encodeBase32(bytes: Uint8Array): string {
   return bits > 0 ? text + ALPHABET[(held << (5 - bits)) & 31] : text;
 }
 
-export function decodeBase32(text: string): Buffer {
+function decodeBase32(text: string): Buffer {
   const bytes: number[] = [];
   let bits = 0;
   let held = 0;

@@ -19,7 +19,7 @@ export const MANIFEST_PATHS: Readonly<Record<UpdateChannel, string>> = Object.fr
   beta: 'beta/beta.yml',
 });
 
-export interface ManifestEnvelope {
+interface ManifestEnvelope {
   keyId: string;
   signature: string;
   signed: string;
@@ -60,7 +60,7 @@ export function decodePublicKeys(keys: string): Buffer[] {
     });
 }
 
-export function verifySignature(
+function verifySignature(
   { keyId, signature, signed }: ManifestEnvelope,
   publicKeys: readonly Uint8Array[],
 ): void {
@@ -99,7 +99,7 @@ const contentSchema = ({ platform, arch, channel }: Expected) =>
     }),
   });
 
-export function checkManifest(manifest: unknown, expected: Expected): UpdateManifest {
+function checkManifest(manifest: unknown, expected: Expected): UpdateManifest {
   const { success, data } = contentSchema(expected).safeParse(manifest);
   if (!success) refuse('content');
   const { version, releasedAt, rollout, notes, file } = data;

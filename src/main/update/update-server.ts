@@ -15,7 +15,7 @@ export function offline(message: string, details: Record<string, unknown>): Doma
 }
 
 /** A number from 0 to 99 that stays the same for one version on one installation. */
-export function rolloutBucket(installId: string, version: string): number {
+function rolloutBucket(installId: string, version: string): number {
   return createHash('sha256').update(`${installId}:${version}`).digest().readUInt32BE(0) % 100;
 }
 

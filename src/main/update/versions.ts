@@ -13,7 +13,7 @@ export interface Version {
 
 export type UpdateChannel = 'stable' | 'beta';
 
-export function parseVersion(text: unknown): Version | null {
+function parseVersion(text: unknown): Version | null {
   const match = typeof text === 'string' && text.length <= MAX_LENGTH ? VERSION.exec(text) : null;
   if (!match) return null;
   return {

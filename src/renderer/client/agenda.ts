@@ -12,7 +12,7 @@ export interface AgendaGroup<Task> {
 }
 
 /** The day a task is listed under. Open work that began or was due earlier stands under today. */
-export function agendaDate(task: AgendaTask, now: number): string {
+function agendaDate(task: AgendaTask, now: number): string {
   if (isTaskDone(task) && task.completedAt !== null) return dayOf(task.completedAt);
   const today = dayOf(now);
   return laterDay(task.dueDate ?? task.startDate ?? today, today);

@@ -9,7 +9,7 @@ type BridgeNamespace = Readonly<Record<string, (payload?: unknown) => Promise<Ip
 /** What the bridge script puts into the page. Only the call client and the events may reach for it. */
 type Bridge = { readonly on: Subscribe } & Readonly<Record<string, BridgeNamespace | undefined>>;
 
-export function bridge(): Bridge | undefined {
+function bridge(): Bridge | undefined {
   return (globalThis as { qor?: Bridge }).qor;
 }
 

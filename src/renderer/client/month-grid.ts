@@ -6,7 +6,7 @@ import type { TaskRecord } from '../../shared/records/tasks';
 
 const DAYS_PER_WEEK = 7;
 /** Six weeks hold every month, wherever it begins. */
-export const MONTH_GRID_DAYS = 6 * DAYS_PER_WEEK;
+const MONTH_GRID_DAYS = 6 * DAYS_PER_WEEK;
 
 export function calendarDays(monthKey: string): string[] {
   const monday = periodBounds('week', `${monthKey}-01`)!.from;

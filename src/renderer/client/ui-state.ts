@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import type { PlacedPage } from './placed-page';
 
-export const TOAST_LIFETIME_MS = 6000;
+const TOAST_LIFETIME_MS = 6000;
 const MAX_TOASTS = 3;
 
 export interface Toast {
@@ -15,14 +15,14 @@ export interface Toast {
 
 export type GlobalDialog = 'search' | 'newTask' | 'newDocument' | 'newWorkspace';
 
-export interface GlobalDialogProps {
+interface GlobalDialogProps {
   /** For a new task: the day it is due. */
   dueDate?: string;
   /** For a new document. */
   workspaceId?: string;
 }
 
-export interface PrintJob {
+interface PrintJob {
   sheets: readonly PlacedPage[];
   /** Data addresses of the pictures, by the id that the pages name. */
   images: Readonly<Record<string, string>>;

@@ -71,4 +71,3 @@ export const sheetEdit = z.discriminatedUnion('kind', [
     numberFormat: z.enum(NUMBER_FORMATS).optional(),
   }),
 ]);
-export type SheetEdit = z.infer<typeof sheetEdit>;

@@ -96,4 +96,3 @@ export const wordEdit = z.discriminatedUnion('kind', [
     rows: z.array(z.array(wordText).min(1).max(MAX_WORD_COLUMNS)).min(1).max(MAX_PASTED_ROWS),
   }),
 ]);
-export type WordEdit = z.infer<typeof wordEdit>;

@@ -17,7 +17,7 @@ export interface DocumentFileRecord {
 }
 
 /** Why a file is not shown: an older Office format, too large, or a kind that has no pages. */
-export type NotShownReason = 'old' | 'large' | 'kind';
+type NotShownReason = 'old' | 'large' | 'kind';
 
 export type FileContents =
   | { rendered: RenderedPages; pdf?: never; reason?: never }

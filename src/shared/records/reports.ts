@@ -65,7 +65,7 @@ export interface ReportWorkspace {
 }
 
 /** The option chosen in a classification, both by name. */
-export interface ClassificationValue {
+interface ClassificationValue {
   name: string;
   value: string;
 }

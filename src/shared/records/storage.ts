@@ -9,7 +9,7 @@ export interface SizeCount {
 /** Whose file a stored file is. */
 export type StoredFileKind = 'task' | 'document' | 'template' | 'report';
 
-export interface StorageFileOwner {
+interface StorageFileOwner {
   ownerId: string;
   ownerTitle: string;
   /** Null for a report template's file. */

@@ -2,7 +2,7 @@ import type { ErrorCode } from '@qor/core/errors';
 
 export type UpdatePhase = 'idle' | 'checking' | 'available' | 'downloading' | 'ready' | 'installing';
 
-export interface OfferedUpdate {
+interface OfferedUpdate {
   version: string;
   releasedAt: string;
   notes: string[];

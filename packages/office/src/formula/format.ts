@@ -53,7 +53,7 @@ interface Section {
 const readSections = new Map<string, Section[]>();
 
 /** Up to 15 digits of a whole number are all shown, for it may be an account number. */
-export function general(value: number): string {
+function general(value: number): string {
   const isWhole = Number.isInteger(value) && Math.abs(value) < MAX_WHOLE;
   return String(isWhole ? value : Number(value.toPrecision(GENERAL_DIGITS)));
 }

@@ -21,7 +21,7 @@ function result(operator: ArithmeticOperator, a: number, b: number): number {
   }
 }
 
-export function arithmetic(operator: ArithmeticOperator, a: number, b: number): number {
+function arithmetic(operator: ArithmeticOperator, a: number, b: number): number {
   const number = result(operator, a, b);
   return Number.isFinite(number) ? number : fail(NUMBER_ERROR);
 }

@@ -14,7 +14,7 @@ export interface CellRun {
 }
 
 /** Reads an entry of the shared strings or the text that stands in a cell itself. */
-export function readRuns(container: XmlElement | undefined): CellRun[] {
+function readRuns(container: XmlElement | undefined): CellRun[] {
   const runs = elements(container, 'r');
   if (runs.length > 0) {
     return runs.map((run) => ({

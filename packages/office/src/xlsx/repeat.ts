@@ -18,7 +18,7 @@ function follow(items: readonly FillItem[], edit: SheetEdit): void {
 }
 
 /** The lists with further lines, the lowest first, so that rows added for one do not move those still to come. */
-export function listsWithRows(items: readonly FillItem[]): GrowingList[] {
+function listsWithRows(items: readonly FillItem[]): GrowingList[] {
   const lists = new Map<string, GrowingList & { columns: Set<number> }>();
   for (const { field, offset } of items) {
     const address = field.isRepeated ? parseCell(field.cell) : null;

@@ -9,7 +9,7 @@ const MAX_LISTS = 100;
 const MAX_ITEMS = 200;
 
 /** Every item once, in the order and the spelling in which it first came. */
-export function uniqueItems(items: readonly string[]): string[] {
+function uniqueItems(items: readonly string[]): string[] {
   const byKey = new Map<string, string>();
   for (const item of items) {
     const key = nameKey(item);

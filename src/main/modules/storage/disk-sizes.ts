@@ -29,7 +29,7 @@ export function entriesOf(folder: string): Promise<Dirent[]> {
   return orNothing(readdir(folder, { withFileTypes: true }), []);
 }
 
-export async function measureFile(path: string): Promise<FileTimes> {
+async function measureFile(path: string): Promise<FileTimes> {
   const file = await orNothing(stat(path), null);
   return { sizeBytes: file?.size ?? 0, changedAt: Math.round(file?.mtimeMs ?? 0) };
 }
@@ -42,7 +42,7 @@ export async function measureFiles(paths: readonly string[]): Promise<FileTimes[
   return measured;
 }
 
-export async function sumOfFiles(paths: readonly string[]): Promise<number> {
+async function sumOfFiles(paths: readonly string[]): Promise<number> {
   return (await measureFiles(paths)).reduce((sum, { sizeBytes }) => sum + sizeBytes, 0);
 }
 

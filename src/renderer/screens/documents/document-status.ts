@@ -3,7 +3,7 @@ import { DOCUMENT_STATUSES, type DocumentStatus } from '@qor/core/documents';
 import type { DocumentRecord, NamedStatusCount } from '../../../shared/records/documents';
 import { uiTexts } from '../../texts/ui-texts';
 
-export const DOCUMENT_STATUS_COLORS: Readonly<Record<DocumentStatus, Color>> = Object.freeze({
+const DOCUMENT_STATUS_COLORS: Readonly<Record<DocumentStatus, Color>> = Object.freeze({
   draft: 'slate',
   pending: 'amber',
   submitted: 'blue',

@@ -7,7 +7,7 @@ import { useAction } from '../../client/use-action';
 import { uiTexts } from '../../texts/ui-texts';
 
 /** The page that fills the document's template in again. */
-export function documentEditPath({
+function documentEditPath({
   id,
   workspaceId,
   templateId,

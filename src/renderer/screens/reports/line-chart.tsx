@@ -21,7 +21,7 @@ export interface ChartLine {
   color: string;
 }
 
-export interface ChartPoint {
+interface ChartPoint {
   key: string;
   label: string;
   /** Under the axis. */

@@ -6,7 +6,7 @@ import type { IconName } from '../../ui/icons';
 import { usePopover } from '../../ui/use-popover';
 
 /** Reckoned per entry, in pixels, to find out whether the menu fits below its button. */
-export const MORE_MENU_ITEM_HEIGHT = 40;
+const MORE_MENU_ITEM_HEIGHT = 40;
 
 export interface MoreMenuItem {
   label: string;

@@ -56,7 +56,7 @@ function isArrayFormula(sheet: Sheet, address: CellAddress): boolean {
 }
 
 /** Works out the formulas of a workbook on demand, each once. The workbook must not change meanwhile. */
-export class Calculator implements Surroundings {
+class Calculator implements Surroundings {
   readonly context: Context;
   readonly #workbook: Workbook;
   readonly #names: DefinedNames;

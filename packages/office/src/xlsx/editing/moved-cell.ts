@@ -5,7 +5,7 @@ import { readRange } from './places';
 import { Shift } from './shift';
 
 /** The rows or columns that an edit inserts or deletes. */
-export function shiftOf(edit: SheetEdit): Shift | null {
+function shiftOf(edit: SheetEdit): Shift | null {
   switch (edit.kind) {
     case 'insertRows':
       return new Shift('row', edit.isAbove ? edit.row : edit.row + 1, edit.count ?? 1);
@@ -21,7 +21,7 @@ export function shiftOf(edit: SheetEdit): Shift | null {
 }
 
 /** Where a cell is after cells were cut and pasted. */
-export function cutCell(address: CellAddress, paste: CellsPaste): string {
+function cutCell(address: CellAddress, paste: CellsPaste): string {
   const { from, to } = readRange(paste.source);
   if (!isMove(paste) || !rangeContains({ from, to }, address)) return cellName(address);
   const target = readRange(paste.range).from;

@@ -11,7 +11,7 @@ import { Shift } from './shift';
 import { shiftSheet } from './shift-sheet';
 
 /** Lists grow and shrink inside tables too; everybody else changes tables in a spreadsheet program. */
-export interface TableOption {
+interface TableOption {
   allowsTables?: boolean;
 }
 

@@ -26,7 +26,7 @@ const DEFAULT_CLOCK = 'hh:mm';
 const DECIMALS = 8;
 
 /** A moment as a number: the days since the workbook's first one, and the time as a part of a day. */
-export function serialOf(workbook: Workbook, text: string, time: TimeSetting): number {
+function serialOf(workbook: Workbook, text: string, time: TimeSetting): number {
   const { date, clock } = parseMoment(text) ?? { date: null, clock: null };
   const days = date && usesDate(time) ? workbook.dateSerial(date) : 0;
   if (!clock || !usesClock(time)) return days;

@@ -52,7 +52,7 @@ function isSameFormula(sheet: Sheet, source: CellAddress, address: CellAddress):
 }
 
 /** Whether a cell below a list row is empty or calculates what the list row does. */
-export function isOpen(sheet: Sheet, row: number, address: CellAddress): boolean {
+function isOpen(sheet: Sheet, row: number, address: CellAddress): boolean {
   return !sheet.hasContent(address) || isSameFormula(sheet, { ...address, row }, address);
 }
 

@@ -3,7 +3,7 @@ import koffi, { type TypeObject } from 'koffi';
 /** The address of something that Windows made. */
 export type Pointer = bigint;
 
-export const POINTER_BYTES = koffi.sizeof('void *');
+const POINTER_BYTES = koffi.sizeof('void *');
 
 const ole = koffi.load('ole32.dll');
 const CoInitializeEx = ole.func('int __stdcall CoInitializeEx(void *reserved, uint32 model)');
@@ -31,7 +31,7 @@ export function check(action: string, result: number): void {
 }
 
 /** The 16 bytes of an id that is written as usual, in groups. */
-export function guid(text: string): Buffer {
+function guid(text: string): Buffer {
   const bytes = Buffer.from(text.replaceAll('-', ''), 'hex');
   // The first three groups are numbers, which lie in memory with their last byte first.
   bytes.subarray(0, 4).reverse();

@@ -6,7 +6,7 @@ import type { CalendarTask } from './calendar-tasks';
 export type FilterKind = Exclude<keyof CalendarHidden, 'tasks'>;
 export type FilterValue<Kind extends FilterKind> = CalendarHidden[Kind][number];
 
-export type FilterCounts = { readonly [Kind in FilterKind]: ReadonlyMap<FilterValue<Kind>, number> };
+type FilterCounts = { readonly [Kind in FilterKind]: ReadonlyMap<FilterValue<Kind>, number> };
 
 export interface FilterItem<Id> {
   id: Id;

@@ -22,14 +22,14 @@ export interface TaskGroup {
   showSpan?: boolean;
 }
 
-export function timeGroupTitle(key: string, now: number): string {
+function timeGroupTitle(key: string, now: number): string {
   if (key === 'overdue' || key === 'undated') return uiTexts.task.timeGroups[key];
   if (key.length === MONTH_KEY_LENGTH) return formatMonth(key);
   const date = formatWeekdayDate(key);
   return key === dayOf(now) ? uiTexts.task.todayGroup(date) : date;
 }
 
-export function groupByClassification(
+function groupByClassification(
   tasks: readonly TaskRecord[],
   { id, options }: ClassificationRecord,
 ): TaskGroup[] {
