@@ -52,7 +52,12 @@ export function daysBetween(fromKey: string, toKey: string): number {
 }
 
 function toMonthKey(date: Date): string {
-  return toDateKey(date).slice(0, 7);
+  return monthOf(toDateKey(date));
+}
+
+/** The key of the month in which a day lies. */
+export function monthOf(dateKey: string): string {
+  return dateKey.slice(0, 7);
 }
 
 export function shiftMonth(monthKey: string, months: number): string {

@@ -78,4 +78,4 @@ export const PASTE_MODES = Object.freeze(['all', 'values', 'formats'] as const);
 export type PasteMode = (typeof PASTE_MODES)[number];
 
 /** How a Word file becomes a template: as it is, or as a workbook with a row per line or a cell per paragraph. */
-const WORD_MODES = Object.freeze(['keep', 'exact', 'merged'] as const);
+export const WORD_MODES = Object.freeze(['keep', 'exact', 'merged'] as const);

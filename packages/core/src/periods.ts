@@ -1,4 +1,4 @@
-import { addDays, type DateRange, monthBounds, parseDateKey } from './dates';
+import { addDays, type DateRange, monthBounds, monthOf, parseDateKey } from './dates';
 
 export const PERIOD_UNITS = Object.freeze(['day', 'month', 'year', 'all'] as const);
 export type PeriodUnit = (typeof PERIOD_UNITS)[number];
@@ -28,7 +28,7 @@ export function periodBounds(unit: PeriodUnit | ReportPeriodUnit, dateKey: strin
       return { from: monday, to: addDays(monday, 6) };
     }
     case 'month':
-      return monthBounds(dateKey.slice(0, 7));
+      return monthBounds(monthOf(dateKey));
     case 'year':
       return { from: `${dateKey.slice(0, 4)}-01-01`, to: `${dateKey.slice(0, 4)}-12-31` };
     default:

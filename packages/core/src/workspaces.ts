@@ -1,6 +1,6 @@
 /** The one personal workspace, made by the program itself. */
 export const PERSONAL_KIND = 'personal';
-const CUSTOM_KIND = 'custom';
+export const CUSTOM_KIND = 'custom';
 
 export const CREATABLE_WORKSPACE_KINDS = Object.freeze([
   'company',

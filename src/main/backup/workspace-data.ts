@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { cutText } from '@qor/core/text';
+import { CUSTOM_KIND, PERSONAL_KIND } from '@qor/core/workspaces';
 import { type Database, type SqlValue, withoutCapture } from '../database/connection';
 import { nextSortOrder } from '../database/records';
 import { quote } from '../database/statements';
@@ -151,7 +152,7 @@ export function planWorkspace({ data, workspace }: WorkspaceRows): WorkspacePlan
       const copy: Row = {};
       for (const column in row) copy[column] = renewed(row[column]!);
       // A vault has one personal workspace, which is its own.
-      if (table === 'workspaces' && row.kind === 'personal') copy.kind = 'custom';
+      if (table === 'workspaces' && row.kind === PERSONAL_KIND) copy.kind = CUSTOM_KIND;
       return copy;
     }),
   }));

@@ -1,4 +1,4 @@
-import { dayOf, laterDay } from '@qor/core/dates';
+import { dayOf, laterDay, monthOf } from '@qor/core/dates';
 import type { PeriodUnit } from '@qor/core/periods';
 import { isTaskDone } from '@qor/core/tasks';
 import type { TaskRecord } from '../../shared/records/tasks';
@@ -24,7 +24,7 @@ export function agendaKey(task: AgendaTask, unit: PeriodUnit, now: number): stri
     if (task.dueDate < dayOf(now)) return 'overdue';
   }
   const day = agendaDate(task, now);
-  return unit === 'year' || unit === 'all' ? day.slice(0, 7) : day;
+  return unit === 'year' || unit === 'all' ? monthOf(day) : day;
 }
 
 /** Overdue work first, then the dated groups, work without a date last. */

@@ -1,4 +1,4 @@
-import { addDays, type DateRange, daysBetween, monthBounds, shiftMonth } from '@qor/core/dates';
+import { addDays, type DateRange, daysBetween, monthBounds, monthOf, shiftMonth } from '@qor/core/dates';
 import { type PeriodUnit, periodBounds, type RelativeRange, type ReportPeriodUnit } from '@qor/core/periods';
 
 /** Today counts as one of the days. */
@@ -14,7 +14,7 @@ function quarterOf(monthKey: string): DateRange {
 }
 
 export function relativeRange(preset: RelativeRange, today: string): DateRange {
-  const month = today.slice(0, 7);
+  const month = monthOf(today);
   if (preset === 'quarter') return quarterOf(month);
   if (preset === 'lastQuarter') return quarterOf(shiftMonth(month, -MONTHS_PER_QUARTER));
   return { from: addDays(today, 1 - RELATIVE_RANGE_DAYS[preset]), to: today };
@@ -35,7 +35,7 @@ export function stepPeriod(
 ): string {
   if (unit === 'day') return addDays(day, count);
   const months = unit === 'year' ? MONTHS_PER_YEAR * count : count;
-  const target = unit === 'week' ? addDays(day, 7 * count) : `${shiftMonth(day.slice(0, 7), months)}-01`;
+  const target = unit === 'week' ? addDays(day, 7 * count) : `${shiftMonth(monthOf(day), months)}-01`;
   const bounds = periodBounds(unit, target);
   if (!bounds) return day;
   return bounds.from <= today && today <= bounds.to ? today : bounds.from;

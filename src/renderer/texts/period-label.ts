@@ -1,3 +1,4 @@
+import { monthOf } from '@qor/core/dates';
 import { formatDay, formatFullDate, formatMonth } from '@qor/core/formats';
 import { type PeriodUnit, periodBounds, type ReportPeriodUnit } from '@qor/core/periods';
 import { period } from './period';
@@ -12,7 +13,7 @@ export function periodLabel(unit: PeriodUnit | ReportPeriodUnit, dateKey: string
       return `${formatDay(from)} – ${formatDay(to)}`;
     }
     case 'month':
-      return formatMonth(dateKey.slice(0, 7));
+      return formatMonth(monthOf(dateKey));
     default:
       return period.year(dateKey.slice(0, 4));
   }

@@ -1,4 +1,5 @@
 import { DOCUMENT_STATUSES } from '@qor/core/documents';
+import { WORD_MODES } from '@qor/core/editing';
 import { MAX_DROPPED_BYTES, MAX_DROPPED_FILES } from '@qor/core/limits';
 import { dateKey, id, name, shortText, title } from '@qor/core/payloads';
 import { MAX_SHEETS, sheetSettingsSchema } from '@qor/core/sheet-settings';
@@ -50,7 +51,7 @@ export const templates = {
   }),
   replaceFile: byId,
   useOriginal: byId,
-  convert: z.strictObject({ id, wordMode: z.enum(['exact', 'merged']) }),
+  convert: z.strictObject({ id, wordMode: z.enum(WORD_MODES).exclude(['keep']) }),
   duplicate: z.strictObject({ id, name: name.optional() }),
   versions: byId,
   restoreVersion: z.strictObject({ id, fileId: id }),

@@ -1,10 +1,11 @@
+import { monthOf } from '@qor/core/dates';
 import { formatDay, formatMonth, formatShortWeekday } from '@qor/core/formats';
 import type { SeriesStep } from '../../../shared/records/reports';
 import { uiTexts } from '../../texts/ui-texts';
 
 /** Names one point of a trend; its key is the first day of the day, week or month. */
 export function trendPointLabel(step: SeriesStep, key: string): string {
-  if (step === 'month') return formatMonth(key.slice(0, 7));
+  if (step === 'month') return formatMonth(monthOf(key));
   return step === 'week' ? uiTexts.report.weekOf(formatDay(key)) : formatShortWeekday(key);
 }
 

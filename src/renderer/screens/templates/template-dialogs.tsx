@@ -1,3 +1,4 @@
+import { WORD_MODES } from '@qor/core/editing';
 import { formatDateTime, formatFileSize } from '@qor/core/formats';
 import { useNavigate } from 'react-router';
 import type { TemplateVersionRecord } from '../../../shared/records/designs';
@@ -20,7 +21,7 @@ const texts = uiTexts.template;
 const MADE_LIST_LIMIT = 100;
 /** With fewer versions than the current one, the ten that are kept and one more, there is nothing to clear. */
 const CLEAR_VERSIONS_AT = 12;
-const WORD_MODES = ['exact', 'merged'] as const;
+const CONVERSIONS = WORD_MODES.filter((mode) => mode !== 'keep');
 
 interface TemplateDialogProps {
   /** With its workspace, the documents of an archived one are found too. */
@@ -129,7 +130,7 @@ export function ConvertToExcelDialog({ template, base, onClose }: TemplateDialog
   const showToast = useUiStore((state) => state.showToast);
   const [isBusy, whileBusy] = useBusy();
 
-  const convert = (wordMode: (typeof WORD_MODES)[number]) =>
+  const convert = (wordMode: (typeof CONVERSIONS)[number]) =>
     whileBusy(async () => {
       const { id } = await ipcClient.templates.convert({ id: template.id, wordMode });
       onClose();
@@ -141,7 +142,7 @@ export function ConvertToExcelDialog({ template, base, onClose }: TemplateDialog
     <Modal title={texts.convert} onClose={onClose}>
       <div className="template-dialog">
         <p className="muted">{texts.conversionNote}</p>
-        {WORD_MODES.map((mode) => (
+        {CONVERSIONS.map((mode) => (
           <button
             key={mode}
             type="button"

@@ -1,4 +1,5 @@
 import type { CalendarMode, CalendarRow, CalendarState } from '@qor/core/calendar';
+import { monthOf } from '@qor/core/dates';
 import { type CalendarHidden, NOTHING_HIDDEN } from '@qor/core/settings';
 import { useCallback, useMemo, useState } from 'react';
 import { type CalendarRecord, calendarRecords } from '../../../../shared/calendar-table';
@@ -96,7 +97,7 @@ export function useMonthCalendar(
   { day, today, select, selectToday }: Pick<PeriodState, 'day' | 'today' | 'select' | 'selectToday'>,
   workspaceId?: string,
 ): MonthCalendar {
-  const month = day.slice(0, 7);
+  const month = monthOf(day);
   const days = useMemo(() => calendarDays(month), [month]);
   const request = { workspaceId, from: days[0]!, to: days.at(-1)! };
   const tasks = useQuery(async () => {

@@ -1,3 +1,4 @@
+import { monthOf } from '@qor/core/dates';
 import type { DocumentSort } from '@qor/core/documents';
 import { formatDay, formatMonth } from '@qor/core/formats';
 import { memo } from 'react';
@@ -36,7 +37,7 @@ interface ItemProps {
 }
 
 const groupDocumentsByMonth = (items: readonly DocumentRecord[]) =>
-  grouped(items, ({ documentDate }) => documentDate.slice(0, 7));
+  grouped(items, ({ documentDate }) => monthOf(documentDate));
 
 export function DocumentMonthList({ items, showWorkspace }: ViewProps) {
   return groupDocumentsByMonth(items).map(([month, documents]) => (
