@@ -67,7 +67,7 @@ export async function run(report: Report): Promise<void> {
     workbook.save();
   };
   report('a sheet of 175,000 cells opened, changed and saved', typical(change, RUNS), 'ms');
-  const preview = () => previewSheet(large, 'Sheet1', { now: new Date(2026, 0, 15, 9) });
+  const preview = () => previewSheet(Workbook.open(large), 'Sheet1', { now: new Date(2026, 0, 15, 9) });
   report('its first 300 rows previewed', typical(preview, RUNS), 'ms');
 
   const merged = mergedSheet();

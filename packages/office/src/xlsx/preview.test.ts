@@ -1,10 +1,11 @@
 import { describe, expect, test } from 'vitest';
 import { describeWorkbook, previewSheet } from './preview';
 import { packageOf } from './test-file';
+import { Workbook } from './workbook';
 
 const now = new Date(2024, 1, 29, 8, 30);
 const preview = (inside: string, parts?: Record<string, string>) =>
-  previewSheet(packageOf([inside], parts).save(), 'Sheet1', { now });
+  previewSheet(Workbook.open(packageOf([inside], parts).save()), 'Sheet1', { now });
 const rows = (cells: Record<number, string>) =>
   `<sheetData>${Object.entries(cells)
     .map(([row, inside]) => `<row r="${row}">${inside}</row>`)
@@ -101,6 +102,6 @@ test('cuts long texts, and shows the stored result of a formula that cannot be r
 test('lists the sheets that people see', () => {
   const bytes = packageOf(['<sheetData/>', '<sheetData/>'], { 'xl/workbook.xml': HIDDEN }).save();
   expect(describeWorkbook(bytes)).toEqual([]);
-  expect(previewSheet(bytes, 'missing', { now }).name).toBe('A');
+  expect(previewSheet(Workbook.open(bytes), 'missing', { now }).name).toBe('A');
   expect(describeWorkbook(packageOf(['<sheetData/>']).save())).toEqual([{ name: 'Sheet1' }]);
 });

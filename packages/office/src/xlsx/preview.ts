@@ -94,9 +94,8 @@ export function describeWorkbook(bytes: Uint8Array): { name: string }[] {
     .map(({ name }) => ({ name }));
 }
 
-/** One sheet as a grid to look at and to mark cells in, its formulas worked out at `now`. */
-export function previewSheet(bytes: Uint8Array, sheetName: string, { now }: { now: Date }): SheetGrid {
-  const workbook = Workbook.open(bytes);
+/** One sheet as a grid to look at and to mark cells in. The workbook's formulas are worked out at `now`. */
+export function previewSheet(workbook: Workbook, sheetName: string, { now }: { now: Date }): SheetGrid {
   recalculate(workbook, { now });
   const sheet =
     workbook.sheet(sheetName) ?? workbook.sheets.find(({ isHidden }) => !isHidden) ?? workbook.sheets[0]!;

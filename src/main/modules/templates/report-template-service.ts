@@ -212,7 +212,7 @@ export class ReportTemplateService {
   async preview({ id, sheet = '' }: Payload<'preview'>) {
     const template = this.#require(id);
     const bytes = await this.#fileOf(template, this.#drafts.find(savedOf(template)));
-    return (await loadEngine()).previewReportSheet(bytes, sheet, this.#tools());
+    return (await loadEngine()).previewSheetFile(bytes, sheet, this.#tools());
   }
 
   async fill(content: Payload<'render'>): Promise<Uint8Array> {

@@ -16,11 +16,11 @@ import { fillWorkbook } from '@qor/office/xlsx/fill';
 import { describeWorkbook, previewSheet } from '@qor/office/xlsx/preview';
 import { pageLayout, renderExcel } from '@qor/office/xlsx/printing/render';
 import { Workbook } from '@qor/office/xlsx/workbook';
-import { editSheetFile, FORMATS } from './template-engine';
+import { editSheetFile, FORMATS, previewSheetFile } from './template-engine';
 
 /** All that report templates ask of the office engine; loaded when one is first used. */
 
-export { describeWorkbook, editSheetFile };
+export { describeWorkbook, editSheetFile, previewSheetFile };
 
 interface Tools {
   metrics: FontMetrics;
@@ -37,17 +37,13 @@ export function findReportProblems(bytes: Uint8Array, fields: readonly ReportFie
   return { sheets, problems };
 }
 
-export function previewReportSheet(bytes: Uint8Array, sheet: string, { metrics, now }: Tools) {
-  const grid = previewSheet(bytes, sheet, { now });
-  return { ...grid, page: pageLayout(bytes, grid.name, { metrics }) };
-}
-
 /** A table that nobody has set up for printing would come out of the printer in strips. */
 export function fitWideSheets(original: Uint8Array, { metrics, now }: Tools) {
   let bytes = original;
   const turnedSheets: string[] = [];
-  for (const { name, isHidden, hasPageSetup } of Workbook.open(original).sheets) {
-    if (isHidden || hasPageSetup || pageLayout(bytes, name, { metrics }).across <= 1) continue;
+  const workbook = Workbook.open(original);
+  for (const { name, isHidden, hasPageSetup } of workbook.sheets) {
+    if (isHidden || hasPageSetup || pageLayout(workbook, name, { metrics }).across <= 1) continue;
     bytes = editWorkbook(bytes, name, { kind: 'page', orientation: 'landscape', fit: 'width' }, { now });
     turnedSheets.push(name);
   }
@@ -56,8 +52,9 @@ export function fitWideSheets(original: Uint8Array, { metrics, now }: Tools) {
 
 /** The fields of the first sheet whose headings and labels give any that can be filled. */
 export function suggestFields(bytes: Uint8Array, now: Date): ReportField[] {
-  for (const { name: sheet } of describeWorkbook(bytes)) {
-    const suggestions = suggestReportFields(previewSheet(bytes, sheet, { now }).cells).slice(
+  const workbook = Workbook.open(bytes);
+  for (const { name: sheet } of workbook.sheets.filter(({ isHidden }) => !isHidden)) {
+    const suggestions = suggestReportFields(previewSheet(workbook, sheet, { now }).cells).slice(
       0,
       MAX_REPORT_FIELDS,
     );

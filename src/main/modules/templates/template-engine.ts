@@ -16,6 +16,7 @@ import { pageLayout, renderExcel } from '@qor/office/xlsx/printing/render';
 import { checkList } from '@qor/office/xlsx/repeat';
 import { Workbook } from '@qor/office/xlsx/workbook';
 import type { FieldProblems } from '../../../shared/records/designs';
+import type { SheetPreview } from '../../../shared/records/sheets';
 import type { TemplateFormat, TemplatePreview, TemplateRecord } from '../../../shared/records/templates';
 import type { Payload } from './template-context';
 
@@ -56,10 +57,7 @@ const excel: FormatEngine = {
     }
     return { sheets: workbook.sheets.filter(({ isHidden }) => !isHidden).map(({ name }) => name), problems };
   },
-  preview(bytes, { sheet, metrics, now }) {
-    const grid = previewSheet(bytes, sheet, { now });
-    return { kind: 'grid', ...grid, page: pageLayout(bytes, grid.name, { metrics }) };
-  },
+  preview: (bytes, { sheet, ...tools }) => ({ kind: 'grid', ...previewSheetFile(bytes, sheet, tools) }),
   fill(template, items, options) {
     const { bytes, marks } = fillWorkbookMarked(template, items, options);
     return { bytes, render: () => renderExcel(bytes, { metrics: options.metrics, marks }) };
@@ -98,6 +96,16 @@ export function convertToWorkbook(
 ): FileTraits & { bytes: Uint8Array } {
   const converted = convertWordToExcel(bytes, { metrics, isExact: mode === 'exact' });
   return { sourceKind: 'word', format: 'xlsx', ...converted };
+}
+
+export function previewSheetFile(
+  bytes: Uint8Array,
+  sheet: string,
+  tools: { metrics: FontMetrics; now: Date },
+): SheetPreview {
+  const workbook = Workbook.open(bytes);
+  const grid = previewSheet(workbook, sheet, tools);
+  return { ...grid, page: pageLayout(workbook, grid.name, tools) };
 }
 
 export function editSheetFile(

@@ -3,6 +3,7 @@ import { createFontMetrics } from '../../font-metrics';
 import type { RenderedPage, RenderedPages } from '../../page-model';
 import type { CellMark } from '../fill';
 import { packageOf, relationships } from '../test-file';
+import { Workbook } from '../workbook';
 import { parseHeader } from './header-footer';
 import { pageLayout, renderExcel } from './render';
 
@@ -93,7 +94,9 @@ describe('planning', () => {
     ['landscape paper', { L1: 'x' }, '<pageSetup orientation="landscape"/>', { across: 1 }],
     ['a scale of 0', { A1: 'x' }, '<pageSetup scale="0"/>', { scale: 1 }],
   ])('%s', (_name, cells, more, layout) => {
-    expect(pageLayout(fileOf([sheetOf(cells, more)]), 'no such sheet', { metrics })).toMatchObject(layout);
+    expect(
+      pageLayout(Workbook.open(fileOf([sheetOf(cells, more)])), 'no such sheet', { metrics }),
+    ).toMatchObject(layout);
   });
 
   it.each([

@@ -61,11 +61,10 @@ function toolsOf(metrics: FontMetrics): SheetTools {
 
 /** How a sheet prints. For a name that no sheet has, the first one that people see; failing that, the first. */
 export function pageLayout(
-  bytes: Uint8Array,
+  workbook: Workbook,
   sheetName: string,
   { metrics }: { metrics: FontMetrics },
 ): SheetPrintLayout {
-  const workbook = Workbook.open(bytes);
   const sheet =
     workbook.sheet(sheetName) ?? workbook.sheets.find(({ isHidden }) => !isHidden) ?? workbook.sheets[0]!;
   const { across, down, scale } = new SheetRenderer(sheet, toolsOf(metrics)).plan();
