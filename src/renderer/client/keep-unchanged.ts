@@ -10,21 +10,29 @@ function recordsById(items: readonly unknown[]): Map<unknown, unknown> {
 }
 
 function keepItems(before: readonly unknown[], after: readonly unknown[]): readonly unknown[] {
-  const known = recordsById(before);
-  const items = after.map((item, index) =>
-    keepUnchanged(isPlain(item) && item.id !== undefined ? known.get(item.id) : before[index], item),
-  );
+  let known: Map<unknown, unknown> | undefined;
+  const items = after.map((item, index) => {
+    if (!isPlain(item) || item.id === undefined) return keepUnchanged(before[index], item);
+    known ??= recordsById(before);
+    return keepUnchanged(known.get(item.id), item);
+  });
   const isSame = items.length === before.length && items.every((item, index) => item === before[index]);
   return isSame ? before : items;
 }
 
 function keepFields(before: Plain, after: Plain): Plain {
   const keys = Object.keys(after);
-  const fields: Plain = {};
+  // Copied only once there is an old part to put in: a sheet alone brings 30,000 flat records.
+  let fields = after;
   let isSame = keys.length === Object.keys(before).length;
   for (const key of keys) {
-    fields[key] = keepUnchanged(before[key], after[key]);
-    isSame &&= fields[key] === before[key] && Object.hasOwn(before, key);
+    const old = before[key];
+    const fresh = after[key];
+    const kept = keepUnchanged(old, fresh);
+    isSame &&= kept === old && (old !== undefined || Object.hasOwn(before, key));
+    if (kept === fresh) continue;
+    if (fields === after) fields = { ...after };
+    fields[key] = kept;
   }
   return isSame ? before : fields;
 }
