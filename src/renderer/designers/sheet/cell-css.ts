@@ -37,13 +37,12 @@ function borderCss(line: BorderLine | null | undefined): string | undefined {
 }
 
 /** The fill and the borders. A merged cell ends in the lines of its last cell, also where that has none. */
-export function cellBoxCss({ edge }: GridCell, { fill, border }: CellStyle): CSSProperties | undefined {
-  if (!fill && !border && !edge) return undefined;
+export function cellBoxCss({ edge }: GridCell, { fill, border }: CellStyle): CSSProperties {
   const end = edge ?? border;
   return {
     background: fill ?? undefined,
-    // A fill hides the grid lines.
-    boxShadow: fill ? 'none' : undefined,
+    // The grid lines are slow to paint, and hidden by a fill or by the cell's own lines in their place.
+    boxShadow: fill || (end?.right && end.bottom) ? 'none' : undefined,
     borderTop: borderCss(border?.top),
     borderLeft: borderCss(border?.left),
     borderRight: borderCss(end?.right),
@@ -54,7 +53,7 @@ export function cellBoxCss({ edge }: GridCell, { fill, border }: CellStyle): CSS
 export function fontCss({ name, size, bold, italic, underline, strike, color }: CellFont): CSSProperties {
   return {
     fontFamily: `"${name.replaceAll('"', '')}", serif`,
-    fontSize: size * PIXELS_PER_POINT,
+    fontSize: `${size * PIXELS_PER_POINT}px`,
     fontWeight: bold ? 700 : 400,
     fontStyle: italic ? 'italic' : 'normal',
     textDecoration:
@@ -83,4 +82,25 @@ export function cellTextCss(cell: GridCell, style: CellStyle): CSSProperties {
     textAlign,
     textAlignLast: style.horizontal === 'distributed' ? 'justify' : undefined,
   };
+}
+
+const looks = new CSSStyleSheet();
+const lookClasses = new Map<string, string>();
+document.adoptedStyleSheets.push(looks);
+
+/**
+ * A class that gives an element of the grid a look; lengths need their unit. Thousands of cells have a handful of
+ * looks, and setting twenty properties on each takes longer than all else that makes a cell.
+ */
+export function lookClass(look: CSSProperties): string {
+  const key = JSON.stringify(look);
+  let name = lookClasses.get(key);
+  if (!name) {
+    name = `look-${lookClasses.size}`;
+    const rule = looks.cssRules[looks.insertRule(`.sheet-grid .${name} {}`)] as CSSStyleRule;
+    // Property by property, for the name of a font comes from the file and must not end the rule.
+    Object.assign(rule.style, JSON.parse(key));
+    lookClasses.set(key, name);
+  }
+  return name;
 }

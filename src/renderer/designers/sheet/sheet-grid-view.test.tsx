@@ -47,6 +47,20 @@ it('draws a merged cell once with the lines of its far ends, and lets no text ma
   expect(cell('A9').offsetHeight).toBe(20);
 });
 
+it('hides the grid lines under a fill but not a mark, whatever the font is called', async () => {
+  const font = { ...PLAIN_STYLE.font, name: 'A\n} td { display: none }', size: 15 };
+  const styles = { 0: PLAIN_STYLE, 1: { ...PLAIN_STYLE, font, fill: '#FFFF00' } };
+  await show({
+    sheet: sheetPreview({ A1: { text: 'a', style: 1 }, B1: { style: 1 } }, { styles, showsGrid: true }),
+    marks: new Map([['B1', { label: 'Họ tên', isActive: false }]]),
+  });
+  const [filled, marked, plain] = ['A1', 'B1', 'C1'].map((name) => getComputedStyle(cell(name)));
+  expect([filled!.backgroundColor, filled!.boxShadow]).toEqual(['rgb(255, 255, 0)', 'none']);
+  expect([marked!.boxShadow, plain!.boxShadow]).not.toContain('none');
+  expect(plain!.display).toBe('table-cell');
+  expect(getComputedStyle(cell('A1').firstElementChild!).fontSize).toBe('20px');
+});
+
 it('lets a text run over empty neighbours up to the next text, also one that stands in for a cell', async () => {
   const runs = [{ text: 'cũ', font: null }];
   await show({
@@ -78,7 +92,7 @@ it('shrinks a wide sheet, and still frames the selection and measures a drag in 
 });
 
 it('draws of the largest sheet what is near the view, each cell in its place', async () => {
-  const cells: Record<string, string> = { 'CT2:CT299': 'cao', 'A3:B250': 'xa' };
+  const cells: Record<string, string> = { 'CT2:CT299': 'cao', 'A3:B250': 'xa', 'K270:K290': 'giữa' };
   for (let row = 251; row <= 300; row += 1) cells[cellName({ row, column: 99 })] = String(row);
   const sheet = sheetPreview(cells, { rows: Array(300).fill(15), columns: Array(100).fill(64) });
   await show({ sheet, selection: parseRange('CU280:CV281')! });

@@ -6,7 +6,7 @@ import { type CSSProperties, memo, type ReactNode, useMemo } from 'react';
 import { keepUnchanged } from '../../client/keep-unchanged';
 import { uiTexts } from '../../texts/ui-texts';
 import { classes } from '../../ui/classes';
-import { cellBoxCss, cellTextCss, fontCss, isNumeric, textAlignOf, wrapsText } from './cell-css';
+import { cellBoxCss, cellTextCss, fontCss, isNumeric, lookClass, textAlignOf, wrapsText } from './cell-css';
 import {
   type Axis,
   blankCell,
@@ -61,7 +61,10 @@ export function notesByRow(marks: PlaceMarks, overrides: ReadonlyMap<string, str
 }
 
 /** A box of a given height that takes none from its row, so that no text can make a row higher than the file says. */
-const heightless = (height: number): CSSProperties => ({ height, marginBottom: -height });
+const heightless = (height: number): CSSProperties => ({
+  height: `${height}px`,
+  marginBottom: `${-height}px`,
+});
 
 interface SheetHeaderCellProps {
   axis: Axis;
@@ -138,27 +141,38 @@ export const SheetRow = memo(function SheetRow({
 const RowCells = memo(
   function RowCells({ cells, notes, near }: RowCellsProps) {
     const isRowNear = near !== undefined;
-    // React passes over the elements that it has seen before, which makes a sideways scroll cheap.
+    // The same elements for as long as the row is the same: a block knows by them that it hasn't changed.
     const elements = useMemo(() => cellElements(cells, notes, isRowNear), [cells, notes, isRowNear]);
-    const drawn: ReactNode[] = [];
-    // Neighbours that aren't drawn share one empty table cell.
-    let gap: { column: number; span: number } | undefined;
-    const closeGap = () => {
-      if (gap) drawn.push(<td key={-gap.column} colSpan={gap.span} />);
-      gap = undefined;
-    };
-
+    const blocks: ReactNode[][] = [];
+    // Neighbours that aren't drawn share one empty table cell, which ends at a cell merged from above.
+    // Those after the last drawn cell need none.
+    let gaps: { column: number; span: number }[] = [];
     for (const { cell, element, reachesOut } of elements) {
       const { column, columnSpan } = cell;
-      const isDrawn = reachesOut || (near && column <= near[1] && column + columnSpan > near[0]);
-      if (isDrawn || (gap && gap.column + gap.span !== column)) closeGap();
-      if (isDrawn) drawn.push(element);
-      else gap = { column: gap?.column ?? column, span: (gap?.span ?? 0) + columnSpan };
+      if (reachesOut || (near && column <= near[1] && column + columnSpan > near[0])) {
+        const index = Math.floor(column / BLOCK_COLUMNS);
+        blocks[index] ??= [];
+        blocks[index].push(...gaps.map((gap) => <td key={-gap.column} colSpan={gap.span} />), element);
+        gaps = [];
+        continue;
+      }
+      const gap = gaps.at(-1);
+      if (gap && gap.column + gap.span === column) gap.span += columnSpan;
+      else gaps.push({ column, span: columnSpan });
     }
-    closeGap();
-    return drawn;
+    // biome-ignore lint/suspicious/noArrayIndexKey: a block is known by its number
+    return blocks.map((block, index) => <CellBlock key={index} cells={block} />);
   },
   (before, after) => keepUnchanged(before, after) === before,
+);
+
+const BLOCK_COLUMNS = 8;
+
+/** A sideways scroll changes a row only at its ends. React passes over each block between them in one step. */
+const CellBlock = memo(
+  ({ cells }: { cells: readonly ReactNode[] }) => cells,
+  ({ cells: before }, { cells: after }) =>
+    before.length === after.length && before.every((cell, index) => cell === after[index]),
 );
 
 function cellElements(cells: readonly DrawnCell[], notes: RowNotes | undefined, isRowNear: boolean) {
@@ -224,14 +238,18 @@ function SheetCell({ drawn, mark, override, left, right }: SheetCellProps) {
   const { cell, style, width, height } = drawn;
   const text = override ?? cell.text;
   const runs = override === undefined ? cell.runs : undefined;
-  const box = { ...heightless(height), marginLeft: -left, marginRight: -right };
+  // A line under the cell's own font would be drawn through every run.
+  const textLook = {
+    ...cellTextCss(cell, style),
+    ...heightless(height),
+    ...(runs && { textDecoration: undefined }),
+  };
   return (
     <td
       data-cell={cell.ref}
       rowSpan={cell.rowSpan > 1 ? cell.rowSpan : undefined}
       colSpan={cell.columnSpan > 1 ? cell.columnSpan : undefined}
-      className={mark && 'sheet-grid__marked'}
-      style={cellBoxCss(cell, style)}
+      className={classes(lookClass(cellBoxCss(cell, style)), mark && 'sheet-grid__marked')}
       title={mark?.label}
       aria-current={mark?.isActive || undefined}
     >
@@ -239,10 +257,10 @@ function SheetCell({ drawn, mark, override, left, right }: SheetCellProps) {
         <div
           className={classes(
             'sheet-grid__text',
+            lookClass(textLook),
             (runs || !surelyFits(text, drawn)) && 'sheet-grid__text--clipped',
           )}
-          // A line under the cell's own font would be drawn through every run.
-          style={{ ...cellTextCss(cell, style), ...box, ...(runs && { textDecoration: undefined }) }}
+          style={left + right > 0 ? { marginLeft: -left, marginRight: -right } : undefined}
         >
           {runs ? <TextRuns runs={runs} style={style} /> : text}
         </div>
