@@ -2,13 +2,14 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { createHashRouter, useRouteError } from 'react-router';
 import { RouterProvider } from 'react-router/dom';
+// Before all other sheets, which refine it.
+import './ui/base.css';
 import { AppRoot } from './shell/app-root';
 import { CrashBoundary } from './shell/crash-boundary';
 import { dropStrayClicks } from './shell/drop-stray-clicks';
 import { hideBrowser, refuseDroppedFiles } from './shell/hide-browser';
 import { keepTypedText } from './shell/keep-typed-text';
 import { loadScreens } from './shell/lazy-screen';
-import './ui/base.css';
 
 /** Hands a failure on: the boundary around the router shows it. */
 function Rethrow(): never {
