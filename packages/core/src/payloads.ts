@@ -4,6 +4,7 @@ import { COLORS } from './colors';
 import { isValidDateKey } from './dates';
 import { DOCUMENT_SORTS, DOCUMENT_STATUSES, MAX_TITLE_LENGTH } from './documents';
 import { PAGE_FITS, PAGE_ORIENTATIONS, PAPER_NAMES } from './editing';
+import { HEX_COLOR } from './hex-colors';
 import {
   MAX_CLASSIFICATIONS,
   MAX_EDIT_ROWS,
@@ -52,7 +53,7 @@ export const column = wholeNumber(1, MAX_COLUMN);
 export const rowCount = wholeNumber(1, MAX_EDIT_ROWS).default(1);
 /** Tests the form alone; whoever edits the range finds out whether a sheet reaches that far. */
 export const cellRange = z.string().regex(new RegExp(`^${CELL}(:${CELL})?$`), 'Invalid range');
-export const hexColor = z.string().regex(/^[\da-f]{6}$/i, 'Invalid colour');
+export const hexColor = z.string().regex(HEX_COLOR, 'Invalid colour');
 
 export const fontChange = z.strictObject({
   name: trimmedText(1, 31)

@@ -1,9 +1,8 @@
+import { type Channels, channelsOf, HEX_COLOR, hexOf, MAX_CHANNEL } from '@qor/core/hex-colors';
 import { clamp } from '@qor/core/numbers';
 import { pointsAt, shareAt } from '../drawingml/markup';
 import { attribute, elements, first, localName, type XmlElement } from '../xml';
 
-const HEX_COLOR = /^[0-9a-f]{6}$/i;
-const MAX_CHANNEL = 255;
 const DEFAULT_FONT = 'Arial';
 const DEFAULT_MAP = Object.freeze({ bg1: 'lt1', tx1: 'dk1', bg2: 'lt2', tx2: 'dk2' });
 const PRESET_COLORS: ReadonlyMap<string, string> = new Map([
@@ -16,21 +15,6 @@ const PRESET_COLORS: ReadonlyMap<string, string> = new Map([
   ['gray', '808080'],
   ['orange', 'FFA500'],
 ]);
-
-type Channels = [red: number, green: number, blue: number];
-
-function channelsOf(hex: string): Channels {
-  return [0, 2, 4].map((at) => Number.parseInt(hex.slice(at, at + 2), 16)) as Channels;
-}
-
-function hexOf(channels: readonly number[]): string {
-  const digits = channels.map((channel) =>
-    Math.round(clamp(channel, 0, MAX_CHANNEL))
-      .toString(16)
-      .padStart(2, '0'),
-  );
-  return digits.join('').toUpperCase();
-}
 
 /** In sixths of the colour circle, from 0 up to 6. */
 function hueOf([red, green, blue]: Channels, largest: number, chroma: number): number {

@@ -1,4 +1,4 @@
-import { clamp } from '@qor/core/numbers';
+import { channelsOf, HEX_COLOR, hexOf, MAX_CHANNEL } from '@qor/core/hex-colors';
 import { attribute, elements, first, type XmlElement } from '../xml';
 
 /** The theme's colours in the order in which a workbook numbers them, which is not the order of the theme part. */
@@ -25,9 +25,7 @@ const INDEXED = `${PRIMARY} ${PRIMARY}
   /\s+/,
 );
 const HEX_DIGITS = 6;
-const HEX = /^[\dA-Fa-f]{6}$/;
 const BLACK = '000000';
-const MAX_CHANNEL = 255;
 
 export function readTheme(theme: XmlElement | undefined): string[] {
   const scheme = first(theme, 'themeElements', 'clrScheme');
@@ -40,14 +38,9 @@ export function readTheme(theme: XmlElement | undefined): string[] {
 /** Lightens six hexadecimal digits by a positive tint and darkens them by a negative one, each channel alone. */
 function tinted(color: string, tint: number): string {
   if (!tint) return color;
-  return [0, 2, 4]
-    .map((place) => {
-      const channel = Number.parseInt(color.slice(place, place + 2), 16);
-      const changed = tint < 0 ? channel * (1 + tint) : channel + (MAX_CHANNEL - channel) * tint;
-      const limited = Math.round(clamp(changed, 0, MAX_CHANNEL));
-      return limited.toString(16).padStart(2, '0');
-    })
-    .join('');
+  const shift = (channel: number) =>
+    tint < 0 ? channel * (1 + tint) : channel + (MAX_CHANNEL - channel) * tint;
+  return hexOf(channelsOf(color).map(shift)).toLowerCase();
 }
 
 function codeOf(node: XmlElement | undefined, theme: readonly string[]): string | undefined {
@@ -60,5 +53,5 @@ function codeOf(node: XmlElement | undefined, theme: readonly string[]): string 
 /** "#" and six hexadecimal digits, or null for the automatic colour and any that cannot be read. */
 export function readColor(node: XmlElement | undefined, theme: readonly string[]): string | null {
   const code = codeOf(node, theme);
-  return code && HEX.test(code) ? `#${tinted(code, Number(attribute(node, 'tint') ?? 0))}` : null;
+  return code && HEX_COLOR.test(code) ? `#${tinted(code, Number(attribute(node, 'tint') ?? 0))}` : null;
 }

@@ -1,3 +1,4 @@
+import { HEX_COLOR } from '@qor/core/hex-colors';
 import type { ImageItem, LineItem, PageItem, PathItem, RectItem, RenderedPage } from '@qor/office/page-model';
 import { type ComponentProps, memo, type ReactNode, useEffect, useState } from 'react';
 import './pages.css';
@@ -11,7 +12,6 @@ export type LazyPicture = (signal?: AbortSignal) => Promise<string>;
 /** Addresses of pictures, by the id that the items name. */
 export type PageImages = Readonly<Record<string, string | LazyPicture>>;
 
-const HEX_COLOR = /^[0-9a-f]{6}$/i;
 /** In shares of the font's size; the places are measured down from the baseline. */
 const UNDERLINE_AT = 0.11;
 const STRIKE_AT = -0.27;

@@ -1,3 +1,4 @@
+import { HEX_COLOR } from '@qor/core/hex-colors';
 import { cropOf, EMU_PER_POINT } from '../../drawingml/markup';
 import type { Warnings } from '../../page-items';
 import type { Crop, Stroke } from '../../page-model';
@@ -92,7 +93,7 @@ function colorOf(holder: Node, theme: WordTheme): string | null {
   const value = isNamed(color, 'schemeClr')
     ? theme.colors.get(THEME_ALIASES.get(name) ?? name)
     : (attribute(color, 'lastClr') ?? name);
-  return value !== undefined && /^[\da-f]{6}$/i.test(value) ? value : null;
+  return value !== undefined && HEX_COLOR.test(value) ? value : null;
 }
 
 /** An `a:lnRef` or `a:fillRef` of a shape's style, unless its index says "none". */

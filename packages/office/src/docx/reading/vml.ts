@@ -1,3 +1,4 @@
+import { HEX_COLOR } from '@qor/core/hex-colors';
 import type { Stroke } from '../../page-model';
 import { attribute, elements, first, isNamed, localName, type XmlElement } from '../../xml';
 import type {
@@ -69,7 +70,7 @@ function readStyle(node: XmlElement): Style {
 function colorOf(value = ''): string | null {
   const word = value.split(' ', 1)[0]!.replace('#', '');
   if (/^[\da-f]{3}$/i.test(word)) return word.replace(/./g, '$&$&');
-  return /^[\da-f]{6}$/i.test(word) ? word : (COLOR_NAMES.get(word.toLowerCase()) ?? null);
+  return HEX_COLOR.test(word) ? word : (COLOR_NAMES.get(word.toLowerCase()) ?? null);
 }
 
 const isOff = (node: XmlElement, name: string) => OFF.has(attribute(node, name) ?? '');

@@ -1,4 +1,5 @@
 import { MAX_COLUMN, MAX_ROW } from '@qor/core/cells';
+import { HEX_COLOR } from '@qor/core/hex-colors';
 import {
   cropOf,
   DEFAULT_LINE_POINTS,
@@ -12,7 +13,6 @@ import { attribute, elements, first, localName, textOf, type XmlElement } from '
 import type { Sheet } from '../sheet';
 
 const DRAWN = new Set(['pic', 'sp', 'cxnSp', 'graphicFrame', 'grpSp']);
-const HEX_COLOR = /^[0-9a-f]{6}$/i;
 const BLACK = '000000';
 
 /** A picture, shape or line in sheet points: from the top-left corner of A1, before any scaling. */
