@@ -95,10 +95,14 @@ function singleLine({ metrics }: ScaledCells, runs: readonly TextRun[]): LayoutL
 }
 
 /** The text area and the empty neighbours that a text of that width runs on into. */
-function overflowRoom(scaled: ScaledCells, { range, align, left, right }: CellText, width: number): number {
+function overflowRoom(
+  scaled: ScaledCells,
+  { range, box, align, left, right }: CellText,
+  width: number,
+): number {
   const { sheet, columns, scale } = scaled;
   let room = right - left;
-  if (range.from.column !== range.to.column) return room;
+  if (range.from.column !== range.to.column || right > box.x + box.width) return room;
   const isFree = (address: CellAddress) =>
     address.column >= 1 &&
     address.column <= MAX_COLUMNS &&
@@ -218,6 +222,17 @@ function numberLines(scaled: ScaledCells, cell: CellText): LayoutLine[] {
   return lineOf('#'.repeat(Math.min(Math.max(count, 1), cell.text.length)));
 }
 
+/** "Center Across Selection": the width of the empty cells to the right that the text is centred over too. */
+function centeredAcross({ sheet, columns, format, scale }: ScaledCells, { from, to }: CellRange): number {
+  const isAcross = (column: number) =>
+    format(sheet.styleIndex({ row: from.row, column })).horizontal === 'centerContinuous';
+  if (!isAcross(from.column)) return 0;
+  let last = to.column;
+  while (last < MAX_COLUMNS && isAcross(last + 1) && !sheet.hasContent({ row: from.row, column: last + 1 }))
+    last += 1;
+  return columns.span(to.column + 1, last) * scale;
+}
+
 /** Null when the range shows nothing. */
 function readText(scaled: ScaledCells, range: CellRange, box: PageRect): CellText | null {
   const { sheet, scale } = scaled;
@@ -238,7 +253,11 @@ function readText(scaled: ScaledCells, range: CellRange, box: PageRect): CellTex
     wraps: style.wrap || align === 'justify',
     isNumber,
     left: box.x + (PADDING_LEFT + (align === 'left' ? indent : 0)) * scale,
-    right: box.x + box.width - (PADDING_RIGHT + (align === 'right' ? indent : 0)) * scale,
+    right:
+      box.x +
+      box.width +
+      centeredAcross(scaled, range) -
+      (PADDING_RIGHT + (align === 'right' ? indent : 0)) * scale,
   };
 }
 

@@ -20,6 +20,7 @@ const STYLE = {
   justified: 7,
   wrappedMoney: 8,
   shrunkMoney: 9,
+  across: 10,
 };
 const STYLES = `<styleSheet><fonts><font><sz val="12"/><name val="Thử"/></font></fonts>
   <fills><fill/><fill><patternFill patternType="solid"><fgColor rgb="FFFFEE00"/></patternFill></fill></fills>
@@ -27,7 +28,8 @@ const STYLES = `<styleSheet><fonts><font><sz val="12"/><name val="Thử"/></font
   <cellXfs><xf/><xf numFmtId="3"/><xf numFmtId="14"/><xf><alignment horizontal="right"/></xf>
   <xf><alignment wrapText="1"/></xf><xf fillId="1"/><xf borderId="1"/>
   <xf><alignment horizontal="justify" vertical="top"/></xf><xf numFmtId="3"><alignment wrapText="1"/></xf>
-  <xf numFmtId="3"><alignment shrinkToFit="1"/></xf></cellXfs></styleSheet>`;
+  <xf numFmtId="3"><alignment shrinkToFit="1"/></xf>
+  <xf><alignment horizontal="centerContinuous"/></xf></cellXfs></styleSheet>`;
 
 /** Columns of 60 points with room for 9 characters, 8 to a page; rows of 20 points, 36 to a page. */
 const SIZES = '<sheetFormatPr defaultColWidth="10" defaultRowHeight="20" customHeight="1"/>';
@@ -192,6 +194,15 @@ describe('the text of a cell', () => {
     const cells = '<c r="A1"><f>2*3</f><v/></c><c r="B1"><f>2*3</f><v>7</v></c>';
     const [page] = render(fileOf([`<sheetData><row r="1">${cells}</row></sheetData>`])).pages;
     expect(linesOf(page!)).toEqual(['67']);
+  });
+
+  it('is centred across the empty cells that are selected with it', () => {
+    const { items } = firstPage({
+      A1: ['abcd', STYLE.across],
+      B1: [null, STYLE.across],
+      C1: [null, STYLE.across],
+    });
+    expect(items).toMatchObject([{ text: 'abcd', x: 128.5 }]);
   });
 
   it('puts numbers to the right, and leaves the last justified line ragged', () => {
