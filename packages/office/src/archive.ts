@@ -27,6 +27,7 @@ const PACKAGE_RELATIONSHIPS = '_rels/.rels';
 export interface ArchiveLimits {
   maxBytes?: number;
   maxUnpacked?: number;
+  maxElements?: number;
 }
 
 export interface Relationship {
@@ -120,7 +121,11 @@ export class OfficeArchive {
 
   static open(
     bytes: Uint8Array,
-    { maxBytes = MAX_TEMPLATE_BYTES, maxUnpacked = MAX_UNPACKED_BYTES }: ArchiveLimits = {},
+    {
+      maxBytes = MAX_TEMPLATE_BYTES,
+      maxUnpacked = MAX_UNPACKED_BYTES,
+      maxElements = MAX_ELEMENTS,
+    }: ArchiveLimits = {},
   ): OfficeArchive {
     if (bytes.length > maxBytes) throw tooLarge();
     if (startsWith(bytes, OLE_HEADER)) {
@@ -133,7 +138,7 @@ export class OfficeArchive {
         parts.set(entry.name.replace(/^\//, ''), unzipEntry(bytes, entry));
       }
       const archive = new OfficeArchive(parts);
-      archive.#limits = { maxBytes, maxUnpacked };
+      archive.#limits = { maxBytes, maxUnpacked, maxElements };
       return archive;
     } catch (error) {
       throw error instanceof DomainError ? error : invalidFile();
@@ -177,7 +182,7 @@ export class OfficeArchive {
     if (!bytes) return undefined;
     if (bytes.length > MAX_XML_BYTES) throw tooLarge();
     const count = this.#elements + countElements(bytes);
-    if (count > MAX_ELEMENTS) throw tooLarge();
+    if (count > (this.#limits?.maxElements ?? MAX_ELEMENTS)) throw tooLarge();
     const root = parseXml(textOfPart(bytes));
     this.trees.set(name, { root, isChanged: false });
     this.#elements = count;
@@ -217,19 +222,19 @@ export class OfficeArchive {
       .map((name) => this.#own(name))
       .filter((name) => this.parts.has(name));
     const names = new Set([...leading, ...this.parts.keys()]);
-    if (this.#limits && this.#isOverLimits(this.#limits.maxUnpacked)) throw tooLarge();
+    if (this.#limits && this.#isOverLimits(this.#limits)) throw tooLarge();
     const bytes = writeZip([...names].map((name) => [name, this.parts.get(name)!] as const));
     if (this.#limits && bytes.length > this.#limits.maxBytes) throw tooLarge();
     return bytes;
   }
 
-  #isOverLimits(maxUnpacked: number): boolean {
+  #isOverLimits({ maxUnpacked, maxElements }: Required<ArchiveLimits>): boolean {
     const parsed = [...this.trees.keys()].map((name) => this.parts.get(name)!);
     return (
       this.parts.size > MAX_ENTRIES ||
       [...this.parts.values()].reduce((sum, { length }) => sum + length, 0) > maxUnpacked ||
       parsed.some(({ length }) => length > MAX_XML_BYTES) ||
-      parsed.reduce((sum, part) => sum + countElements(part), 0) > MAX_ELEMENTS
+      parsed.reduce((sum, part) => sum + countElements(part), 0) > maxElements
     );
   }
 }

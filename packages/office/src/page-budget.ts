@@ -13,9 +13,10 @@ const PICTURE_CHARACTERS_PER_WORK = 32;
  */
 export class PageBudget {
   readonly #warnings: Warnings;
-  #left = MAX_WORK;
+  #left: number;
 
-  constructor(warnings: Warnings) {
+  constructor(warnings: Warnings, work = MAX_WORK) {
+    this.#left = work;
     this.#warnings = warnings;
   }
 

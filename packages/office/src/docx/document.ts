@@ -4,6 +4,8 @@ import { attribute, elements, first, invalidFile, isNamed, type XmlElement } fro
 
 const MAIN_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml';
 const DOCUMENT_OR_TEMPLATE = /wordprocessingml\.(document|template)\.main/;
+/** The largest part that is read holds some 400,000 elements of real text or tables, and many more of empty ones. */
+const LIMITS = Object.freeze({ maxElements: 650_000 });
 
 export interface WordDocument {
   archive: OfficeArchive;
@@ -25,7 +27,7 @@ export function isWordDocument(bytes: Uint8Array): boolean {
 
 /** Opens a .docx file and refuses every other package, Word's templates and files with macros among them. */
 export function openDocument(bytes: Uint8Array): WordDocument {
-  const archive = OfficeArchive.open(bytes);
+  const archive = OfficeArchive.open(bytes, LIMITS);
   const main = [...archive.relationships('').values()].find(({ type }) => type === 'officeDocument');
   const root = main && archive.xml(main.target);
   const body = first(root, 'body');

@@ -192,8 +192,23 @@ export function collectCells(pages: readonly LayoutPage[]): TableCellPlace[] {
   return pages.flatMap(({ frames, section }, page) =>
     frames.flatMap(({ place, fill, x0, x1, y0, y1 }) => {
       if (!place || place.table === null) return [];
-      const rect = { x: x0 + section.left, y: y0 + section.top, width: x1 - x0, height: y1 - y0 };
-      return { ...place, table: place.table, fill, page, ...rect };
+      const { table, row, column, rowSpan, columnSpan, vertical, paragraphs } = place;
+      const [x, y, width, height] = [x0 + section.left, y0 + section.top, x1 - x0, y1 - y0];
+      return {
+        table,
+        row,
+        column,
+        rowSpan,
+        columnSpan,
+        vertical,
+        paragraphs,
+        fill,
+        page,
+        x,
+        y,
+        width,
+        height,
+      };
     }),
   );
 }

@@ -7,7 +7,16 @@ import type { PageRect, RenderedPages } from '../page-model';
 import { renderFile } from '../render-file';
 import { renderWord } from './render';
 import { cell, docxOf, paragraph, row, run, table, textsOf } from './test-file';
-import { docxWithMargins, inRun, metrics, paper, rectangle, reference, textItemsOf } from './test-pages';
+import {
+  docxWithMargins,
+  inRun,
+  metrics,
+  paper,
+  rectangle,
+  reference,
+  textItemsOf,
+  wordsOf,
+} from './test-pages';
 
 const MARGINS = '<w:pgMar w:left="200" w:top="400" w:right="0" w:bottom="0" w:header="0" w:footer="0"/>';
 /** Three lines of ten characters, from (10, 20) on. */
@@ -186,9 +195,36 @@ describe('files that were not made for reading', () => {
     const section = (width: number) => paragraph('', paper(width, 900, reference('header', 'h')));
     const body = Array.from({ length: 100 }, (_, index) => section(100 + index)).join('');
     const { pages, warnings } = renderWord(docxWithMargins(body, { h }), { metrics });
-    expect(pages.length).toBeLessThan(10);
+    expect(pages.length).toBeLessThan(50);
     expect(warnings).toEqual(['truncated']);
   });
+});
+
+it('shows the first pages of a table that is far longer than all pages', () => {
+  const rows = row(Array(6).fill(cell('aaa bbb ccc ddd'))).repeat(10_000);
+  const { pages, warnings } = renderWord(docxOf(table(Array(6).fill(1500), [rows])), { metrics });
+  expect([pages.length, warnings]).toEqual([200, ['truncated']]);
+});
+
+it('refuses a flood of empty elements before it is parsed', () => {
+  expect(() => renderWord(docxOf('<w:p/>'.repeat(700_000)), { metrics })).toThrow('too large');
+});
+
+it.each([
+  ['narrows to the text area', '', 'a@0,0 b@50,0'],
+  ['stays when it is fixed', '<w:tblLayout w:type="fixed"/>', 'a@0,0 b@150,0'],
+])('a table that would leave the paper %s', (_, properties, words) => {
+  const body = table([3000, 3000], [row([cell('a'), cell('b')])], properties) + paper(100, 100);
+  expect(wordsOf(renderWord(docxOf(body), { metrics }).pages[0]!)).toBe(words);
+});
+
+it.each([
+  [['Wingdings'], '☑'],
+  [[], '\uf0fe'],
+])('shows the sign of a symbol font when %j is missing', (missing, text) => {
+  const file = docxOf(paragraph(inRun('<w:sym w:font="Wingdings" w:char="F0FE"/>')));
+  const { pages } = renderWord(file, { metrics: { ...metrics, missing: new Set(missing) } });
+  expect(pages[0]!.items).toMatchObject([{ text }]);
 });
 
 const SAMPLES = join(import.meta.dirname, '../../../../../shared/samples');

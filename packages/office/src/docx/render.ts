@@ -4,6 +4,7 @@ import { frameLines, ImageTable, joinRules, pictureItems, pieceItem, rectItem } 
 import type { PageItem, RenderedPage, RenderedPages, TextMark } from '../page-model';
 import { placeTexts } from '../text-layout';
 import type { LayoutFragment, LineBox } from './layout/fragment';
+import { WORD_WORK } from './layout/layout';
 import { type LayoutPage, layoutWord } from './layout/pages';
 import { collectCells, collectParagraphs, collectTables, collectTargets, placeMarks } from './places';
 import type { WordSection } from './reading/blocks';
@@ -100,7 +101,7 @@ export function renderWord(
   { metrics, marks = [], isEditable = false }: RenderOptions,
 ): RenderedPages {
   const { pages: laid, reader, warnings } = layoutWord(bytes, { metrics });
-  const pen = { metrics, images: new ImageTable(warnings), budget: new PageBudget(warnings) };
+  const pen = { metrics, images: new ImageTable(warnings), budget: new PageBudget(warnings, WORD_WORK) };
   const pages: RenderedPage[] = [];
   for (const page of laid) if (!pen.budget.isSpent) pages.push(drawPage(page, pen));
 

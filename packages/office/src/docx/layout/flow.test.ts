@@ -51,6 +51,11 @@ describe('paragraphs at the end of a page', () => {
       'ab|c',
     ],
     [
+      'a page break that begins a paragraph acts before it',
+      lines('a') + paragraph(breakOf('page') + run('b')) + lines('c'),
+      'a|bc',
+    ],
+    [
       'a break before adds no empty page',
       lines('a', '<w:pageBreakBefore/>') + lines('b', '<w:pageBreakBefore/>'),
       'a|b',

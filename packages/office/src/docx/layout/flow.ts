@@ -1,5 +1,5 @@
 import { sum } from '@qor/core/numbers';
-import type { ContentItem, WordBlock, WordParagraph, WordSection, WordTable } from '../reading/blocks';
+import type { WordBlock, WordParagraph, WordSection, WordTable } from '../reading/blocks';
 import type { DocumentSection } from '../reading/sections';
 import { costOfCut, cutThrough, type Halves, split, splitRow } from './cuts';
 import { type Container, container, type Exclusion, lineArea, textWidthOf } from './floats';
@@ -41,8 +41,12 @@ interface Pending {
   overflow?(): void;
 }
 
-const holds = (block: WordBlock, kind: ContentItem['kind']) =>
-  block.type === 'paragraph' && block.content.some((item) => item.kind === kind);
+const hasColumnBreak = (block: WordBlock) =>
+  block.type === 'paragraph' && block.content.some(({ kind }) => kind === 'column');
+
+/** Ctrl+Enter before a heading leaves the break in the heading's paragraph. Any later break acts after its paragraph. */
+const startsWithPageBreak = ({ content }: WordParagraph) =>
+  content[0]?.kind === 'page' && content.some((item) => 'font' in item);
 
 export function hasSamePaper(one: WordSection, other: WordSection): boolean {
   return Math.abs(one.width - other.width) < TOLERANCE && Math.abs(one.height - other.height) < TOLERANCE;
@@ -61,7 +65,7 @@ function columnsOf(section: WordSection): Column[] {
 }
 
 function splitAtColumnBreaks(paragraph: WordParagraph): WordParagraph[] {
-  if (!holds(paragraph, 'column')) return [paragraph];
+  if (!hasColumnBreak(paragraph)) return [paragraph];
   const parts: WordParagraph[] = [{ ...paragraph, content: [] }];
   for (const item of paragraph.content) {
     if (item.kind !== 'column') parts.at(-1)!.content.push(item);
@@ -271,7 +275,8 @@ class Flow {
   }
 
   #paragraph(paragraph: WordParagraph, previous: WordBlock | undefined): void {
-    if (paragraph.breakBefore && this.#page.height > 0) this.#break();
+    const opensPage = startsWithPageBreak(paragraph);
+    if (opensPage || (paragraph.breakBefore && this.#page.height > 0)) this.#break();
     if (this.isCutOff) return;
     const isFresh = this.#isFresh;
     const lay = (gap: number) =>
@@ -301,7 +306,7 @@ class Flow {
     };
     const overflow = () => this.#layout.warnings.add('truncated');
     this.#pour({ fragment, x: 0, gap, cut: split, resume, overflow }, isFresh);
-    if (holds(paragraph, 'page')) this.#break();
+    if (paragraph.content.findLastIndex(({ kind }) => kind === 'page') >= (opensPage ? 1 : 0)) this.#break();
   }
 
   #table(table: WordTable): void {
@@ -339,7 +344,7 @@ export function flowSections(
     if (flow.isCutOff) break;
     const endsOnItsPage = sections[index + 1]?.section.type === 'continuous';
     const hasColumns = columnsOf(section).length > 1;
-    if (endsOnItsPage && hasColumns && !blocks.some((block) => holds(block, 'column'))) flow.balance(blocks);
+    if (endsOnItsPage && hasColumns && !blocks.some(hasColumnBreak)) flow.balance(blocks);
     flow.blocks(blocks);
   }
   return { pages: flow.pages, isTruncated: flow.isCutOff };

@@ -18,6 +18,9 @@ import { layTable, type TablePart, WORD_2013 } from './table';
 /** The share of their width that the spaces of a justified line give up for one more word, since Word 2013. */
 const MAX_SHRINK = 0.2;
 
+/** Two hundred pages of dense tables take a little less, to lay them and again to draw them. */
+export const WORD_WORK = 10_000_000;
+
 interface LayoutOptions {
   metrics: FontMetrics;
   warnings: Warnings;
@@ -53,7 +56,7 @@ export class Layout {
     this.isExact = options.isExact ?? true;
     this.compatibilityMode = options.compatibilityMode ?? WORD_2013;
     this.shrink = this.compatibilityMode >= WORD_2013 ? MAX_SHRINK : 0;
-    this.budget = new PageBudget(options.warnings);
+    this.budget = new PageBudget(options.warnings, WORD_WORK);
     this.#fieldText = options.fieldText ?? (() => '1');
   }
 
@@ -73,7 +76,7 @@ export class Layout {
     return fragment;
   }
 
-  table(table: WordTable, width: number, place: Container): TablePart[] {
+  table(table: WordTable, width: number, place: Container): Iterable<TablePart> {
     return this.budget.isSpent ? [] : layTable(this, table, width, place);
   }
 

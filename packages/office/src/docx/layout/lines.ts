@@ -33,6 +33,8 @@ const INDENT_TOLERANCE = 0.02;
 const MAX_INDENT_EMS = 500;
 /** More than all pages hold. */
 const MAX_LINES = 30_000;
+/** Every word and every space is kept until the pages are drawn. */
+const PIECE_WORK = 12;
 
 /** Narrows a line that lies `y` below its paragraph's top between `x0` and `x1`, or moves it down. */
 export type AreaFunction = (y: number, height: number, x0: number, x1: number) => LineArea;
@@ -176,6 +178,7 @@ export function textBoxes(
   });
   if (broken.length > MAX_LINES) layout.warnings.add('truncated');
   layout.budget.spendOnItems(broken.length);
+  layout.budget.spend(PIECE_WORK * broken.reduce((count, { pieces }) => count + pieces.length, 0));
   const lines = broken
     .slice(0, MAX_LINES)
     .map((line): LaidLine => Object.assign(line, { full: fullHeight(line) }));

@@ -10,7 +10,10 @@ import { type DocumentSection, splitSections } from '../reading/sections';
 import { container, textWidthOf } from './floats';
 import { type BodyPage, flowSections } from './flow';
 import type { LayoutFragment } from './fragment';
-import { Layout } from './layout';
+import { Layout, WORD_WORK } from './layout';
+
+/** For the headers and footers of all pages: a table of some forty cells on each. */
+const MARGIN_WORK = WORD_WORK / 5;
 
 /** Header and footer are each laid from their own top-left corner, which stands at the page's left margin. */
 export interface LayoutPage extends BodyPage {
@@ -85,7 +88,9 @@ class Paginator {
   run(sections: readonly DocumentSection[]): LayoutPage[] {
     let { pages, isTruncated } = this.#pass(sections);
     // The first pass showed "1" for the number of pages, and the true number may break lines differently.
-    if (this.#fields.isCounted && pages.length > 1) ({ pages, isTruncated } = this.#pass(sections));
+    const isWorthAnother = this.#fields.isCounted && pages.length > 1 && !this.#layout.budget.isSpent;
+    if (isWorthAnother) ({ pages, isTruncated } = this.#pass(sections));
+    this.#layout.budget = new PageBudget(this.#layout.warnings, MARGIN_WORK);
     const finished = pages.map((page, index) => {
       const before = pages[index - 1];
       return this.#finish(page, index + 1, !before || !sameHeaders(page.section, before.section));
@@ -95,9 +100,9 @@ class Paginator {
   }
 
   #pass(sections: readonly DocumentSection[]) {
+    this.#layout.budget = new PageBudget(this.#layout.warnings, WORD_WORK);
     const flow = flowSections(this.#layout, sections, (section) => this.#withMargins(section));
     this.#fields.pages = flow.pages.length;
-    this.#layout.budget = new PageBudget(this.#layout.warnings);
     return flow;
   }
 

@@ -4,14 +4,13 @@ import type { Side } from '../reading/properties';
 import { append, bottomOf, emptyFragment, type LayoutBox, type LayoutFragment } from './fragment';
 import type { Layout } from './layout';
 import { type AreaFunction, PADDING_LEFT, PADDING_RIGHT, textBoxes } from './lines';
+import { withReadableSymbols } from './symbols';
 import { type Tab, tabbed } from './tabs';
 
-/** Some 200 pages of text. A paragraph is laid whole before any of it is placed, so more is not worth laying. */
-const MAX_CHARACTERS = 750_000;
+/** Some 100 pages of text. A paragraph is laid whole before any of it is placed, so more is not worth laying. */
+const MAX_CHARACTERS = 300_000;
 /** What a tab or an object counts for among them: each gets a box of its own. */
 const BOX_CHARACTERS = 20;
-/** Any character may become a piece of its own, which is kept until the pages are drawn. */
-const CHARACTER_WORK = 5;
 
 const ALIGNMENTS: ReadonlyMap<string | undefined, LineAlignment> = new Map([
   ['both', 'justify'],
@@ -64,10 +63,8 @@ function toRuns(layout: Layout, paragraph: WordParagraph): (LayoutRun | Tab)[] {
     }
     items.push(item);
   }
-  layout.budget.spend(
-    CHARACTER_WORK * (Math.min(count, MAX_CHARACTERS) + (paragraph.label?.text.length ?? 0)),
-  );
-  return items;
+  layout.budget.spend(Math.min(count, MAX_CHARACTERS) + (paragraph.label?.text.length ?? 0));
+  return items.map((item) => ('text' in item ? withReadableSymbols(item, layout.metrics) : item));
 }
 
 /** Without a leader a tab that only ends a line shows nothing, and the text before it is running text like any other. */

@@ -61,11 +61,17 @@ const heightOfRows = (rows: readonly LaidRow[]) => sum(rows.map(({ height }) => 
 
 /**
  * Programs that leave the widths to Word write a grid of zeros or of token widths. When no column has room for
- * text between its margins, the columns share the container.
+ * text between its margins, the columns share the container. So they do, in proportion, when the widths that the
+ * cells wish for would take a table that is not fixed off the paper.
  */
-function edgesOf({ grid, margins }: WordTable, width: number): number[] {
+function edgesOf(table: WordTable, width: number, x: number, { section, originX }: Container): number[] {
+  const { grid, margins, isFixed } = table;
   const isToken = grid.every((column) => column <= margins.left + margins.right);
-  return gridOf({ grid: isToken ? grid.map(() => width / grid.length) : grid, rows: [] });
+  const total = sum(grid);
+  const leavesPaper =
+    section && !isFixed && total > width && section.left + originX + x + total > section.width;
+  const share = leavesPaper ? width / total : 1;
+  return gridOf({ grid: grid.map((column) => (isToken ? width / grid.length : column * share)), rows: [] });
 }
 
 function leftOf(table: WordTable, free: number, compatibilityMode: number): number {
@@ -74,11 +80,19 @@ function leftOf(table: WordTable, free: number, compatibilityMode: number): numb
   return table.indent - (compatibilityMode < WORD_2013 ? table.margins.left : 0);
 }
 
-/** Lays the content of every cell and counts how many rows each one spans. `place` begins at the table's left. */
-function layRows(layout: Layout, table: WordTable, edges: readonly number[], place: Container): LaidRow[] {
+/**
+ * Lays the content of every cell and counts how many rows each one spans. `place` begins at the table's left. Rows
+ * are laid as they are asked for: those beyond the last page cost nothing.
+ */
+function* layRows(
+  layout: Layout,
+  table: WordTable,
+  edges: readonly number[],
+  place: Container,
+): Generator<LaidRow> {
   /** The cells that the next row may go on with, by grid column. */
   let open = new Map<number, LaidCell>();
-  return table.rows.map((row, index) => {
+  for (const [index, row] of table.rows.entries()) {
     const above = open;
     open = new Map();
     let next = row.skip;
@@ -97,34 +111,35 @@ function layRows(layout: Layout, table: WordTable, edges: readonly number[], pla
       if (cell.merge) open.set(grid, top ?? laid);
       return laid;
     });
-    layout.budget.spendOnItems(cells.length + 1);
-    if (row.isExact) return { row, index, cells, height: row.height, border: 0 };
-    const border = thickestLine(table, row.cells, 'top', index === 0);
-    const natural = cells.filter(({ cell }) => !cell.merge).map(heightOf);
-    return { row, index, cells, height: Math.max(row.height, ...natural) + border, border };
-  });
+    if (!layout.budget.spendOnItems(cells.length + 1)) return;
+    const border = row.isExact ? 0 : thickestLine(table, row.cells, 'top', index === 0);
+    const natural = row.isExact ? [] : cells.filter(({ cell }) => !cell.merge).map(heightOf);
+    yield { row, index, cells, height: Math.max(row.height, ...natural) + border, border };
+  }
+}
+
+/** A row stays with the one above it when a vertical merge joins them. */
+function* groupRows(rows: Iterable<LaidRow>): Generator<LaidRow[]> {
+  let group: LaidRow[] = [];
+  for (const row of rows) {
+    if (group.length > 0 && !row.cells.some(({ isCovered }) => isCovered)) {
+      yield group;
+      group = [];
+    }
+    group.push(row);
+  }
+  if (group.length > 0) yield group;
 }
 
 /** A merged cell that is taller than its rows makes the last of them grow. */
-function fitMerges(rows: readonly LaidRow[]): void {
-  for (const { index, cells } of rows) {
+function linkMerges(group: readonly LaidRow[]): void {
+  for (const [position, { cells }] of group.entries()) {
     for (const laid of cells) {
       if (!laid.cell.merge || laid.isCovered) continue;
-      const spanned = rows.slice(index, index + laid.rowSpan);
+      const spanned = group.slice(position, position + laid.rowSpan);
       spanned.at(-1)!.height += Math.max(0, heightOf(laid) - heightOfRows(spanned));
     }
   }
-}
-
-function groupRows(rows: readonly LaidRow[]): LaidRow[][] {
-  const groups: LaidRow[][] = [];
-  let reach = 0;
-  for (const row of rows) {
-    if (row.index >= reach) groups.push([]);
-    groups.at(-1)!.push(row);
-    for (const { rowSpan } of row.cells) reach = Math.max(reach, row.index + rowSpan);
-  }
-  return groups;
 }
 
 function cellFrame(table: WordTable, index: number, laid: LaidCell, y0: number, y1: number): LayoutFrame {
@@ -180,15 +195,18 @@ function placeRows(table: WordTable, group: readonly LaidRow[]): LayoutFragment 
 }
 
 /** A table in a container of that width: its columns first, then its rows and merges, then frames and lines. */
-export function layTable(layout: Layout, table: WordTable, width: number, place: Container): TablePart[] {
-  const edges = edgesOf(table, width);
-  const x = leftOf(table, width - edges.at(-1)!, layout.compatibilityMode);
-  const rows = layRows(layout, table, edges, container(place.section, place.originX + x));
-  if (layout.budget.isSpent) return [];
-  fitMerges(rows);
-  return groupRows(rows).map((group) => ({
-    fragment: placeRows(table, group),
-    x,
-    isHeader: group[0]!.row.isHeader,
-  }));
+export function* layTable(
+  layout: Layout,
+  table: WordTable,
+  width: number,
+  place: Container,
+): Generator<TablePart> {
+  const leftAt = (total: number) => leftOf(table, width - total, layout.compatibilityMode);
+  const edges = edgesOf(table, width, leftAt(sum(table.grid)), place);
+  const x = leftAt(edges.at(-1)!);
+  for (const group of groupRows(layRows(layout, table, edges, container(place.section, place.originX + x)))) {
+    if (layout.budget.isSpent) return;
+    linkMerges(group);
+    yield { fragment: placeRows(table, group), x, isHeader: group[0]!.row.isHeader };
+  }
 }

@@ -56,6 +56,8 @@ export interface WordTable {
   indent: number;
   /** The width of every column that the rows reach, as `readGrid` settles it. */
   grid: number[];
+  /** Its columns keep their widths whatever room there is (`w:tblLayout`). */
+  isFixed: boolean;
   borders: Sides & { insideH?: Side; insideV?: Side };
   /** Of the cells that have none of their own. */
   margins: Insets;

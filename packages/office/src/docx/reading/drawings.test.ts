@@ -32,6 +32,12 @@ describe('DrawingML', () => {
 
   it.each<[string, string, object[], string[]]>([
     [
+      'a canvas, whose members keep their own places',
+      `<wpc:wpc>${pic('logo', '', '<a:xfrm><a:off x="127000" y="0"/><a:ext cx="254000" cy="127000"/></a:xfrm>')}</wpc:wpc>`,
+      [{ x: 10, width: 20, height: 10 }],
+      [],
+    ],
+    [
       'a cropped picture',
       pic('logo', '<a:srcRect l="10000"/>'),
       [{ picture, width: 100, height: 50, crop: { left: 0.1, top: 0, right: 0, bottom: 0 } }],

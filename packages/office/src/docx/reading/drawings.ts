@@ -30,6 +30,7 @@ import { PLAIN_LINE, readVml, scaleOf, shifted, TEXT_BOX_INSETS } from './vml';
 
 /** The presets that are drawn as a straight line from corner to corner. */
 const LINE_SHAPES = new Set(['line', 'straightConnector1', 'bentConnector3', 'curvedConnector3']);
+const ROUND_SHAPES = ['ellipse', 'roundRect'] as const;
 const THEME_ALIASES: ReadonlyMap<string, string> = new Map([
   ['tx1', 'dk1'],
   ['tx2', 'dk2'],
@@ -179,15 +180,14 @@ export class DrawingReader {
         return this.#shape(node, size);
       case 'wgp':
       case 'grpSp':
-        return this.#group(node, size);
       case 'wpc':
-        return elements(node).flatMap((child) => this.#parts(child, size));
+        return this.#group(node, size);
       default:
         return [];
     }
   }
 
-  /** The members of a group stand in a coordinate space of its own, which is stretched over its box. */
+  /** The members of a group stand in a coordinate space of its own, which is stretched over its box. A canvas has none. */
   #group(group: XmlElement, size: Size): DrawingPart[] {
     const space = first(group, 'grpSpPr', 'xfrm');
     const origin = first(space, 'chOff');
@@ -232,7 +232,7 @@ export class DrawingReader {
     const parts: DrawingPart[] = [];
     const fill = fillOf(node, theme);
     if (fill || outline) {
-      const geometry = preset === 'ellipse' || preset === 'roundRect' ? preset : 'rect';
+      const geometry = ROUND_SHAPES.find((known) => known === preset) ?? 'rect';
       if (geometry !== preset) warnings.add('shapes');
       parts.push({ ...box, shape: { fill, outline, geometry } });
     }

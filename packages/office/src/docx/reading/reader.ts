@@ -18,7 +18,7 @@ const OLDEST_MODE = 12;
 /** In points, also for a document whose setting is too small to move on by. */
 const DEFAULT_TAB = 36;
 /** Paragraphs, tables, rows and cells. Two hundred pages of dense tables have fewer. */
-const MAX_ELEMENTS = 200_000;
+const MAX_ELEMENTS = 140_000;
 
 const numbered = (nodes: readonly XmlElement[]) => new Map(nodes.map((node, index) => [node, index + 1]));
 

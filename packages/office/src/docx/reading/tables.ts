@@ -108,6 +108,12 @@ function readLook(node: Node): Record<ConditionKind, boolean> {
   };
 }
 
+/** Those that the look switches on, each from the last style of the chain that has it. */
+function readConditions(chain: readonly TableStyle[], look: Record<ConditionKind, boolean>): Conditions {
+  const conditions: Conditions = Object.assign({}, ...chain.map((style) => style.conditions));
+  return Object.fromEntries(CONDITIONS.filter((kind) => look[kind]).map((kind) => [kind, conditions[kind]]));
+}
+
 /** The first fill that a cell gets stays; of run formats the last one wins, even over the text's own. */
 function applyCondition(cell: WordCell, condition: Condition | undefined): void {
   if (!condition) return;
@@ -160,10 +166,7 @@ export class TableReader {
     const rows = grid.rows.flatMap((row) =>
       this.#document.admits(1 + row.cells.length) ? this.#row(row, styleId) : [],
     );
-    const look = readLook(first(properties, 'tblLook'));
-    const conditions: Conditions = Object.assign({}, ...chain.map((style) => style.conditions));
-    const kept = CONDITIONS.filter((kind) => look[kind]).map((kind) => [kind, conditions[kind]]);
-    applyConditions(rows, Object.fromEntries(kept));
+    applyConditions(rows, readConditions(chain, readLook(first(properties, 'tblLook'))));
 
     const formats = [...chain.map(({ format }) => format), readFormat(properties)];
     const { align, indent = 0, borders, margins } = formats.reduce(overlay);
@@ -173,6 +176,7 @@ export class TableReader {
       align,
       indent,
       grid: grid.columns.map(limited),
+      isFixed: attribute(first(properties, 'tblLayout'), 'type') === 'fixed',
       borders,
       margins: { ...DEFAULT_MARGINS, ...margins },
       rows,
