@@ -58,6 +58,15 @@ test('edits move the fields of their sheet, and undo brings back file and fields
   expect(templates.hasUnsaved).toBe(false);
 });
 
+test('nobody is asked to save the design of a template that a paired computer has removed', async () => {
+  const { templates, db, id, call } = await openDesign();
+  await templates.edit({ ...call, edit: ROW_ON_TOP });
+  db.prepare('UPDATE document_templates SET deleted_at = 1').run();
+  expect(templates.hasUnsaved).toBe(false);
+  templates.restore({ id });
+  expect(templates.hasUnsaved).toBe(true);
+});
+
 test('an edit that is refused leaves nothing behind', async () => {
   const { templates, id, call } = await openDesign();
   await expect(templates.edit({ ...call, sheet: 'Mất', edit: ROW_ON_TOP })).rejects.toMatchObject({

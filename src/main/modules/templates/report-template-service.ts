@@ -68,7 +68,7 @@ async function readWorkbook(path: string): Promise<NamedFile> {
 /** The user's own workbooks with cells that are bound to the figures of a report. The window works the figures out. */
 export class ReportTemplateService {
   readonly #parts: Dependencies;
-  readonly #drafts = new TemplateDrafts<DesignValues>();
+  readonly #drafts = new TemplateDrafts<DesignValues>((id) => this.#find(id) !== undefined);
 
   constructor(parts: Dependencies) {
     this.#parts = parts;
@@ -223,8 +223,12 @@ export class ReportTemplateService {
     return (await this.#filled(content)).render();
   }
 
+  #find(id: string): Row | undefined {
+    return prepared<Row>(this.#parts.db, `${SELECT_TEMPLATES} AND t.id = ?`).get(id);
+  }
+
   #require(id: string): ReportTemplateRecord {
-    const row = prepared<Row>(this.#parts.db, `${SELECT_TEMPLATES} AND t.id = ?`).get(id);
+    const row = this.#find(id);
     if (!row) throw notFound('report_templates');
     return recordOf(row);
   }

@@ -4,7 +4,7 @@ import { progressOf, TemplateDrafts } from './template-drafts';
 const template = { id: 'a', workbookFileId: 'first' };
 
 function openDraft() {
-  const drafts = new TemplateDrafts<string>();
+  const drafts = new TemplateDrafts<string>(() => true);
   return { drafts, draft: drafts.open(template) };
 }
 

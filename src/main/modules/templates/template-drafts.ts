@@ -36,10 +36,15 @@ interface SavedTemplate {
 export class TemplateDrafts<Values> {
   readonly #drafts = new Map<string, TemplateDraft<Values>>();
   readonly #locks = new Map<string, Mutex>();
+  readonly #exists: (id: string) => boolean;
 
-  /** Nothing would be lost. */
+  constructor(exists: (id: string) => boolean) {
+    this.#exists = exists;
+  }
+
+  /** Nothing would be lost that could be saved: a template may go with its workspace, or on a paired computer. */
   get isEmpty(): boolean {
-    return ![...this.#drafts.values()].some(isDirty);
+    return ![...this.#drafts].some(([id, draft]) => isDirty(draft) && this.#exists(id));
   }
 
   /** A draft of a file that is no longer the template's is dropped. */

@@ -45,8 +45,12 @@ interface TemplateFileRow extends AuditedRecord {
   fields: string | null;
 }
 
+export function findTemplateRow(db: Database, id: string): TemplateRow | undefined {
+  return prepared<TemplateRow>(db, `${SELECT_SQL} AND template.id = ?`).get(id);
+}
+
 export function requireTemplate(context: TemplateContext, id: string): TemplateRecord {
-  const row = prepared<TemplateRow>(context.db, `${SELECT_SQL} AND template.id = ?`).get(id);
+  const row = findTemplateRow(context.db, id);
   if (!row) throw notFound('template');
   return refreshed(context, recordOf(row));
 }

@@ -24,6 +24,7 @@ import {
 } from './template-files';
 import {
   describeTemplate,
+  findTemplateRow,
   listTemplates,
   removeTemplate,
   requireTemplate,
@@ -40,7 +41,8 @@ export class TemplateService {
   readonly #context: TemplateContext;
 
   constructor(dependencies: TemplateDependencies) {
-    this.#context = { ...dependencies, drafts: new TemplateDrafts() };
+    const exists = (id: string) => findTemplateRow(dependencies.db, id) !== undefined;
+    this.#context = { ...dependencies, drafts: new TemplateDrafts(exists) };
   }
 
   /** Some design would be lost by quitting. */

@@ -12,6 +12,7 @@ type State = { name: string; drafts: Field[] };
 
 const DESIGN = {
   id: 'd',
+  fields: [FIELD],
   sheets: [{ name: 'S' }],
   problems: {},
   isDirty: false,
@@ -36,7 +37,7 @@ const adapter: DesignAdapter<typeof DESIGN, State, State, Field> = {
     save: call('save'),
     discardDesign: call('discard'),
   },
-  toState: () => ({ name: 'Mẫu', drafts: [FIELD] }),
+  toState: ({ fields }) => ({ name: 'Mẫu', drafts: fields }),
   toValues: (state) => state,
   toDraft: (field) => field,
 };
@@ -51,8 +52,8 @@ const sent = () =>
   calls.map(({ name, values }) => [name, values?.drafts[0]?.cell, values?.drafts[0]?.label].join(' ').trim());
 
 async function open() {
-  const { result, act, unmount } = await renderHook(() => {
-    const design = useDesignSession(DESIGN, adapter);
+  const { result, act, rerender, unmount } = await renderHook((loaded: typeof DESIGN = DESIGN) => {
+    const design = useDesignSession(loaded, adapter);
     return { design, edits: useSheetEditSession(DESIGN, design) };
   });
   /** Does something, and lets so many milliseconds pass. */
@@ -63,7 +64,7 @@ async function open() {
     });
   const type = (patch: Partial<Field>, ms = 0) =>
     step(({ design }) => design.changeFields(([draft]) => [{ ...draft!, ...patch }]), ms);
-  return { result, step, type, unmount };
+  return { result, step, type, rerender, unmount };
 }
 
 beforeEach(() => {
@@ -83,6 +84,15 @@ it('keeps the values once typing pauses, when the page ends, and when the design
   await unmount();
   await vi.advanceTimersByTimeAsync(1000);
   expect(sent()).toEqual(['keep A1 ab', 'keep A1 abc', 'keep A1 abcd']);
+});
+
+it('follows a template that was changed elsewhere, unless something is unsaved here', async () => {
+  const { result, type, rerender } = await open();
+  await rerender({ ...DESIGN, fields: [{ ...FIELD, cell: 'A2' }] });
+  expect(result.current.design).toMatchObject({ drafts: [{ cell: 'A2' }], isDirty: false });
+  await type({ label: 'a' });
+  await rerender({ ...DESIGN, fields: [{ ...FIELD, cell: 'A3' }] });
+  expect(result.current.design.drafts).toMatchObject([{ cell: 'A2', label: 'a' }]);
 });
 
 it('sends no keep behind a slow save, which would leave an unsaved draft', async () => {

@@ -210,7 +210,16 @@ function openSession<Design extends OpenedDesign, State extends DesignState, Val
   const changeFields = (next: (drafts: State['drafts']) => State['drafts']) =>
     change(({ drafts }) => ({ drafts: next(drafts) }) as Partial<State>);
   const hasUnsaved = () => now().isDirty || isEditUnderWay;
-  return { store, keep, actions: { file, change, changeFields, hasUnsaved, save, discard } };
+
+  /** With nothing unsaved here, a change from the other computer shows: else the next save would take it back. */
+  function follow(loaded: Design): void {
+    if (hasUnsaved() || loaded.isDirty) return;
+    const state = toState(loaded);
+    // What was just saved here stays as it was typed.
+    if (JSON.stringify(toValues(state)) !== JSON.stringify(toValues(now().state))) show({ state });
+  }
+
+  return { store, keep, follow, actions: { file, change, changeFields, hasUnsaved, save, discard } };
 }
 
 /** Starts from the design as it was loaded; a designer that is to start again gets a new key. */
@@ -221,7 +230,7 @@ export function useDesignSession<
   Field extends Placed,
 >(design: Design, adapter: DesignAdapter<Design, State, Values, Field>): DesignSession<State> {
   const run = useAction();
-  const [{ store, keep, actions }] = useState(() => openSession(design, adapter, run));
+  const [{ store, keep, follow, actions }] = useState(() => openSession(design, adapter, run));
   const { state, ...status } = useStore(store);
 
   useEffect(() => {
@@ -232,6 +241,8 @@ export function useDesignSession<
       void keep();
     };
   }, [keep]);
+
+  useEffect(() => follow(design), [follow, design]);
 
   // A save answers no problems, and may have taken the place of a keep: the design loaded after it has them.
   useEffect(() => {

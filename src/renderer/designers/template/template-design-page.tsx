@@ -38,7 +38,7 @@ function DesignLoader({ id }: { id: string }) {
   return (
     <div className="template-design-page">
       <BackLink to={base} />
-      <QueryView query={query} skeleton={<Skeleton style={{ height: '70vh' }} />}>
+      <QueryView isOfRecord query={query} skeleton={<Skeleton style={{ height: '70vh' }} />}>
         {({ template, lists, key }) => (
           <>
             <TemplateSourceNotice template={template} base={base} />

@@ -142,6 +142,7 @@ it('keeps what is being typed, and says why it is not saved, when the document i
   await userEvent.keyboard('Đã ký');
   bridge.answer({ documents: { get: () => refuse('NOT_FOUND'), update: () => refuse('NOT_FOUND') } });
   bridge.push('data:changed');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Mục này không còn tồn tại.');
   await userEvent.keyboard(' nháy');
   await expect
     .poll(() => useUiStore.getState().toasts.at(-1)?.text, { timeout: 10_000 })

@@ -41,7 +41,7 @@ export function DocumentDrawer({ documentId }: { documentId: string }) {
       width={560}
       onClose={closeDocument}
     >
-      <QueryView query={query} skeleton={<Skeleton style={{ height: '24rem' }} />}>
+      <QueryView isOfRecord query={query} skeleton={<Skeleton style={{ height: '24rem' }} />}>
         {(data) => <DocumentDetail {...data} />}
       </QueryView>
     </Modal>

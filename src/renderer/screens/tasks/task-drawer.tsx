@@ -32,7 +32,7 @@ export function TaskDrawer({ taskId }: { taskId: string }) {
       width={560}
       onClose={closeTask}
     >
-      <QueryView query={query} skeleton={<Skeleton style={{ height: '24rem' }} />}>
+      <QueryView isOfRecord query={query} skeleton={<Skeleton style={{ height: '24rem' }} />}>
         {(data) => <TaskDetail {...data} />}
       </QueryView>
     </Modal>

@@ -18,7 +18,7 @@ export function BatchGeneratePage() {
   return (
     <div className="batch-page">
       <BackLink to={templatesPath(workspace.id)} />
-      <QueryView query={query} skeleton={<Skeleton style={{ height: '24rem' }} />}>
+      <QueryView isOfRecord query={query} skeleton={<Skeleton style={{ height: '24rem' }} />}>
         {(template) =>
           template.isReady && template.isActive ? (
             <BatchGenerateForm key={template.id} template={template} />

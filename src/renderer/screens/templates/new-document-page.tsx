@@ -32,7 +32,7 @@ export function NewDocumentPage() {
       ) : (
         <BackLink to={templatesPath(workspace.id)} />
       )}
-      <QueryView query={query} skeleton={<Skeleton style={{ height: '24rem' }} />}>
+      <QueryView isOfRecord query={query} skeleton={<Skeleton style={{ height: '24rem' }} />}>
         {({ key, ...source }) => (
           <GenerateDocumentForm
             key={key}

@@ -33,7 +33,7 @@ function WorkspaceLayout({ workspaceId }: { workspaceId: string }) {
   const period = usePeriod();
   const query = useQuery(() => ipcClient.workspaces.details({ id: workspaceId }), workspaceId);
   return (
-    <QueryView query={query} skeleton={<Skeleton style={{ height: '20rem' }} />}>
+    <QueryView isOfRecord query={query} skeleton={<Skeleton style={{ height: '20rem' }} />}>
       {(workspace) => <WorkspaceFrame workspace={workspace} period={period} />}
     </QueryView>
   );

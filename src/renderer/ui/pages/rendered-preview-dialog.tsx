@@ -21,7 +21,7 @@ export function PagesDialog<Data>({ title, query, onClose, children }: PagesDial
   return (
     <Modal title={title} placement="full" style={{ width: '95vw' }} onClose={onClose}>
       <div className="pages-dialog">
-        <QueryView query={query} skeleton={<Skeleton />}>
+        <QueryView isOfRecord query={query} skeleton={<Skeleton />}>
           {children}
         </QueryView>
       </div>
