@@ -2,6 +2,7 @@ import { DomainError } from '@qor/core/errors';
 import type { PairedDeviceRecord } from '../../shared/records/lan';
 import { CURRENT_SCHEMA_VERSION } from '../database/migrator';
 import type { FocusSnapshot } from '../modules/focus/focus-message';
+import { BATCH_ROWS } from '../sync/outgoing-batch';
 import type { SyncStore } from '../sync/sync-store';
 import { type Connection, type DialledPeer, isRefusal, QUICK, STEP_MS } from './connections';
 import type { FileSync } from './file-sync';
@@ -16,6 +17,7 @@ import { type LinkTiming, runLink, type SharedFocus, sendFocus } from './sync-li
 const DIAL_MS = 15_000;
 /** Every event makes the window load again, and a first sync has many batches and thousands of files. */
 const REFRESH_MS = 400;
+const BULK_REFRESH_MS = 3_000;
 
 export interface LinksOptions {
   sync: SyncStore;
@@ -44,6 +46,7 @@ export class Links {
   /** The devices whose data has another version than this one's. */
   readonly #otherVersion = new Set<string>();
   readonly #showData = throttled(() => this.#lan.emit('data:changed', undefined), REFRESH_MS);
+  readonly #showBulk = throttled(this.#showData, BULK_REFRESH_MS);
   readonly #showState = throttled(() => this.#lan.changed(), REFRESH_MS);
   #dialTimer: NodeJS.Timeout | undefined;
   #isDisposed = false;
@@ -155,7 +158,8 @@ export class Links {
     this.#otherVersion.delete(peer.id);
     changed();
     const onApplied = (count: number) => {
-      if (count > 0) this.#showData();
+      if (count > BATCH_ROWS) this.#showBulk();
+      else if (count > 0) this.#showData();
       this.#showState();
     };
     try {

@@ -1,5 +1,4 @@
 import type { Duplex } from 'node:stream';
-import { setImmediate as nextTurn } from 'node:timers/promises';
 import { Mutex } from '../base/mutex';
 import type { FocusMessage, FocusSnapshot } from '../modules/focus/focus-message';
 import { isChange } from '../sync/incoming-batch';
@@ -9,6 +8,7 @@ import { FileRequests, sendFile } from './file-requests';
 import type { FileSync } from './file-sync';
 import { type FrameReader, type LanMessage, MAX_BATCH, writeBatch, writeMessage } from './frames';
 import { LanError } from './lan-errors';
+import { giveWay } from './pacing';
 
 export interface LinkTiming {
   /** How often the link looks for own changes to announce, and for a locked session. */
@@ -100,8 +100,7 @@ class SyncLink {
         if (socket.destroyed) throw new LanError('LAN_UNREACHABLE');
         if (data) this.#requests.onData(data);
         else this.#handle(message);
-        // The calls of the window are answered between two batches.
-        if (message?.type === 'batch') await nextTurn();
+        if (message?.type === 'batch' && message.more) await giveWay();
       }
     } finally {
       for (const timer of timers) clearInterval(timer);
@@ -214,7 +213,6 @@ async function sendSince(
     await writeBatch(socket, { type: 'batch', ...batch });
     if (!batch.more) return;
     cursor = { since: batch.upTo, epoch: batch.epoch };
-    // A stream that takes everything at once would leave the window no turn.
-    await nextTurn();
+    await giveWay();
   }
 }
