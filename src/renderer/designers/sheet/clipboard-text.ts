@@ -15,6 +15,9 @@ const HTML_BORDER_CSS = new Map([
 /** A tab, a line break, a field in quotes, or any other run. A carriage return on its own matches nothing. */
 const PIECE = /\t|\r?\n|"((?:[^"]|"")*)"(?=\t|\r?\n|$)|[^\t\r\n]+/g;
 
+/** The window's content security policy would report each of them, even in a document that is only read. */
+const HTML_STYLES = /<style.*?<\/style>|\sstyle=(?:"[^"]*"|'[^']*')/gis;
+
 function positionsOf(selection: CellSelection): CellAddress[][] {
   const { row, column } = selection.from;
   return Array.from({ length: selectedLines(selection, 'row') }, (_, down) =>
@@ -38,7 +41,7 @@ export function formatClipboardTable(view: SheetGrid, selection: CellSelection):
 }
 
 /** Rows of texts, which may differ in length. There is always at least one cell. */
-export function parseClipboardTable(text: string): string[][] {
+function parseClipboardTable(text: string): string[][] {
   const rows = [['']];
   for (const [piece, quoted] of text.replace(/\r?\n$/, '').matchAll(PIECE)) {
     const row = rows.at(-1)!;
@@ -47,6 +50,47 @@ export function parseClipboardTable(text: string): string[][] {
     else row[row.length - 1] += quoted?.replaceAll('""', '"') ?? piece;
   }
   return rows;
+}
+
+/** As a browser would show it, with a line for each paragraph. */
+function htmlCellText(cell: HTMLTableCellElement): string {
+  const texts = cell.ownerDocument.createTreeWalker(cell, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode()) {
+    texts.currentNode.nodeValue = texts.currentNode.nodeValue!.replace(/[ \t\r\n]+/g, ' ');
+  }
+  for (const lineBreak of cell.querySelectorAll('br, p, li, tr')) lineBreak.after('\n');
+  return cell.textContent.replace(/ *\n */g, '\n').trim();
+}
+
+/** A merged cell leaves the positions that it covers empty, as it does in tab-separated text. */
+function htmlTableRows({ rows }: HTMLTableElement): string[][] {
+  const texts = Array.from(rows, (): string[] => []);
+  for (const [index, { cells }] of [...rows].entries()) {
+    let column = 0;
+    for (const cell of cells) {
+      while (texts[index]![column] !== undefined) column += 1;
+      for (const row of texts.slice(index, index + cell.rowSpan)) {
+        for (let across = 0; across < cell.colSpan; across += 1) row[column + across] = '';
+      }
+      texts[index]![column] = htmlCellText(cell);
+    }
+  }
+  return texts.map((row) => Array.from(row, (text = '') => text));
+}
+
+/**
+ * The rows that another program has copied. Word processors put every paragraph of a table on a line of its own, some
+ * without any tabs: where the text has the words of the clipboard's HTML table but more rows, the table has the shape.
+ */
+export function readClipboardTable(data: DataTransfer): string[][] {
+  const text = data.getData('text/plain');
+  const rows = parseClipboardTable(text);
+  const html = data.getData('text/html').replace(HTML_STYLES, '');
+  const table = new DOMParser().parseFromString(html, 'text/html').querySelector('table');
+  if (!table || table.rows.length >= rows.length) return rows;
+  const cells = htmlTableRows(table);
+  const lettersOf = (words: string) => words.replace(/\s/g, '');
+  return lettersOf(cells.flat().join('')) === lettersOf(text) ? cells : rows;
 }
 
 function escapeHtml(text: string): string {

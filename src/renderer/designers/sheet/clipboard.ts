@@ -4,7 +4,7 @@ import type { SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import { useUiStore } from '../../client/ui-state';
 import { uiTexts } from '../../texts/ui-texts';
 import type { EditSession, SheetClip, SheetSource } from '../session/edit-session';
-import { formatClipboardTable, parseClipboardTable, rangeToHtmlTable } from './clipboard-text';
+import { formatClipboardTable, rangeToHtmlTable, readClipboardTable } from './clipboard-text';
 import type { Axis } from './grid';
 import { rangeRef, selectedLines } from './selection';
 
@@ -88,13 +88,12 @@ export function useSheetClipboard(view: SheetGrid, edits: EditSession) {
     },
     /** Answers the system's paste. */
     pasteFrom(data: DataTransfer) {
-      const text = data.getData('text/plain');
       if (isInAppPaste(clip, data)) paste('all');
-      else if (text !== '') {
+      else if (data.getData('text/plain') !== '') {
         void edits.apply(view.name, {
           kind: 'paste',
           cell: cellName(selection.from),
-          rows: parseClipboardTable(text),
+          rows: readClipboardTable(data),
         });
       }
     },

@@ -1,7 +1,7 @@
 import { parseRange } from '@qor/core/cells';
 import { describe, expect, it } from 'vitest';
 import { PLAIN_STYLE, sheetPreview } from '../../testing/sheet-previews';
-import { formatClipboardTable, parseClipboardTable, rangeToHtmlTable } from './clipboard-text';
+import { formatClipboardTable, rangeToHtmlTable, readClipboardTable } from './clipboard-text';
 import { fillEdit, stepDecimals } from './commands';
 import { withSpareCells } from './grid';
 import { sheetKeyCommand } from './keys';
@@ -55,6 +55,13 @@ describe('keys', () => {
 });
 
 describe('the clipboard', () => {
+  function rowsOf(text: string, html = ''): string[][] {
+    const data = new DataTransfer();
+    data.setData('text/plain', text);
+    data.setData('text/html', html);
+    return readClipboardTable(data);
+  }
+
   it.each([
     ['a\tb\r\nc\r\n', [['a', 'b'], ['c']]],
     ['\n', [['']]],
@@ -62,12 +69,25 @@ describe('the clipboard', () => {
     ['"hai\ndòng"\t"ống ""A"""', [['hai\ndòng', 'ống "A"']]],
     ['"Sen" Việt\t21"\tx\ry', [['"Sen" Việt', '21"', 'xy']]],
   ])('reads %j', (text, rows) => {
-    expect(parseClipboardTable(text)).toEqual(rows);
+    expect(rowsOf(text)).toEqual(rows);
+  });
+
+  it('takes the shape of a table from its HTML where the text has a line for each paragraph', () => {
+    const html = `<table>
+      <tr><td rowspan="2"><p>
+        Họ   tên</p></td><td colspan="2"><p>007</p></td></tr>
+      <tr><td><p><b>Lê</b> Hà</p>
+        <p>hai<br>ba</p></td><td><p><br></p></td></tr></table>`;
+    expect(rowsOf('Họ tên\n007\nLê Hà\nhai\nba\n\n', html)).toEqual([
+      ['Họ tên', '007', ''],
+      ['', 'Lê Hà\nhai\nba', ''],
+    ]);
+    expect(rowsOf('Trên bảng\nHọ tên\n007\nLê Hà\nhai\nba', html)).toHaveLength(6);
   });
 
   it('reads back what it writes', () => {
     const view = sheetPreview({ A1: 'a"b', B1: 'c\td', 'A2:B2': 'e\nf' });
-    expect(parseClipboardTable(formatClipboardTable(view, range('A1:B2')))).toEqual([
+    expect(rowsOf(formatClipboardTable(view, range('A1:B2')))).toEqual([
       ['a"b', 'c\td'],
       ['e\nf', ''],
     ]);

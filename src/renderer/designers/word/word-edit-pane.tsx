@@ -16,7 +16,7 @@ import { uiTexts } from '../../texts/ui-texts';
 import { PageColumn } from '../../ui/pages/page-viewer';
 import type { WordEditObject } from '../session/design-session';
 import type { EditSession } from '../session/edit-session';
-import { parseClipboardTable } from '../sheet/clipboard-text';
+import { readClipboardTable } from '../sheet/clipboard-text';
 import { InlineParagraphEditor } from './inline-editor';
 import { keyCommand, type WordCommand } from './keys';
 import { TableResizeHandles, targetOfEvent, WordTargetsOverlay } from './overlays';
@@ -38,15 +38,15 @@ interface WordEditPaneProps {
   edits: Pick<EditSession, 'isBusy' | 'canUndo' | 'apply' | 'undo'>;
 }
 
-function pasteEdit(selection: WordSelection, text: string): WordEditObject {
+function pasteEdit(selection: WordSelection, data: DataTransfer): WordEditObject {
   if (selection.table === undefined) {
     return {
       kind: 'setText',
       paragraph: selection.paragraph,
-      value: text.replaceAll('\r\n', '\n').trimEnd(),
+      value: data.getData('text/plain').replaceAll('\r\n', '\n').trimEnd(),
     };
   }
-  return { kind: 'paste', table: selection.table, ...selection.from, rows: parseClipboardTable(text) };
+  return { kind: 'paste', table: selection.table, ...selection.from, rows: readClipboardTable(data) };
 }
 
 /** The pages of a Word template, on which paragraphs and table cells are selected and changed in place. */
@@ -142,8 +142,7 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
       event.clipboardData.setData('text/plain', wordSelectionText(view, selection));
       return;
     }
-    const text = event.clipboardData.getData('text/plain');
-    if (text !== '') apply(pasteEdit(selection, text));
+    if (event.clipboardData.getData('text/plain') !== '') apply(pasteEdit(selection, event.clipboardData));
   }
 
   function overlay(pageIndex: number, isNear: boolean) {

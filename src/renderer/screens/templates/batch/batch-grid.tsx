@@ -9,7 +9,7 @@ import {
   type SetStateAction,
   useCallback,
 } from 'react';
-import { parseClipboardTable } from '../../../designers/sheet/clipboard-text';
+import { readClipboardTable } from '../../../designers/sheet/clipboard-text';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Icon } from '../../../ui/icon';
 import { IconButton } from '../../../ui/icon-button';
@@ -54,7 +54,7 @@ export function BatchGrid({ columns, rows, setRows, states, invalidOf, isRunning
     if (!cell || isRunning || !/[\t\n\r]/.test(text.trimEnd())) return;
     event.preventDefault();
     const from = { row: Number(cell.dataset.row), column: Number(cell.dataset.column) };
-    const pasted = pasteIntoBatch(rows, columns, from, parseClipboardTable(text));
+    const pasted = pasteIntoBatch(rows, columns, from, readClipboardTable(event.clipboardData));
     // A row that was made goes on showing what its document holds.
     setRows(pasted.map((row, index) => (states[row.key]?.kind === 'done' ? rows[index]! : row)));
   }
