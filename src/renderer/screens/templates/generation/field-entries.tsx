@@ -29,7 +29,7 @@ interface FieldEntriesCardProps {
 
 /** The entries of one sheet: the single fields, then a card for each list. */
 export function FieldEntriesCard({ title, fields, entries, invalid, onActivate }: FieldEntriesCardProps) {
-  const { values, change, isFull } = entries;
+  const { values, change } = entries;
   const asked = fields.filter(isAsked);
   const notAsked = fields.length - asked.length;
   const lists = entries.lists.filter((list) => list.fields.some((field) => fields.includes(field)));
@@ -57,26 +57,40 @@ export function FieldEntriesCard({ title, fields, entries, invalid, onActivate }
       </Section>
       {lists.map((list, listIndex) => (
         <Section key={list.key} title={texts.list.title(listIndex + 1, lists.length)}>
-          <ol className="repeated-lines">
-            {entries.linesOf(list).map((line, index, lines) => (
-              <RepeatedLine
-                key={line.key}
-                list={list}
-                index={index}
-                values={line.values}
-                invalid={invalidOn(line.values)}
-                isRemovable={lines.length > 1}
-                change={change}
-                onActivate={onActivate}
-              />
-            ))}
-          </ol>
-          <Button variant="secondary" disabled={isFull} onClick={() => change.addLine(list)}>
-            <Icon name="plus" />
-            {texts.list.addLine}
-          </Button>
+          <RepeatedLines list={list} entries={entries} invalidOn={invalidOn} onActivate={onActivate} />
         </Section>
       ))}
+    </>
+  );
+}
+
+interface RepeatedLinesProps extends Pick<FieldEntriesCardProps, 'entries' | 'onActivate'> {
+  list: FieldList;
+  invalidOn(line: FieldValues): readonly string[];
+}
+
+function RepeatedLines({ list, entries, invalidOn, onActivate }: RepeatedLinesProps) {
+  const { change, isFull } = entries;
+  return (
+    <>
+      <ol className="repeated-lines">
+        {entries.linesOf(list).map((line, index, lines) => (
+          <RepeatedLine
+            key={line.key}
+            list={list}
+            index={index}
+            values={line.values}
+            invalid={invalidOn(line.values)}
+            isRemovable={lines.length > 1}
+            change={change}
+            onActivate={onActivate}
+          />
+        ))}
+      </ol>
+      <Button variant="secondary" disabled={isFull} onClick={() => change.addLine(list)}>
+        <Icon name="plus" />
+        {texts.list.addLine}
+      </Button>
     </>
   );
 }
