@@ -8,14 +8,13 @@ import { editWorkbook } from '@qor/office/xlsx/edit';
 import type { CDPSession, Page } from 'puppeteer-core';
 import { uiTexts } from '../src/renderer/texts/ui-texts';
 import { attach, freePort, spawnProgram } from '../tests/running-program';
+import { median, timeOf } from './office/typical';
 
 type Report = (name: string, value: number, unit: string) => void;
 
 const EDITS = 9;
 const FRAMES = 80;
 const NEXT_FRAME = 'new Promise((done) => requestAnimationFrame(() => setTimeout(done)))';
-
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
 
 /** Every cell holds something and has borders; the last column works something out. */
 function filledSheet(rows: number, columns: number): Uint8Array {
@@ -29,12 +28,6 @@ function filledSheet(rows: number, columns: number): Uint8Array {
   const range = `A1:${cellName({ row: Math.min(rows, 200), column: columns })}`;
   const bytes = workbookOf({ Sheet1: cells }).save();
   return editWorkbook(bytes, 'Sheet1', { kind: 'format', range, border: 'all' }, { now: new Date() });
-}
-
-async function timeOf(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
 }
 
 /** Makes a template of the workbook and shows it in the edit pane. Gives the time that its first drawing took. */

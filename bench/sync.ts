@@ -7,6 +7,7 @@ import { type Computer, openComputer, until } from '../src/main/app/test-compute
 import { insertRecord } from '../src/main/database/records';
 import { MAX_FILE_BYTES } from '../src/main/files/file-store';
 import type { Report } from './office/typical';
+import { timeOf } from './office/typical';
 import { addYearOfPapers } from './year-of-papers';
 import { makeYearOfWork } from './year-of-work';
 
@@ -42,12 +43,6 @@ type Office = ReturnType<typeof officeOf>;
 if (parentPort) {
   const office = officeOf(await openComputer('Văn phòng'));
   parentPort.on('message', async (name: keyof Office) => parentPort!.postMessage(await office[name]()));
-}
-
-async function timeOf(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
 }
 
 export async function run(report: Report): Promise<void> {

@@ -80,3 +80,8 @@ export function parseRange(reference: string): CellRange | null {
 export function rangeContains({ from, to }: CellRange, { column, row }: CellAddress): boolean {
   return column >= from.column && column <= to.column && row >= from.row && row <= to.row;
 }
+
+/** The bottom-right position of a cell, which differs from its own only where it is merged. */
+export function lastPosition(cell: CellAddress & { rowSpan: number; columnSpan: number }): CellAddress {
+  return { row: cell.row + cell.rowSpan - 1, column: cell.column + cell.columnSpan - 1 };
+}

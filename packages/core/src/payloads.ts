@@ -35,7 +35,7 @@ export const title = trimmedText(1, MAX_TITLE_LENGTH);
 export const description = text(0, 500);
 export const shortText = trimmedText(0, 100);
 const notes = text(0, MAX_NOTES_LENGTH);
-const search = text(0, MAX_SEARCH_LENGTH);
+export const search = text(0, MAX_SEARCH_LENGTH);
 
 export const color = z.enum(COLORS);
 export const statusCategory = z.enum(StatusCategory);

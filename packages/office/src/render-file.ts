@@ -1,3 +1,4 @@
+import { A4 } from '@qor/core/units';
 import { isWordDocument } from './docx/document';
 import { renderWord } from './docx/render';
 import type { FontMetrics } from './font-metrics';
@@ -6,8 +7,6 @@ import type { RenderedPages } from './page-model';
 import { renderPowerPoint } from './pptx/render';
 import { renderExcel } from './xlsx/printing/render';
 
-/** In points, a little larger than the paper sizes of printing: the page is only looked at. */
-const A4 = Object.freeze({ width: 595.3, height: 841.9 });
 const MARGIN = 36;
 const IMAGE_ID = 'i1';
 

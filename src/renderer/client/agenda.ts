@@ -2,6 +2,7 @@ import { dayOf, laterDay, monthOf } from '@qor/core/dates';
 import type { PeriodUnit } from '@qor/core/periods';
 import { isTaskDone } from '@qor/core/tasks';
 import type { TaskRecord } from '../../shared/records/tasks';
+import { grouped } from './item-lists';
 
 type AgendaTask = Pick<TaskRecord, 'statusCategory' | 'completedAt' | 'dueDate' | 'startDate'>;
 
@@ -33,13 +34,7 @@ export function groupAgenda<Task extends AgendaTask>(
   unit: PeriodUnit,
   now: number,
 ): AgendaGroup<Task>[] {
-  const groups = new Map<string, Task[]>();
-  for (const task of tasks) {
-    const key = agendaKey(task, unit, now);
-    const items = groups.get(key);
-    if (items) items.push(task);
-    else groups.set(key, [task]);
-  }
+  const groups = new Map(grouped(tasks, (task) => agendaKey(task, unit, now)));
   const dated = [...groups.keys()].filter((key) => key !== 'overdue' && key !== 'undated').sort();
   return ['overdue', ...dated, 'undated'].flatMap((key) => {
     const items = groups.get(key);

@@ -1,8 +1,7 @@
 import { FocusPhase } from '@qor/core/focus-timer';
-import { id, none, wholeNumber } from '@qor/core/payloads';
+import { id, none, search, wholeNumber } from '@qor/core/payloads';
 import * as z from 'zod';
 import type { NamespaceContract } from './blocks';
-import { search } from './blocks';
 
 export const focus = {
   state: none,

@@ -1,10 +1,10 @@
 import { ACTIVITY_GROUP_NAMES, ActivitySubject } from '@qor/core/activity';
 import { daysBetween } from '@qor/core/dates';
 import { MAX_ACTIVITY, MAX_LOG, MAX_PAGE_SIZE, MAX_RANGE_DAYS } from '@qor/core/limits';
-import { dateKey, id, none, period, wholeNumber } from '@qor/core/payloads';
+import { dateKey, id, none, period, search, wholeNumber } from '@qor/core/payloads';
 import * as z from 'zod';
 import type { NamespaceContract } from './blocks';
-import { byId, search } from './blocks';
+import { byId } from './blocks';
 
 const figures = { from: dateKey, to: dateKey, workspaceId: id.optional() };
 

@@ -1,10 +1,9 @@
 import { MAX_INSTANT } from '@qor/core/limits';
-import { none, wholeNumber } from '@qor/core/payloads';
+import { none, search, wholeNumber } from '@qor/core/payloads';
 import { STORAGE_KINDS } from '@qor/core/storage';
 import { text } from '@qor/core/text-schema';
 import * as z from 'zod';
 import type { NamespaceContract } from './blocks';
-import { search } from './blocks';
 
 const kind = z.enum(STORAGE_KINDS);
 

@@ -1,3 +1,4 @@
+import { sum } from '@qor/core/numbers';
 import type { TableChart } from '@qor/core/tables';
 import type { Font } from '../font-metrics';
 import { lineItem, pathItem, rectItem } from '../page-items';
@@ -50,7 +51,7 @@ function centred(pages: TablePages, text: string, font: Font, center: number, to
 
 function doughnut(pages: TablePages, chart: TableChart, { x, y, width }: PageRect): void {
   const values = chart.categories.map((_, index) => chart.series[0]?.values[index] ?? 0);
-  const total = values.reduce((sum, value) => sum + value, 0);
+  const total = sum(values);
   const radius = DOUGHNUT / 2;
   const center = { x: x + radius, y: y + radius };
 

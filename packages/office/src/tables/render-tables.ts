@@ -1,4 +1,4 @@
-import { clamp } from '@qor/core/numbers';
+import { clamp, sum } from '@qor/core/numbers';
 import {
   bandsOf,
   cellOf,
@@ -64,7 +64,6 @@ function neededWidth({ metrics }: TablePages, { header, kind }: TableColumn): nu
 
 /** The columns share the page in proportion to what they want; one that would get too little gets what it needs. */
 function widthsOf(pages: TablePages, columns: readonly TableColumn[], rows: readonly TableRow[]): number[] {
-  const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0);
   const wanted = columns.map((column, index) => wantedWidth(column, index, rows));
   const needs = columns.map((column) => neededWidth(pages, column));
   const isTight = columns.map(() => false);

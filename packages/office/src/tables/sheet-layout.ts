@@ -1,6 +1,6 @@
 import { columnName } from '@qor/core/cells';
 import { isValidDateKey } from '@qor/core/dates';
-import { clamp } from '@qor/core/numbers';
+import { clamp, sum } from '@qor/core/numbers';
 import {
   bandsOf,
   cellOf,
@@ -209,7 +209,7 @@ export class SheetLayout {
 
   #charts(charts: readonly TableChart[]): void {
     const pixels = this.widths.map(pixelsOf);
-    const room = pixels.reduce((sum, width) => sum + width, 0) || BARE_SHEET_PIXELS;
+    const room = sum(pixels) || BARE_SHEET_PIXELS;
     const row = this.rows.length;
     for (const { chart, left, width } of besideEachOther(charts, room, CHART_GAP)) {
       let column = 0;

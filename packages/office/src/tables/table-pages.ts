@@ -1,13 +1,13 @@
 import { isValidDateKey } from '@qor/core/dates';
 import { formatDay } from '@qor/core/formats';
 import type { ColumnKind, TableSheet, TableValue } from '@qor/core/tables';
+import { A4 } from '@qor/core/units';
 import type { Font, FontMetrics } from '../font-metrics';
 import { rectItem, stackedTextItems } from '../page-items';
 import type { PageItem, RenderedPage } from '../page-model';
 import { type LayoutLine, layoutLines } from '../text-layout';
 import { COLORS, TYPEFACE } from './style-sheet';
 
-const A4 = Object.freeze({ width: 595.3, height: 841.9 });
 export const MARGIN = 40;
 /** Kept free above the bottom margin. */
 const FOOTER_BAND = 26;

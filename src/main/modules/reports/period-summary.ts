@@ -1,5 +1,6 @@
 import { type DateRange, dayOf, daysBetween } from '@qor/core/dates';
 import { DocumentStatus } from '@qor/core/documents';
+import { sum } from '@qor/core/numbers';
 import type { WorkCounts } from '../../../shared/records/dashboard';
 import type {
   PeriodSummary,
@@ -14,8 +15,7 @@ import type { WorkspaceWork } from '../dashboard/work-counts';
 import { type DatedDocument, isWithin, type PeriodFacts } from './period-facts';
 
 const share = (part: number, total: number): Share => (total === 0 ? null : part / total);
-const totalFocus = (focused: readonly FocusedTime[]) =>
-  focused.reduce((sum, { focusedMs }) => sum + focusedMs, 0);
+const totalFocus = (focused: readonly FocusedTime[]) => sum(focused.map(({ focusedMs }) => focusedMs));
 
 export function summarize(
   period: DateRange,
@@ -94,9 +94,6 @@ function summarizeDocuments(period: DateRange, documents: DatedDocument[]): Repo
     submitted: documents.filter(({ submittedOn }) => isWithin(period, submittedOn)).length,
     completed: completed.length,
     rejected: completed.filter(({ status }) => status === DocumentStatus.REJECTED).length,
-    averageDays: share(
-      spans.reduce((sum, days) => sum + days, 0),
-      spans.length,
-    ),
+    averageDays: share(sum(spans), spans.length),
   };
 }

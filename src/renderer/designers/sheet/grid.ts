@@ -32,11 +32,6 @@ export const lineCount = (view: SheetGrid, axis: Axis) => (axis === 'row' ? view
 
 export const isMerged = (cell: GridCell | undefined) => !!cell && (cell.rowSpan > 1 || cell.columnSpan > 1);
 
-/** The bottom-right position of a cell, which differs from its own only where it is merged. */
-export function lastPosition({ row, column, rowSpan, columnSpan }: GridCell): CellAddress {
-  return { row: row + rowSpan - 1, column: column + columnSpan - 1 };
-}
-
 interface GridIndex {
   /** By row and column. Every position of a merged range holds the merged cell. */
   covering: (GridCell | undefined)[][];

@@ -1,7 +1,7 @@
-import { type CellAddress, cellName, parseCell } from '@qor/core/cells';
+import { type CellAddress, cellName, lastPosition, parseCell } from '@qor/core/cells';
 import { clamp } from '@qor/core/numbers';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
-import { type Axis, blankCell, cellAt, cellCovering, lastPosition, lineCount } from './grid';
+import { type Axis, blankCell, cellAt, cellCovering, lineCount } from './grid';
 
 /**
  * A rectangle of cells from its top-left to its bottom-right position. `from` is the active cell. Unlike a selection

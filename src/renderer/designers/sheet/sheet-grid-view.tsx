@@ -1,3 +1,4 @@
+import { lastPosition } from '@qor/core/cells';
 import { PIXELS_PER_POINT } from '@qor/core/units';
 import type { SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import {
@@ -25,7 +26,7 @@ import {
   useLineEdges,
   useNearLines,
 } from './geometry';
-import { type Axis, cellCovering, indexGridCells, lastPosition, type PlaceMarks } from './grid';
+import { type Axis, cellCovering, indexGridCells, type PlaceMarks } from './grid';
 import { type CellSelection, cellInRange, lineInRange } from './selection';
 import { layOutRows, notesByRow, SheetHeaderCell, SheetRow } from './sheet-rows';
 

@@ -1,4 +1,4 @@
-import { parseCell } from '@qor/core/cells';
+import { lastPosition, parseCell } from '@qor/core/cells';
 import { DEFAULT_TIME } from '@qor/core/moments';
 import { MAX_LABEL, type TemplateField } from '@qor/core/template-fields';
 import { hasDatePhrase } from '@qor/core/template-forms';
@@ -6,7 +6,7 @@ import { cutText } from '@qor/core/text';
 import type { FillTarget } from '@qor/office/page-model';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import { uiTexts } from '../../texts/ui-texts';
-import { blankCell, cellAt, lastPosition, styleOf } from '../sheet/grid';
+import { blankCell, cellAt, styleOf } from '../sheet/grid';
 
 /** More than this before a colon is a sentence, not a label. */
 const MAX_GUESS_LABEL = 40;

@@ -1,6 +1,7 @@
 import { DASHBOARD_CARDS, type DashboardCard, type DashboardColumn, orderedCards } from '@qor/core/dashboard';
 import type { Settings } from '@qor/core/settings';
 import './dashboard.css';
+import { toggled } from '../../client/item-lists';
 import { useQuickChanges } from '../../client/use-quick-changes';
 import { useSettings } from '../../client/use-settings';
 import { uiTexts } from '../../texts/ui-texts';
@@ -9,7 +10,6 @@ import { Checkbox } from '../../ui/checkbox';
 import { IconButton } from '../../ui/icon-button';
 import { Modal } from '../../ui/modal';
 import { dropRepeatedClick } from '../shared/drop-repeated-click';
-import { toggled } from '../shared/item-lists';
 import { moveCard } from './card-order';
 
 const texts = uiTexts.dashboard.customize;

@@ -1,3 +1,4 @@
+import { sum } from '@qor/core/numbers';
 import { valueAxis } from '@qor/office/tables/chart-rules';
 import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useRef, useState } from 'react';
 import { uiTexts } from '../../texts/ui-texts';
@@ -155,7 +156,7 @@ export function LineChart({ title, series, points }: LineChartProps) {
               >
                 <span className="line-chart__swatch" style={{ background: color }} />
                 <span>{label}</span>
-                <b>{hovered === null ? values.reduce((sum, value) => sum + value, 0) : values[hovered]}</b>
+                <b>{hovered === null ? sum(values) : values[hovered]}</b>
               </li>
             ))}
           </ul>

@@ -6,10 +6,10 @@ import { MAX_CELL_LENGTH } from '@qor/core/limits';
 import type { ColumnKind, TableCell, TableColumn, TableRow, TableTone, TableValue } from '@qor/core/tables';
 import { cutText } from '@qor/core/text';
 import type { ReportStep, ReportWorkItem } from '../../../shared/records/reports';
+import { grouped } from '../../client/item-lists';
 import { uiTexts } from '../../texts/ui-texts';
 import { formatDuration, formatPercent } from '../shared/amounts';
 import { type Change, describeTaskChange } from '../shared/history-texts';
-import { grouped } from '../shared/item-lists';
 
 /**
  * The texts, cells and groups that all reports are made of. Nothing here reads the clock: `now` is always the

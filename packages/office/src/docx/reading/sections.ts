@@ -1,11 +1,11 @@
 import { clamp } from '@qor/core/numbers';
+import { A4 } from '@qor/core/units';
 import type { Relationship } from '../../archive';
 import { attribute, elements, first } from '../../xml';
 import type { HeaderParts, SectionColumns, WordBlock, WordSection } from './blocks';
 import { readSides } from './properties';
 import { isOn, type Node, numberOf, twips, valOf } from './values';
 
-const A4 = Object.freeze({ width: 595.3, height: 841.9 });
 const MARGIN = 72;
 const HEADER_DISTANCE = 36;
 const COLUMN_SPACE = 36;

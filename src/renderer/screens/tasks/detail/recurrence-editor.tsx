@@ -1,5 +1,6 @@
 import { RecurrenceFrequency, type RecurrenceRule } from '@qor/core/recurrence';
 import { type ComponentProps, useState } from 'react';
+import { toggled } from '../../../client/item-lists';
 import { useQuickChanges } from '../../../client/use-quick-changes';
 import { uiTexts } from '../../../texts/ui-texts';
 import { DateInput } from '../../../ui/date-input';
@@ -7,7 +8,6 @@ import { Field } from '../../../ui/field';
 import { TextInput } from '../../../ui/inputs';
 import { SavedSelect } from '../../../ui/saved-select';
 import { useMeantValue } from '../../../ui/use-meant-value';
-import { toggled } from '../../shared/item-lists';
 import { ToggleChip } from '../../shared/toggle-chip';
 import type { UpdateTask } from './task-detail';
 import '../tasks.css';

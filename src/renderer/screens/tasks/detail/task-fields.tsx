@@ -1,5 +1,6 @@
 import type { TaskRecord } from '../../../../shared/records/tasks';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
+import { toggled } from '../../../client/item-lists';
 import { useUiStore } from '../../../client/ui-state';
 import { useQuickChanges } from '../../../client/use-quick-changes';
 import { uiTexts } from '../../../texts/ui-texts';
@@ -9,7 +10,6 @@ import { Icon } from '../../../ui/icon';
 import { Link } from '../../../ui/link';
 import { SavedSelect } from '../../../ui/saved-select';
 import { ClassificationFields } from '../../classifications/classification-fields';
-import { toggled } from '../../shared/item-lists';
 import { ToggleChip } from '../../shared/toggle-chip';
 import { DetailSection } from './detail-section';
 import type { UpdateTask } from './task-detail';

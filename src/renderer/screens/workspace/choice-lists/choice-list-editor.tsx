@@ -1,6 +1,7 @@
 import type { ClipboardEvent } from 'react';
 import type { ChoiceListRecord } from '../../../../shared/records/workspaces';
 import { ipcClient } from '../../../client/ipc-client';
+import { moved } from '../../../client/item-lists';
 import { useAction } from '../../../client/use-action';
 import { useQuickChanges } from '../../../client/use-quick-changes';
 import { uiTexts } from '../../../texts/ui-texts';
@@ -8,7 +9,6 @@ import { Button } from '../../../ui/button';
 import { IconButton } from '../../../ui/icon-button';
 import { TextInput } from '../../../ui/inputs';
 import { dropRepeatedClick } from '../../shared/drop-repeated-click';
-import { moved } from '../../shared/item-lists';
 import { useAddLine } from '../../shared/use-add-line';
 import { MAX_ITEM_LENGTH, MAX_LIST_ITEMS, splitListItems } from './list-items';
 import './choice-lists.css';

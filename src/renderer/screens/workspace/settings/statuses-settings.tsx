@@ -2,6 +2,7 @@ import { StatusCategory } from '@qor/core/tasks';
 import { useState } from 'react';
 import type { TaskStatusRecord, WorkspaceDetails } from '../../../../shared/records/workspaces';
 import { ipcClient } from '../../../client/ipc-client';
+import { moved } from '../../../client/item-lists';
 import { useSave } from '../../../client/use-action';
 import { useQuickChanges } from '../../../client/use-quick-changes';
 import { uiTexts } from '../../../texts/ui-texts';
@@ -11,7 +12,6 @@ import { IconButton } from '../../../ui/icon-button';
 import { Select } from '../../../ui/inputs';
 import { Modal } from '../../../ui/modal';
 import { Section } from '../../../ui/section';
-import { moved } from '../../shared/item-lists';
 import { AddNamedItemForm, NamedItemList, NamedItemRow } from './named-items';
 import '../../../ui/overlays.css';
 
