@@ -12,6 +12,7 @@ import { Icon } from '../../../ui/icon';
 import { QueryView } from '../../../ui/query-view';
 import { Skeleton } from '../../../ui/skeleton';
 import { useReportTemplates } from '../../reports/use-report-templates';
+import './library.css';
 
 const texts = uiTexts.report.file;
 
