@@ -141,38 +141,25 @@ export const SheetRow = memo(function SheetRow({
 const RowCells = memo(
   function RowCells({ cells, notes, near }: RowCellsProps) {
     const isRowNear = near !== undefined;
-    // The same elements for as long as the row is the same: a block knows by them that it hasn't changed.
+    // React passes over the elements that it has seen before, which makes a sideways scroll cheap.
     const elements = useMemo(() => cellElements(cells, notes, isRowNear), [cells, notes, isRowNear]);
-    const blocks: ReactNode[][] = [];
-    // Neighbours that aren't drawn share one empty table cell, which ends at a cell merged from above.
-    // Those after the last drawn cell need none.
-    let gaps: { column: number; span: number }[] = [];
+    const drawn: ReactNode[] = [];
+    // Neighbours that aren't drawn share one empty table cell. Those at the row's end need none.
+    let gap: { column: number; span: number } | undefined;
     for (const { cell, element, reachesOut } of elements) {
       const { column, columnSpan } = cell;
-      if (reachesOut || (near && column <= near[1] && column + columnSpan > near[0])) {
-        const index = Math.floor(column / BLOCK_COLUMNS);
-        blocks[index] ??= [];
-        blocks[index].push(...gaps.map((gap) => <td key={-gap.column} colSpan={gap.span} />), element);
-        gaps = [];
-        continue;
+      const isDrawn = reachesOut || (near && column <= near[1] && column + columnSpan > near[0]);
+      if (gap && (isDrawn || gap.column + gap.span !== column)) {
+        drawn.push(<td key={-gap.column} colSpan={gap.span} />);
+        gap = undefined;
       }
-      const gap = gaps.at(-1);
-      if (gap && gap.column + gap.span === column) gap.span += columnSpan;
-      else gaps.push({ column, span: columnSpan });
+      if (isDrawn) drawn.push(element);
+      else if (gap) gap.span += columnSpan;
+      else gap = { column, span: columnSpan };
     }
-    // biome-ignore lint/suspicious/noArrayIndexKey: a block is known by its number
-    return blocks.map((block, index) => <CellBlock key={index} cells={block} />);
+    return drawn;
   },
   (before, after) => keepUnchanged(before, after) === before,
-);
-
-const BLOCK_COLUMNS = 8;
-
-/** A sideways scroll changes a row only at its ends. React passes over each block between them in one step. */
-const CellBlock = memo(
-  ({ cells }: { cells: readonly ReactNode[] }) => cells,
-  ({ cells: before }, { cells: after }) =>
-    before.length === after.length && before.every((cell, index) => cell === after[index]),
 );
 
 function cellElements(cells: readonly DrawnCell[], notes: RowNotes | undefined, isRowNear: boolean) {
