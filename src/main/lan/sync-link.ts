@@ -40,7 +40,7 @@ export interface LinkOptions {
   files: FileSync;
   focus: SharedFocus | null;
   now(): number;
-  /** After every batch with the number of changes written, and with 0 after every request for a file. */
+  /** After every batch with the number of changes written, and after every request for a file: 1 if it came. */
   onApplied(count: number): void;
   isLocked(): boolean;
   timing?: LinkTiming | undefined;
@@ -79,7 +79,8 @@ class SyncLink {
     this.#requests = new FileRequests(socket, files, (isKept) => {
       // What came from there is no news there.
       if (isKept) this.#announced.kept += 1;
-      onApplied(0);
+      // A view that was opened between the row and its content loads again.
+      onApplied(isKept ? 1 : 0);
     });
   }
 
