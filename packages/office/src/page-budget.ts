@@ -3,6 +3,7 @@ import type { Warnings } from './page-items';
 /** A few seconds of the main process, and an answer that the window can still take. */
 const MAX_WORK = 20_000_000;
 const ITEM_WORK = 20;
+const CHARACTER_WORK = 5;
 const SHAPE_WORK = 100;
 const PICTURE_CHARACTERS_PER_WORK = 32;
 
@@ -24,11 +25,16 @@ export class PageBudget {
     return this.#left < 0;
   }
 
-  /** One for a cell of a sheet that is looked at, and for a character that is laid out. False when none was left. */
+  /** One for a cell of a sheet that is looked at. False when none was left. */
   spend(work: number): boolean {
     this.#left -= work;
     if (this.isSpent) this.#warnings.add('truncated');
     return !this.isSpent;
+  }
+
+  /** Any character that is laid out may become a piece of its own. */
+  spendOnCharacters(count: number): boolean {
+    return this.spend(count * CHARACTER_WORK);
   }
 
   spendOnItems(count: number): boolean {

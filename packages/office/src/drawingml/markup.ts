@@ -17,8 +17,10 @@ export function pointsAt(node: XmlElement | null | undefined, name: string): num
   return emu === undefined ? undefined : emu / EMU_PER_POINT;
 }
 
-/** A percentage as a share of 1; nothing when it is absent or no number. */
+/** A percentage as a share of 1; nothing when it is absent or no number. Strict files write it as "62.5%". */
 export function shareAt(node: XmlElement | null | undefined, name: string): number | undefined {
+  const percent = /^-?\d{1,9}(\.\d+)?(?=%$)/.exec(attribute(node, name) ?? '');
+  if (percent) return Number(percent[0]) / 100;
   const share = numberAttribute(node, name);
   return share === undefined ? undefined : share / WHOLE;
 }

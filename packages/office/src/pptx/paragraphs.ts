@@ -34,10 +34,12 @@ const BULLET = '•';
 const ROMAN_ONES = ['', 'I', 'II', 'III', 'IV', 'V', 'VI', 'VII', 'VIII', 'IX'];
 const LETTERS = 'abcdefghijklmnopqrstuvwxyz';
 
+const arabicPeriod = (number: number) => `${number}.`;
 const letter = (number: number) => LETTERS[(number - 1) % LETTERS.length]!;
 const roman = (number: number) => 'X'.repeat(Math.floor(number / 10)) + ROMAN_ONES[number % 10];
 
 const NUMBER_FORMATS = new Map<string, (number: number) => string>([
+  ['arabicPeriod', arabicPeriod],
   ['arabicParenR', (number) => `${number})`],
   ['alphaLcPeriod', (number) => `${letter(number)}.`],
   ['alphaLcParenR', (number) => `${letter(number)})`],
@@ -110,7 +112,7 @@ function fontOf(own: Chain, bases: Chain, context: TextContext): Font {
   const fill = (node: XmlElement) => theme.fill(node);
   const bold = nearestAttribute(all, 'b');
   const hundredths = nearest(all, (node) => numberAttribute(node, 'sz')) ?? DEFAULT_POINTS * HUNDREDTHS;
-  const baseline = nearest(all, (node) => numberAttribute(node, 'baseline')) ?? 0;
+  const baseline = nearest(all, (node) => shareAt(node, 'baseline')) ?? 0;
   const script = baseline > 0 ? 'superscript' : 'subscript';
   return {
     name: theme.font(nearest(all, (node) => attribute(first(node, 'latin'), 'typeface') || null) ?? '+mn-lt'),
@@ -148,7 +150,7 @@ function bulletText(styles: Chain, level: number, counters: number[]): string | 
     const start = clamp(Math.trunc(numberAttribute(bullet, 'startAt') ?? 1), 1, MAX_START);
     const number = last === undefined ? start : last + 1;
     counters[level] = number;
-    return NUMBER_FORMATS.get(attribute(bullet, 'type') ?? '')?.(number) ?? `${number}.`;
+    return (NUMBER_FORMATS.get(attribute(bullet, 'type') ?? '') ?? arabicPeriod)(number);
   }
   if (kind === 'buNone') return null;
   const typeface = nearest(styles, (style) => attribute(first(style, 'buFont'), 'typeface') || null) ?? '';

@@ -102,7 +102,7 @@ export class TextBox {
     const width = frame.wraps ? Math.max(1, frame.width - marginLeft) : UNWRAPPED_WIDTH;
     return parts.flatMap((runs, index) => {
       const characters = runs.reduce((count, { text }) => count + text.length, 0);
-      if (!budget.spendOnItems(runs.length + 1) || !budget.spend(characters)) return [];
+      if (!budget.spendOnItems(runs.length + 1) || !budget.spendOnCharacters(characters)) return [];
       return layoutLines(runs, { width, metrics, font, firstIndent: index === 0 ? firstIndent : 0 });
     });
   }
@@ -118,10 +118,10 @@ export class TextBox {
       const space = ({ share, points = 0 }: Spacing) =>
         (share === undefined ? points : share * metrics.line(paragraph.font).height) * frame.spacingScale;
       if (stacked.length > 0) y += after + space(paragraph.before);
-      const { share = 1, points: exact = 0 } = paragraph.line;
+      const { share: lineShare = 1, points: exact = 0 } = paragraph.line;
       const lines = this.#breakLines(paragraph, frame);
       for (const [index, line] of lines.entries()) {
-        const taken = exact > 0 ? exact : line.height * share * frame.spacingScale;
+        const taken = exact > 0 ? exact : line.height * lineShare * frame.spacingScale;
         const baseline = y + SPACING_ABOVE * (taken - line.height) + line.ascent;
         stacked.push({ line, paragraph, baseline, isFirst: index === 0, isLast: index === lines.length - 1 });
         y += taken;

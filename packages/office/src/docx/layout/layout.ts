@@ -31,6 +31,9 @@ interface LayoutOptions {
   compatibilityMode?: number;
 }
 
+const isHiddenEnd = (block: WordBlock, previous: WordBlock | undefined, blocks: readonly WordBlock[]) =>
+  block === blocks.at(-1) && isEmptyAfterTable(block, previous);
+
 /** Lays blocks into fragments. Paragraphs, tables and text boxes hold each other, and all come back through here. */
 export class Layout {
   readonly metrics: FontMetrics;
@@ -108,7 +111,7 @@ export class Layout {
     const stacked = emptyFragment();
     let previous: WordBlock | undefined;
     for (const block of blocks) {
-      if (this.budget.isSpent || (block === blocks.at(-1) && isEmptyAfterTable(block, previous))) break;
+      if (this.budget.isSpent || isHiddenEnd(block, previous, blocks)) break;
       if (block.type === 'table') {
         for (const { fragment, x } of this.table(block, width, place)) this.put(stacked, fragment, x);
       } else {

@@ -31,6 +31,8 @@ const LINE_OF_SIZE = 1.25;
 const OVERFLOW_TOLERANCE = 2;
 /** A text that is this much too wide fitted with other fonts or another printer: it is set closer, not cut. */
 const SQUEEZE_TOLERANCE = 1.05;
+/** The most that a spreadsheet program keeps in a cell. */
+const MAX_CHARACTERS = 32_767;
 /** The most that the General format shows. */
 const MAX_DECIMALS = 10;
 
@@ -74,7 +76,7 @@ export function scaledFont(font: Font, scale: number): Font {
 
 function runsOf({ sheet, scale }: ScaledCells, { range, text, font }: CellText): TextRun[] {
   const runs = sheet.runs(range.from);
-  if (!runs.some(({ properties }) => properties)) return [{ text, font }];
+  if (text.length === MAX_CHARACTERS || !runs.some(({ properties }) => properties)) return [{ text, font }];
   return runs.map((run) => ({
     text: run.text,
     font: run.properties ? scaledFont(sheet.workbook.styles.font(run.properties), scale) : font,
@@ -236,8 +238,8 @@ function centeredAcross({ sheet, columns, format, scale }: ScaledCells, { from, 
 /** Null when the range shows nothing. */
 function readText(scaled: ScaledCells, range: CellRange, box: PageRect): CellText | null {
   const { sheet, scale } = scaled;
-  const text = sheet.displayText(range.from);
-  if (text === '' || !scaled.budget.spend(text.length)) return null;
+  const text = sheet.displayText(range.from).slice(0, MAX_CHARACTERS);
+  if (text === '' || !scaled.budget.spendOnCharacters(text.length)) return null;
   const style = scaled.format(sheet.styleIndex(range.from));
   const isNumber = !TEXT_TYPES.has(sheet.cell(range.from)!.attributes.t ?? '');
   const align =
@@ -289,7 +291,7 @@ function ownText(cells: MeasuredCells, address: CellAddress): CellText | null {
   const isMerged = range.from.column !== range.to.column || range.from.row !== range.to.row;
   if (isMerged || address.column > MAX_COLUMNS) return null;
   const box = { x: columns.start(address.column), y: 0, width: columns.sizeOf(address.column), height: 0 };
-  return box.width > 0 ? readText({ ...cells, scale: 1 }, range, box) : null;
+  return box.width > 0 ? readText({ ...cells, scale: 1, budget: cells.sizing }, range, box) : null;
 }
 
 /** The height, `least` or more, at which a row shows all lines of its cells. */

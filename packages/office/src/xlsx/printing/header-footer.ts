@@ -65,7 +65,7 @@ export function headerFooterItems(
   const { sheet, metrics, normal } = scaled;
   return (['oddHeader', 'oddFooter'] as const).flatMap((name) => {
     const text = unescaped(textOf(first(sheet.root, 'headerFooter', name)));
-    if (!scaled.budget.spend(text.length)) return [];
+    if (!scaled.budget.spendOnCharacters(text.length)) return [];
     if (text.includes('&G')) scaled.warnings.add('headers');
     const sections = parseHeader(text, normal, { P: String(number), N: String(count), A: sheet.name });
     return Object.entries(sections).flatMap(([section, runs]) => {

@@ -44,6 +44,8 @@ export interface SheetTools {
   metrics: FontMetrics;
   warnings: Warnings;
   budget: PageBudget;
+  /** For sizing rows and the printed range by their text. Once it is spent they keep the sizes of the file. */
+  sizing: PageBudget;
 }
 
 /** A worksheet whose columns are measured: enough to lay out the text of its cells. */

@@ -310,6 +310,13 @@ describe('drawings', () => {
   });
 });
 
+it('shows the first page of a sheet that holds more text than can be measured', () => {
+  const rows = `<row><c s="${STYLE.wrapped}" t="s"><v>0</v></c></row>`.repeat(150);
+  const strings = { 'xl/strings.xml': `<sst><si><t>${'abcdefgh '.repeat(3600)}</t></si></sst>` };
+  const { pages, warnings } = render(fileOf([`<sheetData>${rows}</sheetData>`], '', strings));
+  expect([linesOf(pages[0]!)[0], warnings]).toEqual(['abcdefgh', ['truncated']]);
+});
+
 it('ends early where a few lines ask for millions of items', () => {
   const grid = sheetOf({}, `${FIT}<printOptions gridLines="1"/>`);
   const { pages, warnings } = render(fileOf([grid], named('Print_Area', 'A1:IV5000')));

@@ -13,6 +13,9 @@ import { MAX_PAGES, planSheet, type SheetPrintPlan } from './plan';
 import { measureSheet, type PrintedSheet, type SheetTools } from './printed-sheet';
 import { placeOnPage, sheetPageItems } from './sheet-page';
 
+/** For a million characters, more than all pages hold at full size. */
+const SIZING_WORK = 5_000_000;
+
 interface SheetPage {
   page: RenderedPage;
   /** It shows nothing but its header and footer. */
@@ -56,7 +59,12 @@ class SheetRenderer {
 
 function toolsOf(metrics: FontMetrics): SheetTools {
   const warnings = new Warnings();
-  return { metrics, warnings, budget: new PageBudget(warnings) };
+  return {
+    metrics,
+    warnings,
+    budget: new PageBudget(warnings),
+    sizing: new PageBudget(new Warnings(), SIZING_WORK),
+  };
 }
 
 /** How a sheet prints. For a name that no sheet has, the first one that people see; failing that, the first. */

@@ -239,7 +239,7 @@ function drawingItems(
   const y0 = block.y(1) + drawing.y0 * scale;
   const width = drawing.width * scale;
   const items = pictureItems({ ...drawing, x0, y0, width, height: drawing.height * scale }, 0, 0, images);
-  if (!drawing.text || !scaled.budget.spend(drawing.text.length)) return items;
+  if (!drawing.text || !scaled.budget.spendOnCharacters(drawing.text.length)) return items;
   const room = width - 2 * SHAPE_INSET.x;
   const lines = layoutLines([{ text: drawing.text, font: scaledFont(scaled.normal, scale) }], {
     width: room,
