@@ -8,6 +8,7 @@ import { AppRoot } from './shell/app-root';
 import { CrashBoundary } from './shell/crash-boundary';
 import { dropStrayClicks } from './shell/drop-stray-clicks';
 import { hideBrowser, refuseDroppedFiles } from './shell/hide-browser';
+import { keepFocusInLists } from './shell/keep-focus-in-lists';
 import { keepTypedText } from './shell/keep-typed-text';
 import { loadScreens } from './shell/lazy-screen';
 
@@ -26,6 +27,7 @@ hideBrowser();
 refuseDroppedFiles();
 dropStrayClicks();
 keepTypedText();
+keepFocusInLists();
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
     <CrashBoundary>

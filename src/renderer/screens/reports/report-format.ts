@@ -1,6 +1,6 @@
 import type { Color } from '@qor/core/colors';
 import { dayOf, isValidDateKey } from '@qor/core/dates';
-import { type DeadlineState, deadlineState } from '@qor/core/deadlines';
+import { DeadlineState, deadlineState } from '@qor/core/deadlines';
 import { formatDay, formatFullDate, formatTime } from '@qor/core/formats';
 import { MAX_CELL_LENGTH } from '@qor/core/limits';
 import type { ColumnKind, TableCell, TableColumn, TableRow, TableTone, TableValue } from '@qor/core/tables';
@@ -64,6 +64,12 @@ export function taskStateText({
 }): string {
   return isOverdue ? `${statusName} (${uiTexts.report.overdue})` : statusName;
 }
+
+export const isLateNow = (task: ReportStep, now: number) =>
+  deadlineState(task, now).state === DeadlineState.LATE;
+
+export const isFinishedLate = (task: ReportStep, now: number) =>
+  deadlineState(task, now).state === DeadlineState.FINISHED_LATE;
 
 export function delayText(task: ReportStep, now: number): { text: string; tone: TableTone | undefined } {
   const { state, days } = deadlineState(task, now);

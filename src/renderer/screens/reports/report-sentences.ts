@@ -6,7 +6,7 @@ import type { PeriodReport, ReportWork, TaskReport, WorkLogEntry } from '../../.
 import { entryOf } from '../../texts/entry-of';
 import { uiTexts } from '../../texts/ui-texts';
 import { formatDuration, formatPercent } from '../shared/amounts';
-import { delayText, isDone, timeSpanText } from './report-format';
+import { delayText, isDone, isFinishedLate, isLateNow, timeSpanText } from './report-format';
 
 /** What reports say in words: of a period, of one event, and of how a piece of work stands. */
 
@@ -74,17 +74,13 @@ function notBegunDays({ progress, focusMs, statusCategory, startDate }: ReportWo
 }
 
 function lateStepLines({ subtasks }: ReportWork, now: number): AssessmentLine[] {
-  const steps = subtasks.map((step) => ({ title: step.title, ...deadlineState(step, now) }));
-  const lineOf = (wanted: DeadlineState, text: typeof lines.lateSteps): AssessmentLine[] => {
-    const names = steps
-      .filter(({ state }) => state === wanted)
-      .map(({ title, days }) => lines.step(title, days));
+  const lineOf = (isMeant: typeof isLateNow, text: typeof lines.lateSteps): AssessmentLine[] => {
+    const names = subtasks
+      .filter((step) => isMeant(step, now))
+      .map((step) => lines.step(step.title, deadlineState(step, now).days));
     return names.length > 0 ? [[text(names.length, names.join('; ')), 'bad']] : [];
   };
-  return [
-    ...lineOf(DeadlineState.LATE, lines.lateSteps),
-    ...lineOf(DeadlineState.FINISHED_LATE, lines.finishedLateSteps),
-  ];
+  return [...lineOf(isLateNow, lines.lateSteps), ...lineOf(isFinishedLate, lines.finishedLateSteps)];
 }
 
 function movedLines({ task, changes }: TaskReport): AssessmentLine[] {

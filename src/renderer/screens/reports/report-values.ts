@@ -1,6 +1,6 @@
 import type { Profile } from '@qor/core/account';
 import { dayOf } from '@qor/core/dates';
-import { DeadlineState, daysOpen, deadlineState } from '@qor/core/deadlines';
+import { daysOpen, deadlineState } from '@qor/core/deadlines';
 import { formatDay, minutesOf } from '@qor/core/formats';
 import { sum } from '@qor/core/numbers';
 import {
@@ -19,7 +19,7 @@ import { cutText, matchesSearch } from '@qor/core/text';
 import type { PeriodReport, ReportStep, ReportWork, TaskReport } from '../../../shared/records/reports';
 import { uiTexts } from '../../texts/ui-texts';
 import { formatDuration, formatPercent } from '../shared/amounts';
-import { dayOfInstant, delayText, isDone, workedText } from './report-format';
+import { dayOfInstant, delayText, isDone, isFinishedLate, isLateNow, workedText } from './report-format';
 import { summaryLines, taskAssessment } from './report-sentences';
 
 /** The values that fill a report template of the user's. All of them travel as texts, figures too. */
@@ -47,7 +47,6 @@ const OWN_STEP_LABEL = /^bước\s*\d+/iu;
 const NO_DATE = '9999';
 
 const percentText = (share: number | null) => (share === null ? '' : formatPercent(share));
-const isLateNow = (task: ReportStep, now: number) => deadlineState(task, now).state === DeadlineState.LATE;
 const datedDelayText = (task: ReportStep, now: number) => (task.dueDate ? delayText(task, now).text : '');
 
 /** One value that is too long would get the whole report refused. */
@@ -112,9 +111,9 @@ function progressText(item: ReportItem['item']): string {
 }
 
 function lateDaysText(task: ReportStep, now: number): string {
-  const { state, days } = deadlineState(task, now);
+  const { days } = deadlineState(task, now);
   if (days === null) return '';
-  return state === DeadlineState.LATE || state === DeadlineState.FINISHED_LATE ? String(days) : '0';
+  return isLateNow(task, now) || isFinishedLate(task, now) ? String(days) : '0';
 }
 
 function taskRowValues(row: ReportItem, { now, fields }: { now: number; fields: Fields }): ReportFieldValues {

@@ -204,7 +204,6 @@ function ReportsView({ loaded, opened }: { loaded: LoadedReport; opened: string 
       )}
       {configured && templates.data && (
         <Suspense>
-          {' '}
           <ReportTemplatesDialog
             templates={templates.data}
             workspaceId={workspaceId}

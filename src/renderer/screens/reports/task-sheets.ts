@@ -11,7 +11,7 @@ import type {
   TableSheet,
 } from '@qor/core/tables';
 import { cutText } from '@qor/core/text';
-import type { ReportStep, TaskReport } from '../../../shared/records/reports';
+import type { ReportStep, ReportWork, TaskReport } from '../../../shared/records/reports';
 import { uiTexts } from '../../texts/ui-texts';
 import { documentStatusLabel } from '../documents/document-status';
 import { formatDuration } from '../shared/amounts';
@@ -48,13 +48,13 @@ const headers = texts.columns;
 const MAX_NOTE_LINES = 50;
 const MAX_SHEET_NAME = 100;
 
-/** The slices of the doughnut of steps in their order, each with the deadline states that it counts. */
-const STEP_STATE_COLORS: readonly (readonly [keyof typeof texts.states, DeadlineState[], string])[] = [
-  ['onTime', ['finished'], '1BAF7A'],
-  ['finishedLate', ['finishedLate'], 'EDA100'],
-  ['late', ['late'], 'D03B3B'],
-  ['open', ['waiting', 'undated'], '2A6FD6'],
-];
+/** The slices of the doughnut of steps, in their order. */
+const STEP_STATE_COLORS = [
+  ['onTime', '1BAF7A'],
+  ['finishedLate', 'EDA100'],
+  ['late', 'D03B3B'],
+  ['open', '2A6FD6'],
+] as const;
 
 const FACT_COLUMNS = [column(headers.fact, 28), column(headers.value, 62)];
 
@@ -117,12 +117,23 @@ function taskFigures({ task, createdAt }: TaskReport): TableFigure[] {
   ];
 }
 
+function stepStateCounts({ subtasks }: ReportWork, now: number) {
+  const states = subtasks.map((step) => deadlineState(step, now).state);
+  const count = (...wanted: DeadlineState[]) => states.filter((state) => wanted.includes(state)).length;
+  return {
+    onTime: count('finished'),
+    finishedLate: count('finishedLate'),
+    late: count('late'),
+    open: count('waiting', 'undated'),
+  };
+}
+
 function stepChart({ task, createdAt }: TaskReport): TableChart[] {
   if (task.subtasks.length === 0) return [];
-  const states = task.subtasks.map((step) => deadlineState(step, createdAt).state);
-  const slices = STEP_STATE_COLORS.map(([slice, counted, color]) => ({
-    name: texts.states[slice],
-    value: states.filter((state) => counted.includes(state)).length,
+  const counts = stepStateCounts(task, createdAt);
+  const slices = STEP_STATE_COLORS.map(([state, color]) => ({
+    name: texts.states[state],
+    value: counts[state],
     color,
   }));
   return [doughnutChart(texts.chart, slices)];
