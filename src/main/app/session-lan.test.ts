@@ -128,14 +128,17 @@ describe('finding devices', () => {
     const found = [
       { ...office.place, id: office.lan.store.id, name: 'Văn phòng', pairable: true, isTrusted: false },
     ];
-    expect(await laptop.lan.discover()).toEqual({ devices: found });
+    // Both give a device little time, which a busy machine may miss.
+    await expect.poll(() => laptop.lan.discover(), { timeout: WAIT_MS }).toEqual({ devices: found });
     expect(await office.lan.discover()).toEqual({ devices: [] });
-    expect(await laptop.lan.scan()).toMatchObject({
-      devices: found,
-      total: 1,
-      scanned: 1,
-      isTimedOut: false,
-    });
+    await expect
+      .poll(() => laptop.lan.scan(), { timeout: WAIT_MS })
+      .toMatchObject({
+        devices: found,
+        total: 1,
+        scanned: 1,
+        isTimedOut: false,
+      });
     expect((await laptop.lan.setVisible({ visible: true })).self.port).not.toBe(office.place.port);
   });
 

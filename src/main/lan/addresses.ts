@@ -8,7 +8,7 @@ const LOCAL_IPV4 = /^(10|172\.(1[6-9]|2\d|3[01])|192\.168|169\.254)\./;
 /** Link-local fe80::/10 and unique-local fc00::/7. */
 const LOCAL_IPV6 = /^(fe[89ab][\da-f]|f[cd][\da-f]{2}):/i;
 
-export interface OwnAddress {
+interface OwnAddress {
   address: string;
   netmask: string;
   broadcast: string;

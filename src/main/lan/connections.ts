@@ -64,7 +64,7 @@ export interface DialledPeer extends Peer {
   trustsUs: boolean;
 }
 
-export interface ConnectionsOptions {
+interface ConnectionsOptions {
   store: LanStore;
   now(): number;
   /** The first port to listen on; 0 for any. */

@@ -13,7 +13,7 @@ const COMPARISON_LABEL = 'qor:compare';
 
 const { Point } = ristretto255;
 
-export type Role = 'initiator' | 'responder';
+type Role = 'initiator' | 'responder';
 
 export interface CpaceInput {
   /** The password. */
@@ -25,7 +25,7 @@ export interface CpaceInput {
   ad: Uint8Array;
 }
 
-export interface CpaceRun {
+interface CpaceRun {
   share: Uint8Array;
   /** The ISK, or null when the other side's share cannot be used. */
   finish(isInitiator: boolean, otherShare: Uint8Array, otherAd: Uint8Array): Buffer | null;

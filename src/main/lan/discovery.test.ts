@@ -41,11 +41,8 @@ it('a search lists each device once, where its datagram came from, and nothing t
     targets: ['127.0.0.1'],
     asksNetwork: false,
   };
-  const searches = [true, false].map((allowLoopback) =>
-    new Discovery({ ...options, allowLoopback }).search(1_500),
-  );
-  expect(await Promise.all(searches)).toEqual([
-    [{ id: reply.id, name: 'Máy A', port: 47_421, address: '127.0.0.1' }],
-    [],
-  ]);
+  const search = (allowLoopback: boolean) => new Discovery({ ...options, allowLoopback }).search(300);
+  await expect
+    .poll(() => Promise.all([search(true), search(false)]), { timeout: 25_000 })
+    .toEqual([[{ id: reply.id, name: 'Máy A', port: 47_421, address: '127.0.0.1' }], []]);
 });

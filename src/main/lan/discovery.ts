@@ -10,7 +10,7 @@ const MAX_DATAGRAM = 1_024;
 
 type DiscoveryDatagram = { type: 'query' } | ({ type: 'reply' | 'announce' } & SelfDescription);
 
-export interface DiscoveryOptions {
+interface DiscoveryOptions {
   /** The UDP port. */
   port: number;
   self(): SelfDescription;

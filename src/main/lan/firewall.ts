@@ -25,7 +25,7 @@ export interface FirewallRules {
   profiles?: string[];
 }
 
-export interface FirewallOptions {
+interface FirewallOptions {
   program?: string;
   platform?: NodeJS.Platform;
   run?(script: string, env: Record<string, string>): Promise<string>;

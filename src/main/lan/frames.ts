@@ -20,7 +20,7 @@ export interface LanMessage {
   [field: string]: unknown;
 }
 
-export type LanFrame = { message: LanMessage; data?: never } | { data: Buffer; message?: never };
+type LanFrame = { message: LanMessage; data?: never } | { data: Buffer; message?: never };
 
 /** Answers false when the stream would like no more for now. */
 export function writeMessage(socket: Duplex, message: LanMessage, max = MAX_MESSAGE): boolean {

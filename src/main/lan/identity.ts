@@ -30,7 +30,7 @@ interface LanIdentity extends Credentials {
   devices: PairedDevice[];
 }
 
-export interface LanStoreOptions {
+interface LanStoreOptions {
   file: string;
   secureStorage: SecureStorage;
   now(): number;

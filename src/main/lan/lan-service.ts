@@ -32,7 +32,7 @@ export interface LanOptions {
   linkTiming?: LinkTiming;
 }
 
-export interface LanParts extends TransferParts {
+interface LanParts extends TransferParts {
   store: LanStore;
   sync: SyncStore;
   files: FileSync;

@@ -19,7 +19,7 @@ const DIAL_MS = 15_000;
 const REFRESH_MS = 400;
 const BULK_REFRESH_MS = 3_000;
 
-export interface LinksOptions {
+interface LinksOptions {
   sync: SyncStore;
   files: FileSync;
   /** Where a device may be listening when it is not where it was. */

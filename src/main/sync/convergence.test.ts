@@ -153,6 +153,7 @@ function expectInStep({ devices, network, secret }: ReturnType<typeof play>): vo
   expect(first.column(offBoard)).toEqual([]);
 }
 
+/** After a change to the rules it is worth running a few hundred. */
 const SEEDS = Array.from({ length: Number(process.env.QOR_SYNC_SEEDS) || 6 }, (_, index) => index + 1);
 
 describe('three devices that are edited at random', () => {

@@ -19,7 +19,7 @@ interface ClockMark {
   stamp: ClockStamp;
 }
 
-export interface SyncStoreOptions {
+interface SyncStoreOptions {
   db: Database;
   stateStore: AppStateStore;
   now: () => number;
