@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import '../ui/base.css';
@@ -56,12 +56,16 @@ it('shows what a dialog reports as it closes', async () => {
 
 it('shows the last three, each until its time is up or the pointer has left', async () => {
   await render(<Page />);
-  for (const text of ['một', 'hai', 'ba', 'bốn']) showToast({ text, expiresAt: Date.now() + 400 });
+  // Their time runs out when the test says so, however long the pointer takes to get there.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  for (const text of ['một', 'hai', 'ba', 'bốn']) showToast({ text, expiresAt: Date.now() + 60_000 });
   const status = page.getByRole('status');
   await expect.element(status).toHaveTextContent(/^haibabốn$/);
   await page.getByText('bốn').hover();
-  await new Promise((resolve) => setTimeout(resolve, 600));
+  await vi.advanceTimersByTimeAsync(61_000);
   await expect.element(status).toHaveTextContent(/^haibabốn$/);
   await page.getByRole('button', { name: 'Mở' }).hover();
+  await vi.advanceTimersByTimeAsync(1000);
   await expect.element(page.getByText('bốn')).not.toBeInTheDocument();
 });
