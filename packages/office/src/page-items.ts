@@ -120,9 +120,13 @@ export class ImageTable {
   }
 }
 
+/** Stands for a length that absurd sizes in a file have made no number. */
+const OFF_PAGE = 1_000_000;
+
 /** To hundredths of a point: finer than any printer, and the pages stay short on their way to the window. */
 export function roundPoints(value: number): number {
-  return Math.round(value * 100) / 100;
+  const rounded = Math.round(value * 100) / 100;
+  return Number.isFinite(rounded) ? rounded : OFF_PAGE;
 }
 
 /** The items of one font share its record, which then crosses to the window once for a page. */
