@@ -8,6 +8,7 @@ import { editWorkbook } from '@qor/office/xlsx/edit';
 import type { CDPSession, Page } from 'puppeteer-core';
 import { uiTexts } from '../src/renderer/texts/ui-texts';
 import { attach, freePort, spawnProgram } from '../tests/running-program';
+import { contract } from './office/contract';
 import { median, timeOf } from './office/typical';
 
 type Report = (name: string, value: number, unit: string) => void;
@@ -30,15 +31,23 @@ function filledSheet(rows: number, columns: number): Uint8Array {
   return editWorkbook(bytes, 'Sheet1', { kind: 'format', range, border: 'all' }, { now: new Date() });
 }
 
-/** Makes a template of the workbook and shows it in the edit pane. Gives the time that its first drawing took. */
-async function openInDesigner(page: Page, workbook: Uint8Array): Promise<number> {
+/** Makes a template of the file and goes to the address of its designer. */
+async function importTemplate(page: Page, fileName: string, bytes: Uint8Array): Promise<void> {
   const path = await page.evaluate(`(async () => {
     const workspaceId = (await qor.workspaces.list()).data[0].id;
-    const files = [{ fileName: 'Mẫu.xlsx', bytes: new Uint8Array([${workbook.join()}]) }];
+    const files = [{ fileName: '${fileName}', bytes: new Uint8Array([${bytes.join()}]) }];
     const { data } = await qor.templates.importDropped({ workspaceId, files });
     return '/w/' + workspaceId + '/templates/' + data.results[0].id;
   })()`);
   await page.goto(`${page.url().split('#')[0]}#${path}`);
+}
+
+const discardDesign = (page: Page) =>
+  page.evaluate(`qor.templates.discardDesign({ id: location.hash.split('/').at(-1) })`);
+
+/** Shows a workbook in the edit pane. Gives the time that its first drawing took. */
+async function openInDesigner(page: Page, workbook: Uint8Array): Promise<number> {
+  await importTemplate(page, 'Mẫu.xlsx', workbook);
   const time = await timeOf(async () => {
     await page.reload();
     await page.waitForSelector('[data-cell]');
@@ -49,18 +58,28 @@ async function openInDesigner(page: Page, workbook: Uint8Array): Promise<number>
   return time;
 }
 
-/** From Enter in a cell until the frame that shows what the main process made of it. */
-async function editTime(page: Page): Promise<number> {
+/** Shows a Word file in the edit pane, with one of its first paragraphs selected. */
+async function openWordInDesigner(page: Page, file: Uint8Array): Promise<void> {
+  await importTemplate(page, 'Hợp đồng.docx', file);
+  await page.reload();
+  await page.waitForSelector('.paper');
+  await page.keyboard.press('Escape');
+  await page.locator('.design-canvas__bar [aria-pressed="false"]').click();
+  await page.locator('[data-paragraph="4"] rect').click();
+}
+
+/** From Enter in a cell or a paragraph until the frame that shows what the main process made of it. */
+async function editTime(page: Page, changed = (row: number) => `[data-cell="A${row}"]`): Promise<number> {
   const times: number[] = [];
   for (let row = 1; row <= EDITS; row += 1) {
-    await page.keyboard.type('Mới');
+    await page.keyboard.type(`Mới ${row}`);
     await page.evaluate(`void (window.shown = new Promise((done) => {
       let start;
       addEventListener('keydown', (event) => (start = event.timeStamp), { once: true, capture: true });
       new MutationObserver(async () => {
         await ${NEXT_FRAME};
         done(performance.now() - start);
-      }).observe(document.querySelector('[data-cell="A${row}"]'), { subtree: true, characterData: true });
+      }).observe(document.querySelector('${changed(row)}'), { subtree: true, characterData: true });
     }))`);
     await page.keyboard.press('Enter');
     times.push((await page.evaluate('shown')) as number);
@@ -100,9 +119,17 @@ async function reportFrames(
 
 async function measure(page: Page, report: Report): Promise<void> {
   await page.evaluate('qor.vault.create().then(() => qor.vault.confirmRecoveryKey())');
+  await openWordInDesigner(page, contract(5));
+  report(
+    'a contract of 5 pages: an edit is back on screen (under 100)',
+    await editTime(page, () => '.paper'),
+    'ms',
+  );
+  await discardDesign(page);
+
   await openInDesigner(page, filledSheet(40, 8));
   report('a form of 40 x 8: an edit is back on screen (under 100)', await editTime(page), 'ms');
-  await page.evaluate(`qor.templates.discardDesign({ id: location.hash.split('/').at(-1) })`);
+  await discardDesign(page);
 
   report('300 x 100: the designer opens', await openInDesigner(page, filledSheet(300, 100)), 'ms');
   const { x, y, width, height } = (await (await page.$('.sheet-grid__scroll'))!.boundingBox())!;
@@ -123,7 +150,7 @@ async function measure(page: Page, report: Report): Promise<void> {
   report('300 x 100: an edit is back on screen', await editTime(page), 'ms');
 }
 
-/** How the sheet editor feels in the running program, on an ordinary form and on the largest sheet that it shows. */
+/** How the editors feel in the running program, on ordinary forms and on the largest sheet that it shows. */
 export async function run(report: Report): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'qor-bench-designer-'));
   const port = await freePort();

@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { gzipSync } from 'node:zlib';
 import puppeteer from 'puppeteer-core';
 import { browserPath } from '../src/main/platform/browser-path';
 import { fillVault } from './office/filled-vault';
@@ -13,6 +14,17 @@ const ROUNDS = 3;
 const PORT = 47_891;
 /** The first thing that only an open vault shows. */
 const FIRST_SCREEN = 'main h1';
+
+const WINDOW_FOLDER = 'dist/main/renderer';
+
+/** Of the scripts that the page loads before it can show anything, in kilobytes. */
+function firstScriptSize(): number {
+  const page = readFileSync(join(WINDOW_FOLDER, 'index.html'), 'utf8');
+  const scripts = Array.from(page.matchAll(/"([^"]+\.js)"/g), ([, path]) =>
+    readFileSync(join(WINDOW_FOLDER, path!)),
+  );
+  return scripts.reduce((sum, script) => sum + gzipSync(script).length, 0) / 1000;
+}
 
 async function untilShown(selector: string): Promise<void> {
   for (;;) {
@@ -71,6 +83,7 @@ export async function run(report: (name: string, value: number, unit: string) =>
         ),
       );
     }
+    report("the window's first script, compressed (under 300)", firstScriptSize(), 'KB');
     report('bare browser: an empty page', median(bare), 'ms');
     report('QOR: the first screen with 10,000 tasks', median(own), 'ms');
   } finally {

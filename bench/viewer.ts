@@ -64,7 +64,7 @@ const VIEW_ONCE = `(async () => {
   const timeOf = async (act, isThere) => { const start = performance.now(); act(); await until(isThere); return performance.now() - start; };
   const { parse } = JSON;
   let answered;
-  JSON.parse = (text) => { if (text.length > 1e6) answered = performance.now(); return parse(text); };
+  JSON.parse = (text) => { if (text.length > 1e5) answered = performance.now(); return parse(text); };
   document.querySelector('.file-row button').click();
   await until(() => document.querySelector('.paper text'));
   const first = performance.now() - answered;

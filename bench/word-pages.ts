@@ -1,9 +1,12 @@
 import { renderWord } from '@qor/office/docx/render';
+import { renderFile } from '@qor/office/render-file';
 import { createSystemFontMetrics } from '../src/main/office/system-fonts';
-import { contract } from './office/contract';
+import { encodeMessage } from '../src/shared/messages';
+import { contract, paymentList } from './office/contract';
 import { type Report, typical } from './office/typical';
 
 const RUNS = 7;
+const TABLE_ROWS = 3000;
 
 export async function run(report: Report): Promise<void> {
   const measure = (size: number, runs?: number) => {
@@ -20,8 +23,12 @@ export async function run(report: Report): Promise<void> {
   const pages = renderWord(contract(100), { metrics: createSystemFontMetrics() });
   report(
     '100 pages written as an answer',
-    typical(() => JSON.stringify(pages), RUNS),
+    typical(() => encodeMessage(pages), RUNS),
     'ms',
   );
-  report('the size of that answer', JSON.stringify(pages).length / 1e6, 'MB');
+  report('the size of that answer', encodeMessage(pages).length / 1e6, 'MB');
+
+  const list = paymentList(TABLE_ROWS);
+  const view = () => renderFile(list, 'Bảng kê.docx', { metrics: createSystemFontMetrics() })!;
+  report(`one table becomes ${view().pages.length} pages`, typical(view, RUNS), 'ms');
 }

@@ -12,6 +12,18 @@ const LINES = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV'].map(
 );
 const FOOTER = '<w:ftr><w:p><w:fldSimple w:instr="PAGE"/><w:fldSimple w:instr="NUMPAGES"/></w:p></w:ftr>';
 
+function payments(count: number): string {
+  const payment = (index: number) =>
+    row([cell(String(index + 1)), cell('Tạm ứng'), cell('Khi ký hợp đồng'), cell('……… đồng')]);
+  const rows = Array.from({ length: count }, (_, index) => payment(index));
+  return table([900, 2700, 2700, 2700], rows, `<w:tblBorders>${LINES.join('')}</w:tblBorders>`);
+}
+
+/** A Word file of nothing but a table of so many rows. */
+export function paymentList(rows: number): Uint8Array {
+  return docxOf(payments(rows), { styles: STYLES });
+}
+
 /** One full page: a heading, blanks with leaders, justified clauses and a table. */
 function article(number: number): string {
   const blank = paragraph(
@@ -19,12 +31,11 @@ function article(number: number): string {
     '<w:tabs><w:tab w:val="right" w:leader="dot" w:pos="9000"/></w:tabs>',
   );
   const clause = paragraph(text(`${number}. `, '<w:b/>') + text(CLAUSE.repeat(2)), '<w:jc w:val="both"/>');
-  const payment = row([cell(String(number)), cell('Tạm ứng'), cell('Khi ký hợp đồng'), cell('……… đồng')]);
   return [
     paragraph(text(`Điều ${number}`, '<w:b/>'), '<w:pageBreakBefore/>'),
     blank.repeat(2),
     clause.repeat(5),
-    table([900, 2700, 2700, 2700], Array(4).fill(payment), `<w:tblBorders>${LINES.join('')}</w:tblBorders>`),
+    payments(4),
   ].join('');
 }
 

@@ -32,7 +32,7 @@ export function renderFile(
   if (mediaType) return renderImage(bytes, mediaType);
   switch (fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase()) {
     case 'docx':
-      return isWordDocument(bytes) ? renderWord(bytes, { metrics }) : null;
+      return isWordDocument(bytes) ? renderWord(bytes, { metrics, hasTargets: false }) : null;
     case 'xlsx':
       return renderExcel(bytes, { metrics });
     case 'pptx':

@@ -16,6 +16,8 @@ interface RenderOptions {
   marks?: readonly TextMark[];
   /** Adds the cells, paragraphs and tables that the designer edits. */
   isEditable?: boolean;
+  /** False where nothing will be filled in: in a long table the targets outweigh the pages. */
+  hasTargets?: boolean;
 }
 
 /** What the pages of one document are drawn with. */
@@ -98,7 +100,7 @@ function drawPage(page: LayoutPage, pen: Pen): RenderedPage {
 /** The pages of a .docx file as they would print, with the places that can be filled. */
 export function renderWord(
   bytes: Uint8Array,
-  { metrics, marks = [], isEditable = false }: RenderOptions,
+  { metrics, marks = [], isEditable = false, hasTargets = true }: RenderOptions,
 ): RenderedPages {
   const { pages: laid, reader, warnings } = layoutWord(bytes, { metrics });
   const pen = { metrics, images: new ImageTable(warnings), budget: new PageBudget(warnings, WORD_WORK) };
@@ -109,7 +111,7 @@ export function renderWord(
   return {
     pages,
     images: pen.images.images,
-    targets: collectTargets(shown, reader, metrics),
+    targets: hasTargets ? collectTargets(shown, reader, metrics) : [],
     marks: placeMarks(shown, marks, metrics),
     warnings: warnings.list(),
     missingFonts: [...metrics.missing],
