@@ -22,6 +22,8 @@ function officeOf({ session, services, lan, place, next, close }: Computer) {
     async fill() {
       await session.scheduledBackup;
       addYearOfPapers(db, makeYearOfWork(db));
+      // Their contents were never stored, and a link that asks for them again is not yet idle.
+      db.exec('UPDATE document_files SET deleted_at = 1');
       return db.prepare<number>('SELECT count(*) FROM sync_rows').pluck().get()!;
     },
     async invite() {
