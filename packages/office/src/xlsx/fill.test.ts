@@ -2,6 +2,7 @@ import { cellName, parseCell, parseRange } from '@qor/core/cells';
 import { newField, type TemplateField } from '@qor/core/template-fields';
 import { describe, expect, test } from 'vitest';
 import { createFontMetrics } from '../font-metrics';
+import { writeTables } from '../tables/write-tables';
 import { element } from '../xml';
 import { storedValue } from './calculation/stored-value';
 import { workbookOf } from './calculation/test-workbook';
@@ -134,6 +135,17 @@ test('rows grow for wrapped text, also in merged cells', () => {
   expect(filled.rowHeight(2)).toBe(15);
   expect(filled.rowHeight(3)).toBeGreaterThan(15);
   expect(fill(sheet, { wraps: true }, 'An').rowHeight(3)).toBe(15);
+});
+
+test('a row grows for a text that only the indent of its cell makes wrap', () => {
+  // The text cells of a report's table wrap and are indented.
+  const block = { columns: [{ header: 'Việc', width: 20 }], rows: [['x']] };
+  const sheet = Workbook.open(writeTables([{ name: 'Sheet1', blocks: [block] }])).sheets[0]!;
+  const font = sheet.workbook.styles.fontOf(sheet.styleIndex(at('A2')));
+  const room = sheet.rangeWidth(sheet.range(at('A2'))) - 5;
+  let text = 'Ký';
+  while (OPTIONS.metrics.width(`${text} i`, font) < room) text += ' i';
+  expect(fill(sheet, { cell: 'A2' }, text).rowHeight(2)).toBeGreaterThan(sheet.rowHeight(2));
 });
 
 test('no text is cut off on paper, also where a formula writes it', () => {

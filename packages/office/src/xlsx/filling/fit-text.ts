@@ -3,7 +3,7 @@ import type { FontMetrics } from '../../font-metrics';
 import { type LayoutLine, layoutLines } from '../../text-layout';
 import { TEXT_TYPES } from '../cell-content';
 import type { ChangedFormats } from '../changed-formats';
-import { LINE_PITCH } from '../printing/cell-text';
+import { INDENT_POINTS, LINE_PITCH } from '../printing/cell-text';
 import type { Sheet } from '../sheet';
 
 /** What the edges of a cell take of its width. */
@@ -12,7 +12,9 @@ const HEIGHT_MARGIN_POINTS = 2;
 
 /** The room for text in a cell, or in the merged range that it belongs to. */
 export function textWidth(sheet: Sheet, address: CellAddress): number {
-  return sheet.rangeWidth(sheet.range(address)) - CELL_PADDING_POINTS;
+  const { horizontal, indent } = sheet.workbook.styles.alignment(sheet.styleIndex(address));
+  const indented = horizontal === 'center' ? 0 : (indent || 0) * INDENT_POINTS;
+  return sheet.rangeWidth(sheet.range(address)) - CELL_PADDING_POINTS - indented;
 }
 
 function linesOf(sheet: Sheet, address: CellAddress, metrics: FontMetrics): LayoutLine[] {

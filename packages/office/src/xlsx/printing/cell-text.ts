@@ -22,7 +22,7 @@ export const MAX_COLUMNS = 256;
 
 const PADDING_LEFT = 2.6;
 const PADDING_RIGHT = 2.4;
-const INDENT_POINTS = 6.75;
+export const INDENT_POINTS = 6.75;
 /** Of the lines of a cell that has several. */
 export const LINE_PITCH = 1.09;
 /** A line of the usual fonts is no taller than this many times their size. */
