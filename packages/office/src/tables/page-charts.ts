@@ -72,7 +72,7 @@ function doughnut(pages: TablePages, chart: TableChart, { x, y, width }: PageRec
     const share = total > 0 ? ` (${shown(value / total, 'percent')})` : '';
     pages.fill(left, top + 2.5, 8, 8, sliceColor(chart, index));
     pages.writeLine(chart.categories[index]!, FONTS.body, left + 14, top, room - 64);
-    pages.write(shown(value, 'number') + share, VALUE_FONT, left + room - 60, top, 60, 'right');
+    pages.writeFigure(shown(value, 'number') + share, VALUE_FONT, left + room - 60, top, 60, 'right');
   });
 }
 

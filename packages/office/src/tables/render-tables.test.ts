@@ -143,3 +143,10 @@ it('puts the points of a line chart on its scale, with dots while there is room 
   expect(dot!.y + 1.8).toBeCloseTo(top.y1, 1);
   expect([31, 40].map((count) => dotsOf(chartOf(Array(count).fill(1))).length)).toEqual([31, 0]);
 });
+
+it('sets a figure smaller rather than drop its end', () => {
+  const values = ['Đang làm (quá hạn)', '-', '100%', 'Trễ 361 ngày', '1234 giờ 56 phút'];
+  const [page] = pagesOf({ figures: values.map((value) => ({ label: '', value })) });
+  expect(textsOf(page!)).toEqual(values);
+  expect(itemsOf(page!, 'text')[2]!.font.size).toBe(16);
+});

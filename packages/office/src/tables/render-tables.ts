@@ -185,7 +185,7 @@ function drawFigures(pages: TablePages, figures: readonly TableFigure[]): void {
     const x = MARGIN + index * (width + TILE_GAP);
     pages.put(rectItem(x, pages.y, width, TILE_HEIGHT, { fill: COLORS.band, stroke: TABLE_LINE }));
     pages.write(label, FONTS.small, x + PADDING, pages.y + 6, inner, 'center');
-    pages.writeLine(value, FONTS.figure, x + PADDING, pages.y + 18, inner, 'center');
+    pages.writeFigure(value, FONTS.figure, x + PADDING, pages.y + 18, inner, 'center');
   });
   pages.y += TILE_HEIGHT + 12;
 }

@@ -12,6 +12,8 @@ export const MARGIN = 40;
 /** Kept free above the bottom margin. */
 const FOOTER_BAND = 26;
 const FOOTER_TOP = 36;
+/** In points: the least that is still read with ease. */
+const MIN_FIGURE_SIZE = 7;
 
 export const TABLE_LINE = Object.freeze({ color: COLORS.line, points: 0.5 });
 
@@ -118,6 +120,16 @@ export class TablePages {
   /** The same, of which only as much is shown as fits one line. */
   writeLine(text: string, font: Font, x: number, y: number, width: number, align?: Alignment): void {
     this.draw(this.lines(text, font, width).slice(0, 1), x, y, width, align);
+  }
+
+  /** One line in type small enough for all of it: a figure that loses its end says something else. */
+  writeFigure(text: string, font: Font, x: number, y: number, width: number, align: Alignment): void {
+    let fitted = font;
+    while (fitted.size > MIN_FIGURE_SIZE && this.metrics.width(text, fitted) > width) {
+      fitted = { ...font, size: fitted.size - 0.5 };
+    }
+    // It stays on the baseline of the figures beside it.
+    this.writeLine(text, fitted, x, y + font.size - fitted.size, width, align);
   }
 
   /** A paragraph across the page, which may go on on the next one. */
