@@ -1,9 +1,8 @@
 import { formatFileSize } from '@qor/core/formats';
-import { useState } from 'react';
 import type { StorageSummary } from '../../../../shared/records/storage';
 import { ipcClient } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
-import { useAction } from '../../../client/use-action';
+import { useBusy } from '../../../client/use-busy';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { Modal } from '../../../ui/modal';
@@ -21,13 +20,10 @@ interface DatabaseCompactDialogProps {
 
 export function DatabaseCompactDialog({ database, onDone, onClose }: DatabaseCompactDialogProps) {
   const showToast = useUiStore((state) => state.showToast);
-  const run = useAction();
-  const [isCompacting, setIsCompacting] = useState(false);
+  const [isCompacting, whileCompacting] = useBusy();
 
   async function compact(): Promise<void> {
-    setIsCompacting(true);
-    const freed = await run(() => ipcClient.storage.compact());
-    setIsCompacting(false);
+    const freed = await whileCompacting(() => ipcClient.storage.compact());
     if (!freed) return;
     showToast({ text: texts.compacted(formatFileSize(freed.bytes)) });
     onDone();
