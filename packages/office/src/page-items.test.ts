@@ -87,3 +87,8 @@ it.each([
 ])('keeps rules apart for %s', (_name, items) => {
   expect(joinRules(items)).toEqual(items);
 });
+
+it('holds ordinary numbers whatever sizes a file states', () => {
+  const item = lineItem(1e308, Number.NaN, Number.NEGATIVE_INFINITY, 0, { color: '000000', points: 1 });
+  expect(JSON.parse(JSON.stringify(item))).toEqual(item);
+});

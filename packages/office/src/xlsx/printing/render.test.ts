@@ -317,12 +317,6 @@ it('shows the first page of a sheet that holds more text than can be measured', 
   expect([linesOf(pages[0]!)[0], warnings]).toEqual(['abcdefgh', ['truncated']]);
 });
 
-it('draws with ordinary numbers whatever sizes the file states', () => {
-  const { items } = firstPage({ A1: [null, STYLE.boxed] }, '<pageMargins top="1e308"/>');
-  expect(items).toHaveLength(2);
-  expect(JSON.parse(JSON.stringify(items))).toEqual(items);
-});
-
 it('ends early where a few lines ask for millions of items', () => {
   const grid = sheetOf({}, `${FIT}<printOptions gridLines="1"/>`);
   const { pages, warnings } = render(fileOf([grid], named('Print_Area', 'A1:IV5000')));
