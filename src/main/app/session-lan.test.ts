@@ -232,22 +232,6 @@ describe('paired computers', () => {
     expect(laptop.services.focus.timer).toMatchObject({ taskId, workspaceId: personalOf(laptop) });
   });
 
-  it('tell the window again when a file has followed its row', async () => {
-    const [office, laptop] = await twoPaired();
-    const taskId = addTask(office, 'Nộp thuế');
-    await inStep(office, laptop);
-    let isToldOfFile = false;
-    const fileId = await laptop.services.fileLock.run(async () => {
-      const id = await attach(office, taskId, randomBytes(100));
-      await inStep(office, laptop);
-      return id;
-    });
-    laptop.events.on('data:changed', async () => {
-      isToldOfFile ||= await laptop.services.fileStore.has(fileId);
-    });
-    await until(() => isToldOfFile);
-  });
-
   it('get back what a restore undid, and send what is done after it', async () => {
     const [office, laptop] = await twoPaired();
     const backup = join(office.session.paths.root, 'a.qorbackup');

@@ -3,7 +3,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
-import { describe, expect, it, onTestFinished } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { until } from '../app/test-computers';
 import { Mutex } from '../base/mutex';
 import { insertRecord } from '../database/records';
@@ -68,11 +68,11 @@ async function scripted(on: Device, options?: Partial<LinkOptions>) {
 }
 
 /** The link has the row of a file with the content "abc", and has asked for that. */
-async function asking() {
+async function asking(options?: Partial<LinkOptions>) {
   const [a, b] = [device('a'), device('b')];
   const id = await a.attach(Buffer.from('abc'));
   pull(b, a);
-  const script = await scripted(b, { timing: { ...timing, checkMs: 60_000 } });
+  const script = await scripted(b, { timing: { ...timing, checkMs: 60_000 }, ...options });
   expect(await script.hear('file-get')).toMatchObject({ id });
   return { ...script, a, b, id };
 }
@@ -159,6 +159,16 @@ describe('the content of a file', () => {
       await hear('pong');
     },
   );
+
+  it('counts as a change of the data when it has come after its row', async () => {
+    const onApplied = vi.fn();
+    const { far, say, id } = await asking({ onApplied });
+    say({ type: 'file', id, sizeBytes: 3 });
+    await writeData(far, Buffer.from('abc'));
+    say({ type: 'file-end' });
+    await vi.waitUntil(() => onApplied.mock.lastCall, WAIT_MS);
+    expect(onApplied.mock.calls).toEqual([[1]]);
+  });
 
   it('is swallowed to its end when its workspace stopped being shared after the request', async () => {
     const { far, say, hear, b, id } = await asking();
