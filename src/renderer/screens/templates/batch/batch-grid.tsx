@@ -11,6 +11,7 @@ import {
 } from 'react';
 import { readClipboardTable } from '../../../designers/sheet/clipboard-text';
 import { uiTexts } from '../../../texts/ui-texts';
+import { classes } from '../../../ui/classes';
 import { Icon } from '../../../ui/icon';
 import { IconButton } from '../../../ui/icon-button';
 import { TextInput } from '../../../ui/inputs';
@@ -62,9 +63,10 @@ export function BatchGrid({ columns, rows, setRows, states, invalidOf, isRunning
   const widths = columns.map((column) => `minmax(${widthOf(column)}rem, ${widthOf(column)}fr)`).join(' ');
   const total = columns.reduce((sum, column) => sum + widthOf(column), 0);
   const style = { '--columns': widths, '--columns-width': `${total}rem` } as CSSProperties;
+  const className = classes('batch-grid', Object.keys(states).length === 0 && 'batch-grid--unrun');
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it, also when every cell is disabled
-    <section className="batch-grid" aria-label={texts.title} tabIndex={0} onPaste={paste}>
+    <section className={className} aria-label={texts.title} tabIndex={0} onPaste={paste}>
       <fieldset disabled={isRunning}>
         <table aria-label={texts.title} style={style}>
           <thead>
