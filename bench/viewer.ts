@@ -32,15 +32,16 @@ function ledger(pages: number): Uint8Array {
 }
 
 function measureSheets(report: Report): void {
-  for (const pages of [2, 50, 100]) {
+  const measure = (pages: number, runs?: number) => {
     const file = ledger(pages);
     const render = () => renderExcel(file, { metrics: createSystemFontMetrics() });
-    report(
-      `a ruled sheet becomes ${render().pages.length} pages`,
-      typical(render, pages > 2 ? ROUNDS : 50),
-      'ms',
-    );
-  }
+    const time = typical(render, runs);
+    report(`a ruled sheet becomes ${render().pages.length} pages`, time, 'ms');
+    return time;
+  };
+  measure(2);
+  const fifty = measure(50, ROUNDS);
+  report('twice the pages cost', measure(100, ROUNDS) / fifty, 'times');
 }
 
 /** Makes a vault with one task that has a long contract attached; answers the task's workspace. */

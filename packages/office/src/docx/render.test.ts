@@ -59,6 +59,20 @@ describe('drawing', () => {
     ]);
   });
 
+  it('makes one item of runs that look alike, and one of each word whose spaces are widened', () => {
+    const runs = run('a b', '<w:b/>') + run('c d', '<w:b/><w:lang w:val="vi-VN"/>') + run(' e');
+    const body = paragraph(runs) + paragraph('a b c dddddd e', '<w:jc w:val="both"/>') + PAGE;
+    const items = textItemsOf(renderWord(docxOf(body), { metrics }).pages[0]!);
+    expect(items.map(({ text, x, width }) => `${text}@${x}+${width}`)).toEqual([
+      'a bc d@10+60',
+      ' e@70+20',
+      'a @10+20',
+      'b @55+20',
+      'c@100+10',
+      'dddddd e@10+80',
+    ]);
+  });
+
   it('carries a picture once, and names what it cannot show or measure', () => {
     const picture = (id: string) => paragraph(rectangle('height:5pt', `<v:imagedata r:id="${id}"/>`));
     const bytes = docxOf(picture('png') + picture('emf') + picture('png'), {
