@@ -41,12 +41,12 @@ describe('lines', () => {
     );
   });
 
-  it('adds the spaces between paragraphs, unless they are contextual, and keeps the height of an empty one', () => {
+  it('takes the larger of the spaces between paragraphs, unless it is contextual, and keeps the height of an empty one', () => {
     const spaced = (text: string, more = '') =>
       paragraph(text, `<w:spacing w:before="40" w:after="60"/>${more}`);
     const body =
       spaced('a') + spaced('b') + spaced('c', '<w:contextualSpacing/>') + paragraph() + paragraph('d');
-    expect(words(body)).toBe('a@0,2 b@0,17 c@0,30 d@0,50');
+    expect(words(body)).toBe('a@0,2 b@0,15 c@0,28 d@0,48');
   });
 
   it('stands an inline object on the baseline, with the paragraphs of its text box', () => {

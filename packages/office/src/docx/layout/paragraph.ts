@@ -144,13 +144,16 @@ export function layParagraph(
   return decorate(fragment, paragraph, left, x1);
 }
 
-/** The space after one block plus the space before the next. Contextual spacing drops either within a style. */
+/**
+ * As in Word, the larger of the space after one paragraph and the space before the next. Contextual spacing drops
+ * either within a style.
+ */
 export function spaceBetween(previous: WordBlock | undefined, next: WordParagraph): number {
   if (previous?.type !== 'paragraph') return next.before ?? 0;
   const isSameStyle = previous.styleId === next.styleId;
   const after = isSameStyle && previous.contextual ? 0 : (previous.after ?? 0);
   const before = isSameStyle && next.contextual ? 0 : (next.before ?? 0);
-  return after + before;
+  return Math.max(after, before);
 }
 
 /** Word ends a table with a paragraph where a cell or a section ends too. An empty one there takes no room. */
