@@ -38,7 +38,10 @@ afterAll(async () => {
 const call = (page: Page, expression: string) =>
   page.evaluate(`qor.${expression}`) as Promise<{ ok: boolean; data: never }>;
 
-/** Gives the screens a Word form, a workbook and a document to show. Each is a path, and what to click there. */
+/**
+ * Gives the screens a Word form, a workbook and a document to show. Each is a path, perhaps with a text to click there
+ * and what that opens.
+ */
 async function screensOf(page: Page): Promise<string[][]> {
   const [{ id: workspaceId }] = (await call(page, 'workspaces.list()')).data as [{ id: string }];
   const workspace = `/w/${workspaceId}`;
@@ -63,10 +66,10 @@ async function screensOf(page: Page): Promise<string[][]> {
     ...settings.map((tab) => [`/settings?tab=${tab}`]),
     ...tabs.map((tab) => [`${workspace}/${tab}`]),
     ...[word, excel, `${word}/new`, `${word}/batch`].map((path) => [`${workspace}/templates/${path}`]),
-    ...[word, excel].map((id) => [`${workspace}/templates/${id}`, 'Chỉnh sửa']),
-    [`${workspace}/list`, TITLE],
-    ['/documents', document.title],
-    ['/reports', 'Cấu hình mẫu xuất'],
+    ...[word, excel].map((id) => [`${workspace}/templates/${id}`, 'Chỉnh sửa', '[role="toolbar"]']),
+    [`${workspace}/list`, TITLE, '.drawer-title'],
+    ['/documents', document.title, '.drawer-title'],
+    ['/reports', 'Cấu hình mẫu xuất', 'dialog'],
   ];
 }
 
@@ -140,19 +143,20 @@ describe('the program', () => {
     const { page } = program;
     const found: string[] = [];
     await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }]);
-    for (const [path, ...clicks] of await screensOf(page)) {
+    for (const [path, text = '', opened = 'main'] of await screensOf(page)) {
       // Loaded anew, so that the screen before cannot pass for one that has not arrived yet.
       await page.evaluate(`location.hash = '${path}'`);
       await page.reload();
       await page.waitForSelector('main h1');
-      for (const text of clicks) await click(page, `::-p-text(${text})`);
+      if (text) await click(page, `::-p-text(${text})`);
+      await page.waitForSelector(opened);
       await page.waitForFunction(IS_LOADED);
       await page.evaluate(axe.source);
       for (const theme of ['light', 'dark']) {
         await page.evaluate(`document.documentElement.dataset.theme = '${theme}'`);
         const { violations } = (await page.evaluate('axe.run()')) as axe.AxeResults;
         const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
-        found.push(...serious.map(({ id, nodes }) => `${theme} ${path} ${clicks}: ${id} ${nodes[0]!.html}`));
+        found.push(...serious.map(({ id, nodes }) => `${theme} ${path} ${text}: ${id} ${nodes[0]!.html}`));
       }
     }
     expect(found).toEqual([]);
