@@ -96,13 +96,12 @@ export function isObject(piece: LayoutRun): piece is ObjectRun {
   return 'object' in piece;
 }
 
-export const isSpaces = (piece: LinePiece): piece is TextPiece =>
-  !isObject(piece) && piece.text.startsWith(' ');
+const isSpaces = (piece: LinePiece): piece is TextPiece => !isObject(piece) && piece.text.startsWith(' ');
 
 const widthOf = (pieces: readonly { width: number }[]) => pieces.reduce((sum, { width }) => sum + width, 0);
 
 /** Makes room in a line for text in a font. */
-export function addFont(line: LayoutLine, font: Font, metrics: FontMetrics): void {
+function addFont(line: LayoutLine, font: Font, metrics: FontMetrics): void {
   const { height, ascent } = metrics.line(font);
   const descent = Math.max(line.height - line.ascent, height - ascent);
   line.ascent = Math.max(line.ascent, ascent);
@@ -124,7 +123,7 @@ export function splitPieces(pieces: readonly LinePiece[], metrics: FontMetrics):
 }
 
 /** Fills line after line: a word that does not fit starts the next one. */
-export class LineBreaker {
+class LineBreaker {
   readonly #runs: readonly LayoutRun[];
   readonly #options: LayoutOptions;
   readonly #font: Font | undefined;

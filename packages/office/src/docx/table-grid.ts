@@ -1,6 +1,6 @@
 import type { CellRange } from '@qor/core/cells';
 import { MAX_WORD_COLUMNS } from '@qor/core/limits';
-import { sum } from '@qor/core/numbers';
+import { clamp, sum } from '@qor/core/numbers';
 import { attribute, elements, first, type XmlElement } from '../xml';
 import { numberAt, propertiesOf, setProperty, TWIPS, throughWrappers, wordNode } from './markup';
 
@@ -60,7 +60,7 @@ function fixedWidth(node: XmlElement | undefined): number | undefined {
 }
 
 function countOf(node: XmlElement | undefined, least: number, most: number): number {
-  return Math.max(least, Math.min(most, Math.trunc(numberAt(node) ?? least)));
+  return clamp(Math.trunc(numberAt(node) ?? least), least, most);
 }
 
 function mergeOf(node: XmlElement | undefined): VerticalMerge {

@@ -1,4 +1,4 @@
-import { sum } from '@qor/core/numbers';
+import { clamp, sum } from '@qor/core/numbers';
 import type { TableChart } from '@qor/core/tables';
 import type { Font } from '../font-metrics';
 import { lineItem, pathItem, rectItem } from '../page-items';
@@ -45,7 +45,7 @@ export function ringPath(center: Point, radius: number, from: number, to: number
 function centred(pages: TablePages, text: string, font: Font, center: number, top: number): void {
   const width = pages.metrics.width(text, font);
   const rightmost = MARGIN + pages.room - width + OVERHANG;
-  const left = Math.max(MARGIN - OVERHANG, Math.min(rightmost, center - width / 2));
+  const left = clamp(center - width / 2, MARGIN - OVERHANG, rightmost);
   pages.write(text, font, left, top, width + 2);
 }
 

@@ -1,3 +1,4 @@
+import { clamp } from '@qor/core/numbers';
 import { POINTS_PER_INCH, POINTS_PER_PIXEL } from '@qor/core/units';
 import { NewPackage, RELATIONSHIPS_NAMESPACE, SPREADSHEET_NAMESPACE } from '../../new-package';
 import type { Warnings } from '../../page-items';
@@ -70,7 +71,7 @@ function planPrint({ section, pages }: WorkbookContent, { overhang, columns }: A
     left: Math.max(0, section.left - overhang),
     right: Math.max(MIN_MARGIN, section.right - RIGHT_SLACK),
     top: section.top,
-    bottom: Math.max(MIN_MARGIN, Math.min(section.bottom, aboveFooter)),
+    bottom: clamp(section.bottom, MIN_MARGIN, aboveFooter),
     header: section.headerDistance,
     footer: section.footerDistance,
   };

@@ -1,4 +1,5 @@
 import { type CellAddress, cellName, MAX_COLUMN, MAX_ROW, parseRange } from '@qor/core/cells';
+import { clamp } from '@qor/core/numbers';
 import { type Area, areaOf, crossedCell, MAX_RANGE_CELLS, sizeOf } from '../../formula/areas';
 import type { AskedCell, Calculation, FormulaPlace, Surroundings } from '../../formula/calculation';
 import { evaluateOne, stepsFor, VALUES_PER_STEP } from '../../formula/evaluate';
@@ -205,7 +206,7 @@ class Calculator implements Surroundings {
     const sheet = this.#sheetOf(reference, place);
     const last = sheet.lastCell();
     const whole = areaOf(reference, { ...last, row: MAX_ROW });
-    const used = { ...whole, bottom: Math.max(Math.min(whole.bottom, last.row), whole.top) };
+    const used = { ...whole, bottom: clamp(last.row, whole.top, whole.bottom) };
     if (sizeOf(used) > MAX_RANGE_CELLS) throw new FormulaError('too large');
     const area = sizeOf(whole) <= MAX_PADDED_CELLS ? whole : used;
 

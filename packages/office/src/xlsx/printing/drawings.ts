@@ -1,5 +1,6 @@
 import { MAX_COLUMN, MAX_ROW } from '@qor/core/cells';
 import { HEX_COLOR } from '@qor/core/hex-colors';
+import { clamp } from '@qor/core/numbers';
 import {
   cropOf,
   DEFAULT_LINE_POINTS,
@@ -35,7 +36,7 @@ function cornerOf(marker: XmlElement, positions: Positions): { x: number; y: num
     const value = Number(textOf(first(marker, name)));
     return Number.isFinite(value) ? value : 0;
   };
-  const index = (name: string, count: number) => Math.min(Math.max(Math.trunc(read(name)), 0), count) + 1;
+  const index = (name: string, count: number) => clamp(Math.trunc(read(name)), 0, count) + 1;
   return {
     x: positions.x(index('col', MAX_COLUMN)) + read('colOff') / EMU_PER_POINT,
     y: positions.y(index('row', MAX_ROW)) + read('rowOff') / EMU_PER_POINT,
