@@ -43,6 +43,16 @@ it('opens on the workspace that the address names, and cleans the address', asyn
   expect(bridge.sent('reports.get')).toMatchObject([{ workspaceId: 'company' }]);
 });
 
+it('keeps an open designer in the address, for the screen that a lock brings back', async () => {
+  await openReports({}, { address: '/reports?workspace=company' });
+  await button('Cấu hình mẫu xuất').click();
+  await expect.element(page.getByRole('dialog'), { timeout: 10_000 }).toBeVisible();
+  await expect.element(page.getByTestId('address')).toHaveTextContent('[?workspace=company&configure=]');
+  await button('Đóng').click();
+  await expect.element(page.getByTestId('address')).toHaveTextContent('[]');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+});
+
 it('asks only for ranges that can be reported on, each with the one before it', async () => {
   const bridge = await openReports();
   const last = () => bridge.sent('reports.get').at(-1);

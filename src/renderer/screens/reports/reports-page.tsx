@@ -57,12 +57,15 @@ async function loadReport(
   return { report, profile, unit, workspaceId };
 }
 
-/** The search parameters that the screen was opened with. They leave the address, so that going back doesn't repeat them. */
+/**
+ * The search parameters that the screen was opened with. They leave the address, so that going back doesn't repeat
+ * them. Only an open designer stays in it: its unsaved design is there again after a lock or a closed window.
+ */
 function useOpeningParams(): URLSearchParams {
   const [params, setParams] = useSearchParams();
   const [opening] = useState(params);
   useEffect(() => {
-    if (params.size > 0) setParams({}, { replace: true });
+    if (params.size > 0 && !params.has('configure')) setParams({}, { replace: true });
   }, [params, setParams]);
   return opening;
 }
@@ -99,7 +102,7 @@ export function ReportsPage() {
       </div>
       {unit === 'custom' && <ReportRangePicker value={range} today={today} onChange={setCustom} />}
       <QueryView query={query} skeleton={<Skeleton style={{ height: '24rem' }} />}>
-        {(loaded) => <ReportsView loaded={loaded} opened={opening.get('configure')} />}
+        {(loaded) => <ReportsView loaded={loaded} />}
       </QueryView>
     </div>
   );
@@ -158,21 +161,25 @@ function rangeLabel({ from, to }: DateRange): string {
   return from === to ? formatDay(from) : `${formatDay(from)} – ${formatDay(to)}`;
 }
 
-/** `opened` is the report template that the screen was opened to configure. */
-function ReportsView({ loaded, opened }: { loaded: LoadedReport; opened: string | null }) {
+function ReportsView({ loaded }: { loaded: LoadedReport }) {
   const { report, profile, unit, workspaceId } = loaded;
   // The lists begin below the edge of the window, so the overview is painted without waiting for them.
   const listed = useDeferredValue<LoadedReport | null>(loaded, null);
   const workspaces = useAppState((state) => state.workspaces);
   const [exported, setExported] = useState<{ task?: ReportWorkItem } | null>(null);
   const exportTask = useCallback((task: ReportWorkItem) => setExported({ task }), []);
-  const [configured, setConfigured] = useState<{ id: string | null } | null>(opened ? { id: opened } : null);
+  const [params, setParams] = useSearchParams();
+  const configured = params.get('configure');
   const templates = useReportTemplates(workspaceId);
   const { settings, update } = useSettings();
 
+  function showDesigner(id: string | null): void {
+    setParams({ workspace: workspaceId ?? '', configure: id ?? '' }, { replace: true });
+  }
+
   function configure(): void {
     setExported(null);
-    setConfigured({ id: settings.reportTemplateId });
+    showDesigner(settings.reportTemplateId);
   }
 
   const scope = workspaces.find(({ id }) => id === workspaceId)?.name ?? texts.allWorkspaces;
@@ -202,17 +209,20 @@ function ReportsView({ loaded, opened }: { loaded: LoadedReport; opened: string 
           onClose={() => setExported(null)}
         />
       )}
-      {configured && templates.data && (
+      {configured !== null && templates.data && (
         <Suspense>
           <ReportTemplatesDialog
             templates={templates.data}
             workspaceId={workspaceId}
             workspaces={workspaces}
-            value={configured.id}
+            value={configured}
             report={report}
             context={{ profile, scope }}
-            onSelect={(id: string | null) => update({ reportTemplateId: id })}
-            onClose={() => setConfigured(null)}
+            onSelect={(id: string | null) => {
+              showDesigner(id);
+              void update({ reportTemplateId: id });
+            }}
+            onClose={() => setParams({}, { replace: true })}
           />
         </Suspense>
       )}
