@@ -82,6 +82,6 @@ export function rangeContains({ from, to }: CellRange, { column, row }: CellAddr
 }
 
 /** The bottom-right position of a cell, which differs from its own only where it is merged. */
-export function lastPosition(cell: CellAddress & { rowSpan: number; columnSpan: number }): CellAddress {
+export function lastCellOf(cell: CellAddress & { rowSpan: number; columnSpan: number }): CellAddress {
   return { row: cell.row + cell.rowSpan - 1, column: cell.column + cell.columnSpan - 1 };
 }

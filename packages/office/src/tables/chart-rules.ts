@@ -3,7 +3,7 @@ import type { TableChart } from '@qor/core/tables';
 /** What the charts in a workbook, on paper and on screen have in common. */
 
 const SHARES = Object.freeze({ doughnut: 2, lines: 3 });
-const LINE_CHART_STEPS = 4;
+const GRID_LINES = 4;
 /** For slices that came without a colour: neighbours can still be told apart. */
 const SPARE_COLORS = ['0F6B62', '2F6FB5', 'C98A12', '7B5CB8', 'B3261E', '8A9694'];
 
@@ -34,7 +34,7 @@ export function niceStep(wanted: number): number {
 /** The value axis of a line chart: `count` steps from 0 reach its largest value. */
 export function valueAxis(series: readonly { values: readonly number[] }[]): { step: number; count: number } {
   const largest = Math.max(1, ...series.flatMap(({ values }) => values));
-  const step = niceStep(largest / LINE_CHART_STEPS);
+  const step = niceStep(largest / GRID_LINES);
   return { step, count: Math.ceil(largest / step) };
 }
 

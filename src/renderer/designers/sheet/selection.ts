@@ -1,4 +1,4 @@
-import { type CellAddress, cellName, lastPosition, parseCell } from '@qor/core/cells';
+import { type CellAddress, cellName, lastCellOf, parseCell } from '@qor/core/cells';
 import { clamp } from '@qor/core/numbers';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import { type Axis, blankCell, cellAt, cellCovering, lineCount } from './grid';
@@ -46,7 +46,7 @@ export function lineInRange(selection: CellSelection | undefined, axis: Axis, in
 
 /** Whether any part of a cell lies in the selection. */
 export function cellInRange({ from, to }: CellSelection, cell: GridCell): boolean {
-  const last = lastPosition(cell);
+  const last = lastCellOf(cell);
   return cell.row <= to.row && last.row >= from.row && cell.column <= to.column && last.column >= from.column;
 }
 
@@ -59,7 +59,7 @@ export function extendSelection(
 ): CellSelection {
   const start = parseCell(name)!;
   const cell = cellAt(view, start);
-  const end = cell ? lastPosition(cell) : start;
+  const end = cell ? lastCellOf(cell) : start;
   if (!isMore) return { from: start, to: end, anchor: start, anchorEnd: end };
   const { anchor = previous.from, anchorEnd = previous.to } = previous;
   return {
@@ -136,7 +136,7 @@ export function movingCorner({ from, to, anchor = from }: CellSelection): CellAd
 export function cellAlong(view: SheetGrid, position: CellAddress, key: ArrowKey): CellSelection {
   const { axis } = ARROW_STEPS[key];
   const cell = cellCovering(view, position) ?? blankCell(position);
-  return { from: onLine(position, axis, cell[axis]), to: onLine(position, axis, lastPosition(cell)[axis]) };
+  return { from: onLine(position, axis, cell[axis]), to: onLine(position, axis, lastCellOf(cell)[axis]) };
 }
 
 /** Where the texts of one row end, or those of the whole sheet. */

@@ -1,4 +1,4 @@
-import { lastPosition } from '@qor/core/cells';
+import { lastCellOf } from '@qor/core/cells';
 import { PIXELS_PER_POINT } from '@qor/core/units';
 import type { SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import {
@@ -190,10 +190,10 @@ interface SelectionFrameProps {
 function SelectionFrame({ sheet, edges, selection, editor }: SelectionFrameProps) {
   const { from, to } = selection;
   const first = cellCovering(sheet, from);
-  const active = first ? { from: first, to: lastPosition(first) } : { from, to: from };
+  const active = first ? { from: first, to: lastCellOf(first) } : { from, to: from };
   const isOneCell = active.to.row >= to.row && active.to.column >= to.column;
   const cutMerges = indexGridCells(sheet).merged.filter((cell) => {
-    const last = lastPosition(cell);
+    const last = lastCellOf(cell);
     const isInside =
       cell.row >= from.row && cell.column >= from.column && last.row <= to.row && last.column <= to.column;
     return !isInside && cellInRange(selection, cell);
@@ -204,7 +204,7 @@ function SelectionFrame({ sheet, edges, selection, editor }: SelectionFrameProps
         <div
           key={cell.ref}
           className="sheet-grid__tint"
-          style={boxOf(edges, { from: cell, to: lastPosition(cell) })}
+          style={boxOf(edges, { from: cell, to: lastCellOf(cell) })}
         />
       ))}
       <div

@@ -1,4 +1,4 @@
-import { lastPosition, parseCell } from '@qor/core/cells';
+import { lastCellOf, parseCell } from '@qor/core/cells';
 import { DEFAULT_TIME } from '@qor/core/moments';
 import { MAX_LABEL, type TemplateField } from '@qor/core/template-fields';
 import { hasDatePhrase } from '@qor/core/template-forms';
@@ -50,8 +50,8 @@ function boldHeaderAbove(view: SheetGrid, cell: GridCell): GridCell | undefined 
   return view.cells.findLast(
     (above) =>
       above.row < cell.row &&
-      above.column <= lastPosition(cell).column &&
-      lastPosition(above).column >= cell.column &&
+      above.column <= lastCellOf(cell).column &&
+      lastCellOf(above).column >= cell.column &&
       styleOf(view, above).font.bold &&
       !isNumericText(above.text),
   );

@@ -1,4 +1,4 @@
-import { lastPosition } from '@qor/core/cells';
+import { lastCellOf } from '@qor/core/cells';
 import { clamp } from '@qor/core/numbers';
 import type { PageRect, TableCellPlace } from '@qor/office/page-model';
 import { type PointerEvent, type SyntheticEvent, useState } from 'react';
@@ -144,7 +144,7 @@ export function TableResizeHandles({ view, table, pageIndex, onResize }: TableRe
   const widths = view.tables?.find(({ number }) => number === table)?.columns ?? [];
   const cells = (view.cells ?? []).filter((cell) => cell.table === table && cell.page === pageIndex);
   return cells.map((cell, index) => {
-    const { column } = lastPosition(cell);
+    const { column } = lastCellOf(cell);
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: a cell can stand in two columns of one page
       <g key={index}>

@@ -1,4 +1,4 @@
-import { type CellAddress, type CellRange, lastPosition, rangeContains } from '@qor/core/cells';
+import { type CellAddress, type CellRange, lastCellOf, rangeContains } from '@qor/core/cells';
 import type { FillTarget, ParagraphPlace, RenderedPages, TableCellPlace } from '@qor/office/page-model';
 import { quotedField } from '../sheet/clipboard-text';
 
@@ -49,7 +49,7 @@ export function cellCovering(
   position: CellAddress,
 ): TableCellPlace | undefined {
   return view.cells?.find(
-    (cell) => cell.table === table && rangeContains({ from: cell, to: lastPosition(cell) }, position),
+    (cell) => cell.table === table && rangeContains({ from: cell, to: lastCellOf(cell) }, position),
   );
 }
 
@@ -67,7 +67,7 @@ export function paragraphOfTarget({ kind, address }: FillTarget): number | null 
 }
 
 export function touches(cell: TableCellPlace, { from, to }: CellRange): boolean {
-  const last = lastPosition(cell);
+  const last = lastCellOf(cell);
   return cell.row <= to.row && last.row >= from.row && cell.column <= to.column && last.column >= from.column;
 }
 
@@ -85,7 +85,7 @@ function rangeAround(cells: readonly TableCellPlace[]): CellRange {
   const from = { row: Number.POSITIVE_INFINITY, column: Number.POSITIVE_INFINITY };
   const to = { row: 0, column: 0 };
   for (const cell of cells) {
-    const last = lastPosition(cell);
+    const last = lastCellOf(cell);
     from.row = Math.min(from.row, cell.row);
     from.column = Math.min(from.column, cell.column);
     to.row = Math.max(to.row, last.row);
