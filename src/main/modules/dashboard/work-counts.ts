@@ -9,6 +9,7 @@ import { scopeSql } from '../workspaces/workspace-scope';
 
 export interface WorkScope extends DateRange {
   workspaceId?: string | undefined;
+  openOnly?: boolean;
 }
 
 export interface WorkspaceWork extends WorkCounts, WorkProgress {
@@ -25,8 +26,8 @@ const COUNTS = `count(*) AS total,
   count(*) FILTER (WHERE category = 'in_progress' AND NOT isOverdue) AS inProgress`;
 
 /** The pieces of work that a period counts. */
-function countedWork({ from, to, workspaceId }: WorkScope, now: number) {
-  const { matching, params } = filteredTasks({ workspaceId, parentId: null, period: { from, to } }, now);
+function countedWork({ from, to, ...scope }: WorkScope, now: number) {
+  const { matching, params } = filteredTasks({ ...scope, parentId: null, period: { from, to } }, now);
   const work = `(SELECT t.id, t.workspace_id, s.category, ${OVERDUE_SQL} AS isOverdue ${matching}) AS work`;
   return { work, params };
 }

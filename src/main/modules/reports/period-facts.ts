@@ -1,16 +1,9 @@
-import type { DateRange } from '@qor/core/dates';
+import { addDays, DAY_MS, type DateRange, daysBetween, startOfDay } from '@qor/core/dates';
 import type { DocumentStatus } from '@qor/core/documents';
 import type { Database } from '../../database/connection';
 import { prepared } from '../../database/statements';
-import {
-  type Completion,
-  type FocusedTime,
-  readCompletions,
-  readFocusedTime,
-  type Span,
-  spanOf,
-  spanParams,
-} from '../dashboard/done-work';
+import { type FocusedTime, readFocusedTime, type Span, spanOf, spanParams } from '../dashboard/done-work';
+import { OPEN_SQL } from '../tasks/work-conditions';
 import { scopeSql } from '../workspaces/workspace-scope';
 
 export interface DatedDocument {
@@ -21,11 +14,19 @@ export interface DatedDocument {
   completedOn: string | null;
 }
 
+interface CompletedWork {
+  workspaceId: string;
+  day: string;
+  dueDate: string | null;
+  /** Whether its status is a finished one, which is what makes the period count it. */
+  isDone: boolean;
+}
+
 /** What happened in a period: everything that its figures are counted from. */
 export interface PeriodFacts {
-  completions: Completion[];
-  /** When work was created. */
-  creations: number[];
+  completions: CompletedWork[];
+  /** The day of each piece of work that was created. */
+  creations: string[];
   focused: FocusedTime[];
   /** The documents with any of their dates in the period. */
   documents: DatedDocument[];
@@ -34,26 +35,74 @@ export interface PeriodFacts {
 export const isWithin = ({ from, to }: DateRange, day: string | null): day is string =>
   day !== null && day >= from && day <= to;
 
-export function readFacts(db: Database, period: DateRange, workspaceId: string | undefined): PeriodFacts {
+export type WorkRow = [
+  workspaceId: string,
+  createdAt: number,
+  completedAt: number | null,
+  dueDate: string | null,
+  isOpen: number,
+];
+
+/**
+ * The work that was created or completed from the first of these periods to the last. No index knows when a task was
+ * made, so this goes through all of them, once for a whole report. Stages drop out first: their column stands near
+ * the start of the row.
+ */
+export function readDatedWork(
+  db: Database,
+  periods: readonly DateRange[],
+  workspaceId: string | undefined,
+): WorkRow[] {
+  const spans = periods.map((period) => spanOf(period));
+  const start = Math.min(...spans.map((span) => span.start));
+  const end = Math.max(...spans.map((span) => span.end));
+  return prepared<WorkRow>(
+    db,
+    `SELECT t.workspace_id, t.created_at, t.completed_at, t.due_date, ${OPEN_SQL}
+     FROM tasks AS t NOT INDEXED CROSS JOIN workspaces AS w ON w.id = t.workspace_id
+     WHERE t.parent_id IS NULL
+       AND ((t.created_at >= :start AND t.created_at < :end) OR (t.completed_at >= :start AND t.completed_at < :end))
+       AND t.deleted_at IS NULL AND ${scopeSql(workspaceId)}`,
+  )
+    .raw()
+    .all(spanParams({ start, end, workspaceId }));
+}
+
+export function readFacts(
+  db: Database,
+  period: DateRange,
+  workspaceId: string | undefined,
+  work: readonly WorkRow[],
+): PeriodFacts {
   const span = spanOf(period, workspaceId);
+  const dayAt = dayFinder(period);
+  const isInSpan = (at: number | null): at is number => at !== null && at >= span.start && at < span.end;
+  const completions: CompletedWork[] = [];
+  const creations: string[] = [];
+  for (const [workspaceId, createdAt, completedAt, dueDate, isOpen] of work) {
+    if (isInSpan(createdAt)) creations.push(dayAt(createdAt));
+    if (isInSpan(completedAt))
+      completions.push({ workspaceId, day: dayAt(completedAt), dueDate, isDone: !isOpen });
+  }
   return {
-    completions: readCompletions(db, span),
-    creations: readCreations(db, span),
+    completions,
+    creations,
     focused: readFocusedTime(db, span),
     documents: readDatedDocuments(db, period, span),
   };
 }
 
-function readCreations(db: Database, span: Span): number[] {
-  // No index knows when a task was made, and the others only make the way through all of them longer.
-  return prepared<number>(
-    db,
-    `SELECT t.created_at FROM tasks AS t NOT INDEXED JOIN workspaces AS w ON w.id = t.workspace_id
-     WHERE t.created_at >= :start AND t.created_at < :end AND t.parent_id IS NULL AND t.deleted_at IS NULL
-       AND ${scopeSql(span.workspaceId)}`,
-  )
-    .pluck()
-    .all(spanParams(span));
+/** `dayOf` for the instants of a period: a year has 20,000, and a date and a text for each are mostly garbage. */
+function dayFinder({ from, to }: DateRange): (at: number) => string {
+  const days = Array.from({ length: daysBetween(from, to) + 1 }, (_, index) => addDays(from, index));
+  const midnights = days.map(startOfDay);
+  return (at) => {
+    // Only a change of the clocks puts this guess off.
+    let index = Math.min(Math.floor((at - midnights[0]!) / DAY_MS), days.length - 1);
+    while (at < midnights[index]!) index--;
+    while (index + 1 < days.length && at >= midnights[index + 1]!) index++;
+    return days[index]!;
+  };
 }
 
 function readDatedDocuments(db: Database, { from, to }: DateRange, span: Span): DatedDocument[] {

@@ -1,4 +1,4 @@
-import { type DateRange, dayOf, daysBetween } from '@qor/core/dates';
+import { type DateRange, daysBetween } from '@qor/core/dates';
 import { DocumentStatus } from '@qor/core/documents';
 import { sum } from '@qor/core/numbers';
 import type { WorkCounts } from '../../../shared/records/dashboard';
@@ -54,7 +54,7 @@ export function summarizeWorkspace(
 function summarizeTasks({ creations, completions }: PeriodFacts, counts: WorkCounts): ReportTaskCounts {
   const { total, done, inProgress, todo, overdue } = counts;
   const due = completions.filter(({ dueDate }) => dueDate !== null);
-  const onTime = due.filter(({ at, dueDate }) => dayOf(at) <= dueDate!).length;
+  const onTime = due.filter(({ day, dueDate }) => day <= dueDate!).length;
   return {
     created: creations.length,
     completed: completions.length,

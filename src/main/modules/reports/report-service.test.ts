@@ -98,6 +98,41 @@ it('lists 500 pieces of work and says when there are more', () => {
   expect(isTruncated).toBe(true);
 });
 
+it.each([
+  ['month', march],
+  ['year', { from: '2024-01-01', to: '2024-12-31' }],
+])('goes on to the next workspace until the list of a %s is more than full', (_, period) => {
+  const { reports, addTask, db, tasks, workspaces } = openReports();
+  const next = workspaces.create({ kind: 'project', name: 'Dự án', color: 'blue' }).id;
+  tasks.create({ workspaceId: next, title: 'Việc của dự án' });
+  db.transaction(() => {
+    for (let number = 1; number < 500; number++) addTask(`Việc ${number}`);
+  })();
+  expect(reports.get(period).work.items.at(-1)!.title).toBe('Việc của dự án');
+  addTask('Việc 500');
+  expect(reports.get(period).work.isTruncated).toBe(true);
+});
+
+it('counts work on the day it was made and on the day it was finished, in the period that has that day', () => {
+  const { reports, addTask, setStatus, setClock } = openReports();
+  setClock('2024-02-29T23:59');
+  const id = addTask('Qua đêm', { dueDate: '2024-02-29' });
+  setClock('2024-03-01T00:00');
+  setStatus(id, 'done');
+  setClock('2024-03-31T23:59');
+  addTask('Cuối tháng');
+  const { current, previous, series } = reports.get({
+    ...march,
+    before: { from: '2024-02-01', to: '2024-02-29' },
+  });
+  expect(current.tasks).toMatchObject({ created: 1, completed: 1, counted: 2, done: 1, late: 1 });
+  expect(previous!.tasks).toMatchObject({ created: 1, completed: 0, counted: 0 });
+  expect(series.points.filter(({ created, completed }) => created + completed > 0)).toMatchObject([
+    { key: '2024-03-01', created: 0, completed: 1 },
+    { key: '2024-03-31', created: 1, completed: 0 },
+  ]);
+});
+
 it('lists documents that have a date in the period or moved on in it', () => {
   const { reports, documents, workspaceId, setClock } = openReports();
   const add = (title: string, fields: object) => documents.create({ workspaceId, title, ...fields }).id;

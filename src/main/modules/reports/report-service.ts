@@ -10,7 +10,7 @@ import type {
 } from '../../../shared/records/reports';
 import type { Database } from '../../database/connection';
 import { countWorkspaces, sumCounts } from '../dashboard/work-counts';
-import { type PeriodFacts, readFacts } from './period-facts';
+import { type PeriodFacts, readDatedWork, readFacts, type WorkRow } from './period-facts';
 import { listDocuments, listWork } from './period-lists';
 import { summarize, summarizeWorkspace } from './period-summary';
 import { readTaskReport } from './task-report';
@@ -33,10 +33,9 @@ function buildSeries(period: DateRange, facts: PeriodFacts): { step: SeriesStep;
     }
     pointOfDay.set(day, points.at(-1)!);
   }
-  const pointAt = (at: number) => pointOfDay.get(dayOf(at))!;
-  for (const { at } of facts.completions) pointAt(at).completed += 1;
-  for (const at of facts.creations) pointAt(at).created += 1;
-  for (const { at, focusedMs } of facts.focused) pointAt(at).focusMs += focusedMs;
+  for (const { day } of facts.completions) pointOfDay.get(day)!.completed += 1;
+  for (const day of facts.creations) pointOfDay.get(day)!.created += 1;
+  for (const { at, focusedMs } of facts.focused) pointOfDay.get(dayOf(at))!.focusMs += focusedMs;
   for (const { documentDate } of facts.documents) {
     // Others are there for another of their dates.
     const point = pointOfDay.get(documentDate);
@@ -63,18 +62,19 @@ export class ReportService {
   get({ from, to, before, workspaceId }: ValidPayload<'reports', 'get'>): PeriodReport {
     const now = this.#now();
     const period = { from, to };
-    const { facts, workspaces, summary } = this.#figures(period, workspaceId, now);
+    const work = readDatedWork(this.#db, before ? [before, period] : [period], workspaceId);
+    const { facts, workspaces, summary } = this.#figures(period, workspaceId, work, now);
     return {
       from,
       to,
       createdAt: now,
       current: summary,
-      previous: before ? this.#figures(before, workspaceId, now).summary : null,
+      previous: before ? this.#figures(before, workspaceId, work, now).summary : null,
       series: buildSeries(period, facts),
       workspaces: workspaces
         .filter(({ isArchived }) => !isArchived)
         .map((workspace) => summarizeWorkspace(period, facts, workspace)),
-      work: listWork(this.#db, period, workspaceId, now),
+      work: listWork(this.#db, period, workspaces, now),
       documents: listDocuments(this.#db, period, workspaceId),
     };
   }
@@ -87,9 +87,15 @@ export class ReportService {
     return readTaskReport(this.#db, id, this.#now());
   }
 
-  #figures(period: DateRange, workspaceId: string | undefined, now: number) {
-    const facts = readFacts(this.#db, period, workspaceId);
-    const workspaces = countWorkspaces(this.#db, { ...period, workspaceId }, now);
+  #figures(period: DateRange, workspaceId: string | undefined, work: readonly WorkRow[], now: number) {
+    const facts = readFacts(this.#db, period, workspaceId, work);
+    // The finished work is among the facts already; counting it again would take as long as reading them.
+    const workspaces = countWorkspaces(this.#db, { ...period, workspaceId, openOnly: true }, now).map(
+      (open) => {
+        const done = facts.completions.filter((each) => each.isDone && each.workspaceId === open.id).length;
+        return { ...open, done, total: open.total + done };
+      },
+    );
     const summary = summarize(period, facts, sumCounts(workspaces), dayOf(now));
     return { facts, workspaces, summary };
   }
