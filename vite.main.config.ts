@@ -4,6 +4,8 @@ import { defineConfig } from 'vite';
 export default defineConfig(({ mode }) => ({
   publicDir: false,
   define: { QOR_IS_PACKAGED: mode === 'packaged' },
+  // The browser is started only once the listener stands, and a package of many files is slow to load.
+  ssr: { noExternal: ['ws'] },
   build: {
     ssr: true,
     outDir: 'dist/main',

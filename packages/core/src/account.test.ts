@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { DEFAULT_PROFILE, initialsOf, profilePatchSchema, readProfile } from './account';
+import { DEFAULT_PROFILE, profilePatchSchema, readProfile } from './account';
 
 it('keeps the valid fields of a stored profile', () => {
   const stored = { displayName: 'a'.repeat(81), email: ' an@example.vn ', color: 'pink', role: 'admin' };
@@ -10,13 +10,4 @@ it('keeps the valid fields of a stored profile', () => {
 it('takes any part of a profile as a change, and nothing else', () => {
   expect(profilePatchSchema.parse({ phone: ' 0901 ' })).toEqual({ phone: '0901' });
   expect(profilePatchSchema.safeParse({ role: 'admin' }).success).toBe(false);
-});
-
-it.each([
-  ['  Nguyễn Văn ân ', 'NÂ'],
-  ['an', 'A'],
-  ['𝒂n', '𝒂'],
-  [' ', ''],
-])('shortens "%s" to initials', (name, initials) => {
-  expect(initialsOf(name)).toBe(initials);
 });

@@ -32,10 +32,3 @@ export const DEFAULT_PROFILE: Readonly<Profile> = Object.freeze({
 export function readProfile(stored: unknown): Profile {
   return readStoredRecord(profileSchema.shape, DEFAULT_PROFILE, stored);
 }
-
-/** The capital first letters of the first and the last word. */
-export function initialsOf(name: string): string {
-  const words = name.trim().split(/\s+/);
-  const chosen = words.length > 1 ? [words.at(0), words.at(-1)] : words;
-  return chosen.map((word) => [...(word ?? '')][0]?.toUpperCase() ?? '').join('');
-}

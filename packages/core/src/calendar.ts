@@ -1,9 +1,21 @@
+import type { CalendarHidden } from './settings';
+
 /** A task stands in the calendar on its due day only, or on every day from its start to its due day. */
 export const CALENDAR_MODES = Object.freeze(['due', 'span'] as const);
 export type CalendarMode = (typeof CALENDAR_MODES)[number];
 
 export const CALENDAR_STATES = Object.freeze(['overdue', 'in_progress', 'todo', 'done'] as const);
 export type CalendarState = (typeof CALENDAR_STATES)[number];
+
+const NONE = Object.freeze([]);
+
+export const NOTHING_HIDDEN: CalendarHidden = Object.freeze({
+  states: NONE,
+  workspaces: NONE,
+  options: NONE,
+  priorities: NONE,
+  tasks: NONE,
+});
 
 /** Something that lies on the calendar from its first to its last day. */
 export interface CalendarItem {

@@ -1,14 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import {
-  DEFAULT_PRINT_OPTIONS,
-  PAPERS,
-  type PrintOptions,
-  parsePageRanges,
-  placeOnSheet,
-  readPrintOptions,
-  type Size,
-  sheetSize,
-} from './printing';
+import { DEFAULT_PRINT_OPTIONS, type PrintOptions, readPrintOptions } from './print-options';
+import { PAPERS, parsePageRanges, placeOnSheet, type Size, sheetSize } from './printing';
 
 const upright: Size = PAPERS.A4;
 const landscape: Size = { width: 841.89, height: 595.28 };

@@ -1,5 +1,4 @@
-import * as z from 'zod';
-import { readStoredRecord } from './stored-record';
+import type { PrintOptions } from './print-options';
 import { POINTS_PER_MM } from './units';
 
 export interface Size {
@@ -32,43 +31,6 @@ export const DUPLEX_MODES = Object.freeze(['simplex', 'longEdge', 'shortEdge'] a
 /** Rounded sizes differ by less than this, in points. */
 const TOLERANCE = 0.75;
 const MIN_PRINTABLE = 10;
-
-const paperSide = z.number().min(40).max(1200);
-const offset = z.number().min(-50).max(50);
-
-/** Lengths are millimetres. */
-export const printOptionsSchema = z.strictObject({
-  paper: z.enum(PAPER_CHOICES),
-  customWidth: paperSide,
-  customHeight: paperSide,
-  orientation: z.enum(ORIENTATIONS),
-  scaling: z.enum(SCALINGS),
-  scalePercent: z.number().min(10).max(400),
-  offsetX: offset,
-  offsetY: offset,
-  margin: z.number().min(0).max(50),
-  duplex: z.enum(DUPLEX_MODES),
-  isColor: z.boolean(),
-});
-export type PrintOptions = z.infer<typeof printOptionsSchema>;
-
-export const DEFAULT_PRINT_OPTIONS: Readonly<PrintOptions> = Object.freeze({
-  paper: 'document',
-  customWidth: 210,
-  customHeight: 297,
-  orientation: 'auto',
-  scaling: 'shrink',
-  scalePercent: 100,
-  offsetX: 0,
-  offsetY: 0,
-  margin: 0,
-  duplex: 'simplex',
-  isColor: true,
-});
-
-export function readPrintOptions(stored: unknown): PrintOptions {
-  return readStoredRecord(printOptionsSchema.shape, DEFAULT_PRINT_OPTIONS, stored);
-}
 
 const isLandscape = ({ width, height }: Size) => width > height;
 const turned = ({ width, height }: Size): Size => ({ width: height, height: width });

@@ -1,5 +1,5 @@
 import * as z from 'zod';
-import { CALENDAR_MODES, CALENDAR_STATES } from './calendar';
+import { CALENDAR_MODES, CALENDAR_STATES, NOTHING_HIDDEN } from './calendar';
 import { DASHBOARD_CARDS } from './dashboard';
 import { id, priority, timeKey, wholeNumber } from './payloads';
 import { readStoredRecord } from './stored-record';
@@ -71,14 +71,6 @@ export type Settings = z.infer<typeof settingsSchema>;
 export type SettingsPatch = z.infer<typeof settingsPatchSchema>;
 
 const NONE = Object.freeze([]);
-
-export const NOTHING_HIDDEN: CalendarHidden = Object.freeze({
-  states: NONE,
-  workspaces: NONE,
-  options: NONE,
-  priorities: NONE,
-  tasks: NONE,
-});
 
 export const DEFAULT_SETTINGS: Readonly<Settings> = Object.freeze({
   calendarMode: 'due',

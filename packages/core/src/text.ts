@@ -23,3 +23,10 @@ export function matchesSearch(query: string, texts: readonly (string | null | un
     .split(' ')
     .every((word) => text.includes(word));
 }
+
+/** The capital first letters of the first and the last word. */
+export function initialsOf(name: string): string {
+  const words = name.trim().split(/\s+/);
+  const chosen = words.length > 1 ? [words.at(0), words.at(-1)] : words;
+  return chosen.map((word) => [...(word ?? '')][0]?.toUpperCase() ?? '').join('');
+}

@@ -1,4 +1,4 @@
-import { DEFAULT_PRINT_OPTIONS } from '@qor/core/printing';
+import { DEFAULT_PRINT_OPTIONS } from '@qor/core/print-options';
 import { expect, it } from 'vitest';
 import type { PaperJob } from '../platform/port';
 import { createPrinter, type PrintJob, paperOf } from './printer';

@@ -1,5 +1,6 @@
 import { DomainError, ErrorCode } from '@qor/core/errors';
-import { PAPERS, type PrintOptions, type Size } from '@qor/core/printing';
+import type { PrintOptions } from '@qor/core/print-options';
+import { PAPERS, type Size } from '@qor/core/printing';
 import { POINTS_PER_INCH } from '@qor/core/units';
 import type { SaveResult } from '../../shared/records/dialogs';
 import type { PrinterRecord } from '../../shared/records/printing';

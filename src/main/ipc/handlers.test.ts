@@ -1,7 +1,7 @@
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { DEFAULT_PRINT_OPTIONS } from '@qor/core/printing';
+import { DEFAULT_PRINT_OPTIONS } from '@qor/core/print-options';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { HandlerParts } from './handler-parts';
 import { createHandlers } from './handlers';

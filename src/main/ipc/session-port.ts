@@ -1,4 +1,4 @@
-import type { PrintOptions } from '@qor/core/printing';
+import type { PrintOptions } from '@qor/core/print-options';
 import type { ValidPayload } from '../../shared/ipc-contract';
 import type { AboutDeveloper } from '../../shared/records/app';
 import type {

@@ -1,5 +1,6 @@
-import { initialsOf, type Profile } from '@qor/core/account';
+import type { Profile } from '@qor/core/account';
 import { colorVar } from '@qor/core/colors';
+import { initialsOf } from '@qor/core/text';
 import './display.css';
 import { classes } from './classes';
 import { Icon } from './icon';

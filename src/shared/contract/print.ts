@@ -1,5 +1,5 @@
 import { none, title, wholeNumber } from '@qor/core/payloads';
-import { printOptionsSchema } from '@qor/core/printing';
+import { printOptionsSchema } from '@qor/core/print-options';
 import { text } from '@qor/core/text-schema';
 import * as z from 'zod';
 import type { NamespaceContract } from './blocks';

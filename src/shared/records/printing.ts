@@ -1,4 +1,4 @@
-import type { PrintOptions } from '@qor/core/printing';
+import type { PrintOptions } from '@qor/core/print-options';
 
 export interface PrinterRecord {
   name: string;

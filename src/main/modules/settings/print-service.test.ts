@@ -1,4 +1,4 @@
-import { DEFAULT_PRINT_OPTIONS } from '@qor/core/printing';
+import { DEFAULT_PRINT_OPTIONS } from '@qor/core/print-options';
 import { expect, it } from 'vitest';
 import { AppStateStore } from '../../database/app-state-store';
 import { openTestDatabase } from '../../database/test-database';

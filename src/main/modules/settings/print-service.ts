@@ -1,4 +1,4 @@
-import { type PrintOptions, readPrintOptions } from '@qor/core/printing';
+import { type PrintOptions, readPrintOptions } from '@qor/core/print-options';
 import type { RememberedPrinter } from '../../../shared/records/printing';
 import type { AppStateStore } from '../../database/app-state-store';
 

@@ -1,4 +1,5 @@
-import { DEFAULT_PRINT_OPTIONS, type PrintOptions, parsePageRanges, sheetSize } from '@qor/core/printing';
+import { DEFAULT_PRINT_OPTIONS, type PrintOptions } from '@qor/core/print-options';
+import { parsePageRanges, sheetSize } from '@qor/core/printing';
 import { POINTS_PER_MM } from '@qor/core/units';
 import { type FormEvent, Fragment, useState } from 'react';
 import './printing.css';

@@ -2,7 +2,8 @@
  * The main process prints what the window shows in print mode. So a job draws its sheets into a root of their own,
  * gives each a CSS page of its size, and asks for the print when they are painted.
  */
-import { type PrintOptions, placeOnSheet, type Size, sheetSize } from '@qor/core/printing';
+import type { PrintOptions } from '@qor/core/print-options';
+import { placeOnSheet, type Size, sheetSize } from '@qor/core/printing';
 import type { RenderedPage } from '@qor/office/page-model';
 import { useState } from 'react';
 import { createPortal } from 'react-dom';

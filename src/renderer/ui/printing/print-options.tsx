@@ -1,11 +1,5 @@
-import {
-  DUPLEX_MODES,
-  ORIENTATIONS,
-  PAPER_CHOICES,
-  type PrintOptions,
-  printOptionsSchema,
-  SCALINGS,
-} from '@qor/core/printing';
+import { type PrintOptions, printOptionsSchema } from '@qor/core/print-options';
+import { DUPLEX_MODES, ORIENTATIONS, PAPER_CHOICES, SCALINGS } from '@qor/core/printing';
 import { useState } from 'react';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../button';

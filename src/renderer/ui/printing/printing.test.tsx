@@ -1,4 +1,4 @@
-import { DEFAULT_PRINT_OPTIONS } from '@qor/core/printing';
+import { DEFAULT_PRINT_OPTIONS } from '@qor/core/print-options';
 import { beforeEach, expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';

@@ -1,6 +1,6 @@
-import type { CalendarMode, CalendarRow, CalendarState } from '@qor/core/calendar';
+import { type CalendarMode, type CalendarRow, type CalendarState, NOTHING_HIDDEN } from '@qor/core/calendar';
 import { monthOf } from '@qor/core/dates';
-import { type CalendarHidden, NOTHING_HIDDEN } from '@qor/core/settings';
+import type { CalendarHidden } from '@qor/core/settings';
 import { useCallback, useMemo, useState } from 'react';
 import { type CalendarRecord, calendarRecords } from '../../../../shared/calendar-table';
 import { ipcClient } from '../../../client/ipc-client';
