@@ -2,14 +2,7 @@ import { type CellRange, parseCell } from '@qor/core/cells';
 import { clamp } from '@qor/core/numbers';
 import { PIXELS_PER_POINT } from '@qor/core/units';
 import type { SheetGrid } from '@qor/office/xlsx/sheet-grid';
-import {
-  type CSSProperties,
-  type RefObject,
-  startTransition,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
+import { type CSSProperties, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { keepUnchanged } from '../../client/keep-unchanged';
 import type { Axis } from './grid';
 
@@ -23,6 +16,8 @@ const MAX_WHOLE_SHEET = 2500;
 const NEAR_MARGIN = 80;
 /** What is drawn follows the view in steps of so many pixels, for each step lays the table out anew. */
 const NEAR_STEP = 16;
+/** A row takes on and drops its cells so many at a time. */
+const BRICK_COLUMNS = 4;
 
 /** Measures now, and again whenever the element's size changes. Gives the function that stops it. */
 function watchSize(element: RefObject<Element | null>, measure: () => void): () => void {
@@ -87,7 +82,6 @@ export function boxOf(edges: LineEdges, { from, to }: CellRange): CSSProperties 
 type LineSpan = readonly [first: number, last: number];
 
 const ALL_LINES: LineSpan = [1, Number.POSITIVE_INFINITY];
-const NO_LINES: LineSpan = [0, 0];
 
 /** The lines near a stretch of screen pixels; `scale` turns their sizes into such pixels. */
 function linesNear(sizes: readonly number[], scale: number, scrolled: number, length: number): LineSpan {
@@ -102,41 +96,58 @@ function linesNear(sizes: readonly number[], scale: number, scrolled: number, le
   return [first, last];
 }
 
-/** Of a large sheet only the cells near the view are drawn: a browser takes a third of a second to paint 30,000. */
-export function useNearLines(
+/**
+ * The columns widened to whole bricks, once for each way in which a row's bricks may be shifted. Like those of a
+ * wall they are staggered from row to row, so that a scroll by one column changes only a few of the rows.
+ */
+function staggered([first, last]: LineSpan): LineSpan[] {
+  return Array.from({ length: BRICK_COLUMNS }, (_, shift) => {
+    const brickStart = (column: number) => column - ((column + shift) % BRICK_COLUMNS);
+    return [brickStart(first), brickStart(last) + BRICK_COLUMNS - 1];
+  });
+}
+
+/**
+ * Gives for each row the columns to draw, or none. Of a large sheet only the cells near the view are drawn: a
+ * browser takes a third of a second to paint 30,000.
+ */
+export function useNearColumns(
   containerRef: RefObject<HTMLElement | null>,
   { rows, columns }: SheetGrid,
   zoom: number,
-): Record<Axis, LineSpan> {
+): (row: number) => LineSpan | undefined {
   const isWhole = rows.length * columns.length <= MAX_WHOLE_SHEET;
-  const [near, setNear] = useState({ row: NO_LINES, column: NO_LINES });
+  const [near, setNear] = useState<{ rows: LineSpan; columns: LineSpan[] }>({ rows: [0, 0], columns: [] });
   useLayoutEffect(() => {
     if (isWhole) return;
     const container = containerRef.current!;
     function measure(): void {
-      const row = linesNear(rows, zoom * PIXELS_PER_POINT, container.scrollTop, container.clientHeight);
-      const column = linesNear(columns, zoom, container.scrollLeft, container.clientWidth);
-      setNear((before) => keepUnchanged(before, { row, column }));
+      const measured = {
+        rows: linesNear(rows, zoom * PIXELS_PER_POINT, container.scrollTop, container.clientHeight),
+        columns: staggered(linesNear(columns, zoom, container.scrollLeft, container.clientWidth)),
+      };
+      // Not a transition: each repeat of a held key would start it anew, and the view would stay blank.
+      setNear((before) => keepUnchanged(before, measured));
     }
-    // As a transition the new cells are made over several frames, and keys are answered in between.
-    const follow = () => startTransition(measure);
     const stopWatching = watchSize(containerRef, measure);
-    container.addEventListener('scroll', follow);
+    container.addEventListener('scroll', measure);
     return () => {
       stopWatching();
-      container.removeEventListener('scroll', follow);
+      container.removeEventListener('scroll', measure);
     };
   }, [containerRef, isWhole, rows, columns, zoom]);
-  return isWhole ? { row: ALL_LINES, column: ALL_LINES } : near;
+  if (isWhole) return () => ALL_LINES;
+  return (row) =>
+    row >= near.rows[0] && row <= near.rows[1] ? near.columns[row % BRICK_COLUMNS] : undefined;
 }
 
 /** A cell that isn't drawn yet is found where its row meets the header of its column. */
 export function scrollToCell(table: HTMLTableElement, name: string): void {
   const nearest = { block: 'nearest', inline: 'nearest' } as const;
-  const drawn = table.querySelector(`[data-cell="${name}"]`);
-  drawn?.scrollIntoView(nearest);
   const { row, column } = parseCell(name)!;
   const [down, across] = [table.rows[row], table.rows[0]!.cells[column]];
+  const drawn = down?.querySelector(`[data-cell="${name}"]`);
+  drawn?.scrollIntoView(nearest);
   if (drawn || !down || !across) return;
 
   const corner = table.getBoundingClientRect();

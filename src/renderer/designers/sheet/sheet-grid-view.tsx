@@ -24,7 +24,7 @@ import {
   scrollToCell,
   useFitWidthZoom,
   useLineEdges,
-  useNearLines,
+  useNearColumns,
 } from './geometry';
 import { type Axis, cellCovering, indexGridCells, type PlaceMarks } from './grid';
 import { type CellSelection, cellInRange, lineInRange } from './selection';
@@ -98,7 +98,7 @@ export function SheetGridView({
   const { containerRef, zoom } = useFitWidthZoom(width);
   useImperativeHandle(ref, () => containerRef.current!);
   const { tableRef, edges } = useLineEdges(sheet, zoom);
-  const near = useNearLines(containerRef, sheet, zoom);
+  const nearColumnsOf = useNearColumns(containerRef, sheet, zoom);
   const { hovered, handlers } = useGridPointer({ sheet, zoom, header, onPick, onSelect });
   const rows = useMemo(() => layOutRows(sheet), [sheet]);
   const notes = useMemo(() => notesByRow(marks, overrides), [marks, overrides]);
@@ -145,7 +145,7 @@ export function SheetGridView({
                   height={sheet.rows[index]!}
                   cells={cells}
                   notes={notes.get(index + 1)}
-                  near={index + 1 >= near.row[0] && index + 1 <= near.row[1] ? near.column : undefined}
+                  near={nearColumnsOf(index + 1)}
                   isSelected={lineInRange(selection, 'row', index + 1)}
                   isResizable={isResizable}
                 />
