@@ -4,6 +4,8 @@ import { createHashRouter, useRouteError } from 'react-router';
 import { RouterProvider } from 'react-router/dom';
 // Before all other sheets, which refine it.
 import './ui/base.css';
+import { useAppState } from './client/app-state';
+import { loadsEnded } from './client/loads-under-way';
 import { AppRoot } from './shell/app-root';
 import { CrashBoundary } from './shell/crash-boundary';
 import { dropStrayClicks } from './shell/drop-stray-clicks';
@@ -36,4 +38,8 @@ createRoot(document.getElementById('root')!).render(
   </StrictMode>,
 );
 
-void loadScreens();
+// While the window waits for its first answers it only seems idle: the other screens would hold up the first.
+const stopWaiting = useAppState.subscribe(() => {
+  stopWaiting();
+  requestIdleCallback(() => void loadsEnded().then(loadScreens));
+});
