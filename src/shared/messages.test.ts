@@ -27,6 +27,11 @@ it('carries pages whole, at a fraction of their size as JSON', () => {
   expect(message.length).toBeLessThan(JSON.stringify(value).length / 3);
 });
 
+it('keeps every letter of a long text whole', () => {
+  const text = 'ệ𝄞đ'.repeat(50_000);
+  expect(decodeMessage(encodeMessage(text)) === text).toBe(true);
+});
+
 it('knows an absent value from null', () => {
   expect(decodeMessage(encodeMessage(undefined))).toBeUndefined();
   expect(decodeMessage(encodeMessage(null))).toBeNull();
