@@ -51,6 +51,8 @@ export async function startProgram(
   args: readonly string[] = [],
   environment: NodeJS.ProcessEnv = {},
 ): Promise<RunningProgram> {
+  // Under a test runner the window would be built with React's slow development code, and left for `npm start`.
+  process.env.NODE_ENV = 'production';
   await build();
   return launchProgram(folder, args, environment);
 }
