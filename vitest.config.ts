@@ -47,6 +47,7 @@ export default defineConfig({
           maxWorkers: 4,
           ...PATIENCE,
           include: ['src/renderer/**/*.test.{ts,tsx}'],
+          setupFiles: ['src/renderer/testing/setup.ts'],
           browser: {
             enabled: true,
             headless: true,

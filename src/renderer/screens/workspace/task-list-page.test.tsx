@@ -166,12 +166,13 @@ it('gives the title the room in the smallest window, and shows every label of a 
   });
   answer = ({ presence }) => (presence ? { total: 0 } : { items: [task], total: 1 });
   await open();
-  await expect.element(page.getByText(task.title)).toBeVisible();
-  const title = page.getByText(task.title).element();
-  expect(title.scrollWidth).toBe(title.clientWidth);
-  for (const name of names) {
+  const isInSight = (name: string) => {
     const label = page.getByText(name).element();
     const { left, top, height } = label.getBoundingClientRect();
-    expect(document.elementFromPoint(left + 2, top + height / 2)).toBe(label);
-  }
+    return document.elementFromPoint(left + 2, top + height / 2) === label;
+  };
+  // With `content-visibility: auto`, a row is at no point of the page until a frame has found it in view.
+  await expect.poll(() => names.filter(isInSight)).toEqual(names);
+  const title = page.getByText(task.title).element();
+  expect(title.scrollWidth).toBe(title.clientWidth);
 });
