@@ -1,10 +1,14 @@
 import type { Page } from 'puppeteer-core';
 
-/** Clicks once the pointer would reach the element: a toast or a dialog that is still closing may lie over it. */
+/**
+ * Clicks once the element is available and the pointer would reach it: a toast or a dialog that is still closing may
+ * lie over it.
+ */
 export async function click(page: Page, selector: string): Promise<void> {
   await page
     .locator(selector)
     .filter((element) => {
+      if (element.closest('[aria-disabled="true"]')) return false;
       element.scrollIntoView({ block: 'nearest' });
       const { x, y, width, height } = element.getBoundingClientRect();
       return element.contains(element.ownerDocument.elementFromPoint(x + width / 2, y + height / 2));

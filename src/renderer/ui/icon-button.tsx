@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react';
 import './controls.css';
+import { PlainButton } from './button';
 import { classes } from './classes';
 import { Icon } from './icon';
 import type { IconName } from './icons';
@@ -15,14 +16,8 @@ interface IconButtonProps extends ComponentProps<'button'> {
 
 export function IconButton({ icon, label, size, isFilled, className, ...rest }: IconButtonProps) {
   return (
-    <button
-      type="button"
-      className={classes('icon-button', className)}
-      aria-label={label}
-      title={label}
-      {...rest}
-    >
+    <PlainButton className={classes('icon-button', className)} aria-label={label} title={label} {...rest}>
       <Icon name={icon} size={size} isFilled={isFilled} />
-    </button>
+    </PlainButton>
   );
 }

@@ -9,7 +9,7 @@ import { useAction } from '../../client/use-action';
 import { useBusy } from '../../client/use-busy';
 import { useQuery } from '../../client/use-query';
 import { uiTexts } from '../../texts/ui-texts';
-import { Button } from '../../ui/button';
+import { Button, PlainButton } from '../../ui/button';
 import { Chip } from '../../ui/chip';
 import { ConfirmDialog } from '../../ui/confirm-dialog';
 import { Modal } from '../../ui/modal';
@@ -143,16 +143,10 @@ export function ConvertToExcelDialog({ template, base, onClose }: TemplateDialog
       <div className="template-dialog">
         <p className="muted">{texts.conversionNote}</p>
         {CONVERSIONS.map((mode) => (
-          <button
-            key={mode}
-            type="button"
-            className="word-mode"
-            disabled={isBusy}
-            onClick={() => convert(mode)}
-          >
+          <PlainButton key={mode} className="word-mode" disabled={isBusy} onClick={() => convert(mode)}>
             <strong>{texts.wordModes[mode][0]}</strong>
             <span className="muted">{texts.wordModes[mode][1]}</span>
-          </button>
+          </PlainButton>
         ))}
       </div>
     </Modal>

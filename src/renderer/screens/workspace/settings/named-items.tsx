@@ -2,7 +2,7 @@ import type { Color } from '@qor/core/colors';
 import { MAX_NAME_LENGTH } from '@qor/core/limits';
 import { type ReactNode, useState } from 'react';
 import { uiTexts } from '../../../texts/ui-texts';
-import { Button } from '../../../ui/button';
+import { Button, PlainButton } from '../../../ui/button';
 import { ColorPicker } from '../../../ui/color-picker';
 import { CommitInput } from '../../../ui/commit-input';
 import { ConfirmDialog } from '../../../ui/confirm-dialog';
@@ -156,8 +156,8 @@ function NameSuggestion({ name, onCreate }: Pick<NameSuggestionsProps, 'onCreate
   }
 
   return (
-    <button type="button" className="name-suggestions__name" disabled={isTaken} onClick={create}>
+    <PlainButton className="name-suggestions__name" disabled={isTaken} onClick={create}>
       {name}
-    </button>
+    </PlainButton>
   );
 }
