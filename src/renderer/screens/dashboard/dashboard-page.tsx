@@ -151,5 +151,5 @@ export function WorkspaceDashboardTab() {
 /** For the cards that usually lie below the fold: they load and draw nothing until the user comes near them. */
 function OnceNear({ children }: { children: ReactNode }) {
   const [ref, wasInView] = useInView();
-  return wasInView ? children : <Skeleton ref={ref} style={{ height: '20rem' }} />;
+  return wasInView ? children : <Skeleton ref={ref} isStill style={{ height: '20rem' }} />;
 }

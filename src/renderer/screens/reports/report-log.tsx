@@ -25,7 +25,7 @@ export function ReportLogCard({ range }: { range: LogRange }) {
   const [card, wasInView] = useInView<HTMLElement>();
   return (
     <Section ref={card} title={texts.sheets.log}>
-      {wasInView ? <ReportLog range={range} /> : <Skeleton style={{ height: '10rem' }} />}
+      {wasInView ? <ReportLog range={range} /> : <Skeleton isStill style={{ height: '10rem' }} />}
     </Section>
   );
 }
