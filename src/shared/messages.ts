@@ -54,12 +54,15 @@ function forJson(value: object, path: Path, found: Found): unknown {
   return copy ?? value;
 }
 
-export function encodeMessage(value: unknown): Uint8Array<ArrayBuffer> {
+const encodeText = (text: string): Uint8Array => new TextEncoder().encode(text);
+
+/** Node.js brings a `toUtf8` of its own: `Buffer.from` is four times as fast on Vietnamese text. */
+export function encodeMessage(value: unknown, toUtf8 = encodeText): Uint8Array<ArrayBuffer> {
   const found: Found = { bytes: [], pages: [] };
   const envelope: Envelope = { value: isObject(value) ? forJson(value, [], found) : value };
   if (found.bytes.length > 0) envelope.bytes = found.bytes.map(([path, bytes]) => [path, bytes.length]);
   if (found.pages.length > 0) envelope.pages = found.pages;
-  const json = new TextEncoder().encode(JSON.stringify(envelope));
+  const json = toUtf8(JSON.stringify(envelope));
   const size = found.bytes.reduce((sum, [, bytes]) => sum + bytes.length, LENGTH_BYTES + json.length);
   const message = new Uint8Array(size);
   new DataView(message.buffer).setUint32(0, json.length, true);

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import { onAppEvent } from './ipc-client';
 import { keepUnchanged } from './keep-unchanged';
 import { beginLoad, endLoad } from './loads-under-way';
@@ -71,13 +71,14 @@ export function useQuery<Data>(load: () => Promise<Data>, key: string): Query<Da
     }
   }, [runs, latest]);
 
+  // Before the paint, so that the main process works on the answer meanwhile.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new key asks for other data
-  useEffect(() => {
+  useLayoutEffect(() => {
     void reload();
     return runs.drop;
   }, [key, reload, runs]);
 
-  useEffect(() => onDataChanged(reload), [reload]);
+  useLayoutEffect(() => onDataChanged(reload), [reload]);
   useEffect(() => () => endLoad(runs), [runs]);
 
   return { ...loaded, reload };

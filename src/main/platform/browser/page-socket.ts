@@ -24,7 +24,7 @@ export function answerCalls(
   event: CallEvent,
 ): void {
   const send = (message: unknown) => {
-    if (socket.readyState === socket.OPEN) socket.send(encodeMessage(message));
+    if (socket.readyState === socket.OPEN) socket.send(encodeMessage(message, Buffer.from));
   };
   socket.on('message', async (data: RawData) => {
     let request: unknown;

@@ -50,9 +50,10 @@ async function loadReport(
   range: DateRange,
   workspaceId?: string,
 ): Promise<LoadedReport> {
-  const [report, { profile }] = await Promise.all([
-    ipcClient.reports.get({ ...range, before: previousPeriod(unit, range), workspaceId }),
+  // Calls are answered in turn, so the short one goes first.
+  const [{ profile }, report] = await Promise.all([
     ipcClient.account.get(),
+    ipcClient.reports.get({ ...range, before: previousPeriod(unit, range), workspaceId }),
   ]);
   return { report, profile, unit, workspaceId };
 }

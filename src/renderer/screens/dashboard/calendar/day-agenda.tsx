@@ -10,6 +10,7 @@ import { Icon } from '../../../ui/icon';
 import { IconButton } from '../../../ui/icon-button';
 import { Modal } from '../../../ui/modal';
 import { Section } from '../../../ui/section';
+import { LoadMoreButton, useShowMore } from '../../shared/load-more';
 import { ProgressBar } from '../../shared/progress-bar';
 import { TaskDoneToggle } from '../../tasks/task-done-toggle';
 import type { DashboardPlanner } from '../use-dashboard-planner';
@@ -75,13 +76,20 @@ interface AgendaTaskListProps {
   onHide(taskId: string): void;
 }
 
+/** The card has room for five rows, and hundreds of tasks may run through a day. */
+const AGENDA_PAGE = 10;
+
 function AgendaTaskList({ items, isDueDay = false, ...row }: AgendaTaskListProps) {
+  const { shown, hasMore, more } = useShowMore(items, AGENDA_PAGE);
   return (
-    <ul>
-      {items.map((item) => (
-        <AgendaTaskRow key={item.task.id} item={item} isDueDay={isDueDay} {...row} />
-      ))}
-    </ul>
+    <>
+      <ul>
+        {shown.map((item) => (
+          <AgendaTaskRow key={item.task.id} item={item} isDueDay={isDueDay} {...row} />
+        ))}
+      </ul>
+      {hasMore && <LoadMoreButton onMore={more} />}
+    </>
   );
 }
 
@@ -92,7 +100,6 @@ interface CollapsibleGroupProps {
   children: ReactNode;
 }
 
-/** Draws what it holds only while it is open: that may be hundreds of rows. */
 function CollapsibleGroup({ title, isOpenAtFirst, children }: CollapsibleGroupProps) {
   const [choice, setChoice] = useState<boolean | null>(null);
   const isOpen = choice ?? isOpenAtFirst;

@@ -23,7 +23,7 @@ export function MonthCalendarCard({ planner, showWorkspace }: MonthCalendarCardP
   const rule = uiTexts.calendar.rules[view.mode];
   return (
     <Section title={uiTexts.calendar.title} actions={<MonthSteps planner={planner} />}>
-      <QueryView query={tasks} skeleton={<Skeleton style={{ height: '32rem' }} />}>
+      <QueryView query={tasks} skeleton={<Skeleton style={{ height: '44rem' }} />}>
         {() => (
           <div className="month-calendar">
             <CalendarToolbar view={view} showWorkspace={showWorkspace} />
