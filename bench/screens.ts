@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'puppeteer-core';
 import { launchProgram } from '../tests/running-program';
 import { fillVault } from './office/filled-vault';
-import type { Report } from './office/typical';
+import { median, type Report } from './office/typical';
 
 const ROUNDS = 7;
 /** A screen that stays the same for so long is whole. */
@@ -93,7 +93,7 @@ async function timeOf(page: Page, clicks: readonly Target[]): Promise<number> {
   return time;
 }
 
-/** How long people wait after a click, with a year of tasks and documents: the best of several rounds. */
+/** How long people wait after a click, with a year of tasks and documents: usually, and the first time after a start. */
 export async function run(report: Report): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'qor-bench-screens-'));
   const userData = join(folder, 'user');
@@ -103,13 +103,15 @@ export async function run(report: Report): Promise<void> {
   try {
     await page.waitForSelector('main h1');
     await wait(WARM_UP_MS);
-    const best = new Map<string, number>();
+    const times = new Map(Object.keys(SCREENS).map((name) => [name, [] as number[]]));
     for (let round = 0; round < ROUNDS; round++) {
       for (const [name, clicks] of Object.entries(SCREENS)) {
-        best.set(name, Math.min(best.get(name) ?? Infinity, await timeOf(page, clicks)));
+        times.get(name)!.push(await timeOf(page, clicks));
       }
     }
-    for (const [name, time] of best) report(name, time, 'ms');
+    for (const [name, rounds] of times) {
+      report(name, median(rounds), `ms, at first ${Math.round(rounds[0]!)}`);
+    }
   } finally {
     await end();
     rmSync(folder, { recursive: true, force: true });
