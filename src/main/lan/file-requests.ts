@@ -46,6 +46,7 @@ interface ArrivingFile {
 /**
  * Fetches the contents that are missing here over one link, one at a time. An id is asked once, so that a damaged
  * file does not travel for ever; only what the other device did not have yet is asked again when it has news.
+ * What this link cannot fetch is offered to the others, over which its row may never have come as news.
  */
 export class FileRequests {
   readonly #socket: Duplex;
@@ -66,6 +67,7 @@ export class FileRequests {
     this.#socket = socket;
     this.#files = files;
     this.#onSettled = onSettled;
+    files.unfetched.on('ids', this.#wantLater);
   }
 
   /** For the files whose rows have just come. */
@@ -76,10 +78,7 @@ export class FileRequests {
   /** For the start of the link, and for a workspace that is shared again. */
   wantAllMissing(): void {
     this.#tried.clear();
-    this.#files.missing().then(
-      (ids) => this.#add(this.#backlog, ids),
-      () => this.#socket.destroy(),
-    );
+    this.#files.missing().then(this.#wantLater, () => this.#socket.destroy());
   }
 
   /** The other device has news, which may be contents. */
@@ -127,7 +126,10 @@ export class FileRequests {
     clearTimeout(this.#retryTimer);
     this.#arriving?.queue.fail(new LanError('LAN_UNREACHABLE'));
     this.#settle(false);
+    this.#files.unfetched.off('ids', this.#wantLater).emit('ids', [...this.#wanted, ...this.#backlog]);
   }
+
+  readonly #wantLater = (ids: readonly string[]): void => this.#add(this.#backlog, ids);
 
   #add(queue: Set<string>, ids: readonly string[]): void {
     for (const id of ids) queue.add(id);
@@ -140,6 +142,7 @@ export class FileRequests {
   }
 
   #takeNext(): string | undefined {
+    if (this.#socket.destroyed) return undefined;
     const queue = this.#wanted.size > 0 ? this.#wanted : this.#backlog;
     const [id] = queue;
     if (id !== undefined) queue.delete(id);
@@ -148,12 +151,18 @@ export class FileRequests {
 
   async #fetch(): Promise<void> {
     this.#isFetching = true;
-    for (let id = this.#takeNext(); id !== undefined && !this.#socket.destroyed; id = this.#takeNext()) {
+    for (let id = this.#takeNext(); id !== undefined; id = this.#takeNext()) {
       if (this.#tried.has(id)) continue;
-      if (await this.#files.isMissing(id)) this.#onSettled(await this.#ask(id));
+      if (await this.#files.isMissing(id)) await this.#request(id);
       else this.#notThere.delete(id);
     }
     this.#isFetching = false;
+  }
+
+  async #request(id: string): Promise<void> {
+    const isKept = await this.#ask(id);
+    if (!isKept) this.#files.unfetched.emit('ids', [id]);
+    this.#onSettled(isKept);
   }
 
   /** Answers whether the content came and was kept. */

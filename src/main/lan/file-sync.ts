@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { EventEmitter } from 'node:events';
 import type { Database } from '../database/connection';
 import { prepared } from '../database/statements';
 import type { FileStore } from '../files/file-store';
@@ -25,6 +26,8 @@ const ONE_FILE = SHARED_FILES.map((select) => `${select} AND file.id = :id`).joi
 export class FileSync {
   /** How many contents were kept since the vault opened: a link that sees it grow has news for its device. */
   kept = 0;
+  /** Each link listens here for the contents that another one could not fetch. */
+  readonly unfetched = new EventEmitter<{ ids: [readonly string[]] }>().setMaxListeners(0);
   readonly #db: Database;
   readonly #fileStore: FileStore;
 

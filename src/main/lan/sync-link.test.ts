@@ -223,6 +223,25 @@ describe('the content of a file', () => {
     expect(await hear('file-get')).toMatchObject({ id });
   });
 
+  it.each<[string, (script: Awaited<ReturnType<typeof scripted>>, id: unknown) => void]>([
+    ['does not have it', ({ say }, id) => say({ type: 'file-missing', id })],
+    ['goes away', ({ far }) => far.destroy()],
+  ])('comes from a third device when the one that sent its row %s', async (_, fail) => {
+    const [a, b, c] = [device('a'), device('b'), device('c')];
+    link(b, c);
+    await until(() => b.sync.syncedAt('c'));
+    const script = await scripted(b, { timing: { ...timing, checkMs: 60_000 } });
+    const ids = [await a.attach(Buffer.from('1')), await a.attach(Buffer.from('2'))];
+    for (const id of ids) await c.fileStore.put(id, a.fileStore.plain(id));
+    script.say({ type: 'batch', ...a.sync.changesSince({}) });
+    const { id } = await script.hear('file-get');
+    await until(async () => (await c.files.sendable(ids[0])) && c.files.sendable(ids[1]));
+    fail(script, id);
+    await until(() => b.fileStore.has(id as string));
+    script.far.destroy();
+    await until(() => b.files.kept === 2);
+  });
+
   it('reaches a device that asked for it before the one in between had it', async () => {
     const [a, b, c] = [device('a'), device('b'), device('c')];
     const id = await a.attach(Buffer.from('abc'));
