@@ -1,6 +1,6 @@
 import { closeSync, existsSync, fsyncSync, openSync, rmSync } from 'node:fs';
 import BetterSqlite3 from 'better-sqlite3-multiple-ciphers';
-import { HybridClock } from '../base/hlc';
+import { type ClockStamp, HybridClock } from '../base/hlc';
 
 const BUSY_TIMEOUT_MS = 5_000;
 /** Every page that is read again from the disk is decrypted again, which costs more than the query itself. */
@@ -51,6 +51,8 @@ export interface Database {
 interface Capture {
   clock?: HybridClock;
   isOff: boolean;
+  /** The stamp of the change that the write under way only amends. */
+  amended?: ClockStamp | undefined;
 }
 
 const captures = new WeakMap<Database, Capture>();
@@ -66,7 +68,7 @@ export function registerSyncFunctions(db: Database): void {
   const capture = captureOf(db);
   db.function('qor_sync_stamp', () => {
     capture.clock ??= new HybridClock({ node: '0' });
-    return capture.clock.stamp();
+    return capture.amended ? capture.clock.amend(capture.amended) : capture.clock.stamp();
   });
   db.function('qor_sync_capturing', () => (capture.isOff ? 0 : 1));
 }
@@ -83,6 +85,18 @@ export function withoutCapture<Result>(db: Database, write: () => Result): Resul
     return write();
   } finally {
     capture.isOff = false;
+  }
+}
+
+/** For what the program notes in one row by itself: that must not win over what the user did to it elsewhere. */
+export function asAmendment(db: Database, table: string, key: string, write: () => void): void {
+  const capture = captureOf(db);
+  const lastStamp = db.prepare<ClockStamp>('SELECT hlc FROM sync_rows WHERE table_name = ? AND row_key = ?');
+  capture.amended = lastStamp.pluck().get(table, key);
+  try {
+    write();
+  } finally {
+    capture.amended = undefined;
   }
 }
 

@@ -146,15 +146,15 @@ function isShared(
   return !refused.has(workspaceId);
 }
 
-/** The row of a workspace holds the switch for sharing, which must not come on by accident. May amend `version`. */
+/** The row of a workspace travels whether that is shared or not. May correct `version`. */
 function takesWorkspace(
-  { log, clock }: Receiver,
+  receiver: Receiver,
   table: SyncTableSpec,
   version: RowVersion,
   { isLater, isPersonal }: { isLater: boolean; isPersonal: boolean },
 ): boolean {
   const { row } = version;
-  const here = log.row(table, version.key);
+  const here = receiver.log.row(table, version.key);
   if (isPersonal) row.kind = PERSONAL_KIND;
   else if (row.kind === PERSONAL_KIND) return false;
   if (!here) return isLater;
@@ -162,15 +162,26 @@ function takesWorkspace(
   // Every new vault makes a personal workspace, whose young stamp says nothing about what the user wants.
   const isEdited = Number(row.version) > 1;
   const wins = isPersonal && isEdited !== Number(here.version) > 1 ? isEdited : isLater;
+  if (wins) protectUnshared(receiver, version, here);
+  return wins;
+}
+
+/** What another device does to a workspace's row must neither give away nor take away the work that stays here. */
+function protectUnshared({ log, clock }: Receiver, version: RowVersion, here: Row): void {
+  const { row } = version;
+  const isSameSwitch = row.sync_enabled === here.sync_enabled && row.version === here.version;
   // The sender has not seen sharing go off: it only changed something else in the same row.
-  if (
-    wins &&
-    row.sync_enabled === 1 &&
-    here.sync_enabled === 0 &&
-    !(Number(row.version) > Number(here.version))
-  ) {
+  if (here.sync_enabled === 0 && !isSameSwitch && !(Number(row.version) > Number(here.version))) {
     Object.assign(row, { sync_enabled: 0, version: here.version });
     version.hlc = clock.amend(version.hlc);
   }
-  return wins;
+  // Whoever removed it could not see this work. The stamp stays, or it would come back there, empty.
+  if (row.sync_enabled === 0 && !isLive(row) && isLive(here) && holdsWork(log, version.key))
+    row.deleted_at = null;
+}
+
+function holdsWork({ db }: ChangeLog, workspaceId: string): boolean {
+  return ['tasks', 'documents', 'document_templates', 'report_templates'].some((table) =>
+    prepared(db, `SELECT 1 FROM ${table} WHERE workspace_id = ? AND deleted_at IS NULL`).get(workspaceId),
+  );
 }

@@ -2,11 +2,17 @@ import { StatusCategory } from '@qor/core/tasks';
 import type { ClockStamp, HybridClock } from '../base/hlc';
 import type { Database, SqlValue } from '../database/connection';
 import { prepared, quote } from '../database/statements';
+import { joinItems } from '../modules/labels/choice-list-service';
 import type { ChangeLog, Row, TaskParts } from './change-log';
-import { keyColumn, type Reference, SYNC_TABLE, type SyncTableSpec } from './sync-tables';
+import { keyColumn, type Reference, SYNC_TABLE, SYNC_TABLES, type SyncTableSpec } from './sync-tables';
 
 /** Aliases lead to ever smaller ids, so only a damaged table can make a longer chain. */
 const MAX_ALIAS_STEPS = 64;
+
+const JSON_REFERENCES = SYNC_TABLES.flatMap(({ references = [] }) =>
+  references.filter(({ isJson }) => isJson),
+);
+const UUIDS = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g;
 
 /** One version of a row, in the ids of this device. */
 export interface RowVersion {
@@ -69,11 +75,7 @@ export class RowWriter {
   }
 
   #write(table: SyncTableSpec, { key, workspaceId, hlc, row: given, parts: givenParts }: RowVersion): void {
-    const row = { ...given };
-    for (const column in row) {
-      const value = row[column];
-      if (typeof value === 'string' && column !== keyColumn(table)) row[column] = this.#resolve(value);
-    }
+    const row = this.#resolveRow(table, given);
     if (table.naturalKey) this.#settleTwins(table, key, row);
     this.#storeRow(table, key, row);
     const parts = givenParts && this.#resolveParts(givenParts);
@@ -132,6 +134,19 @@ export class RowWriter {
     return current;
   }
 
+  #resolveRow(table: SyncTableSpec, given: Row): Row {
+    const row = { ...given };
+    for (const column in row) {
+      const value = row[column];
+      if (typeof value === 'string' && column !== keyColumn(table)) row[column] = this.#resolve(value);
+    }
+    for (const { table: holder, column } of JSON_REFERENCES) {
+      const json = holder === table.name && row[column];
+      if (typeof json === 'string') row[column] = json.replace(UUIDS, (id) => this.#resolve(id));
+    }
+    return row;
+  }
+
   /** An option is chosen under the classification that it belongs to here, which a merge may have changed. */
   #resolveParts({ tags, options }: TaskParts): TaskParts {
     const owner = prepared<string>(
@@ -160,6 +175,8 @@ export class RowWriter {
     )
       .pluck()
       .get(id, ...naturalKey.map((column) => row[column] ?? null));
+    if (twin !== undefined && isLive(row) && table.name === 'choice_lists')
+      this.#joinLists(table, id, row, twin);
     if (twin !== undefined && twin < id) {
       row.deleted_at ??= this.#now;
       this.#merge(table, id, twin);
@@ -171,6 +188,17 @@ export class RowWriter {
       this.#amend(table.name, twin);
       this.#merge(table, twin, id);
     }
+  }
+
+  /** The list that survives takes the other one's items, as a classification takes its options. */
+  #joinLists(table: SyncTableSpec, id: string, row: Row, twin: string): void {
+    const [theirs, ours] = [String(row.items), String(this.#log.row(table, twin)!.items)];
+    if (id < twin) {
+      row.items = joinItems(theirs, ours);
+      return;
+    }
+    prepared(this.#db, 'UPDATE choice_lists SET items = ? WHERE id = ?').run(joinItems(ours, theirs), twin);
+    this.#amend(table.name, twin);
   }
 
   /** A merged row lives again when it was renamed elsewhere in the meantime. */
@@ -210,9 +238,11 @@ export class RowWriter {
     }
   }
 
-  #repoint({ table, column }: Reference, from: string, to: string): void {
-    const update = `UPDATE ${quote(table)} SET ${quote(column)} = ? WHERE ${quote(column)} = ? RETURNING id`;
-    for (const id of prepared<string>(this.#db, update).pluck().all(to, from)) this.#amend(table, id);
+  #repoint({ table, column, isJson }: Reference, from: string, to: string): void {
+    const name = quote(column);
+    const update = `UPDATE ${quote(table)} SET ${name} = replace(${name}, :from, :to)
+      WHERE ${isJson ? `instr(${name}, :from)` : `${name} = :from`} RETURNING id`;
+    for (const id of prepared<string>(this.#db, update).pluck().all({ from, to })) this.#amend(table, id);
   }
 
   /** A task that was put into a status while another device removed it would be on no board. */

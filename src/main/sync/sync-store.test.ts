@@ -1,12 +1,22 @@
-import { DAY_MS } from '@qor/core/dates';
+import { DAY_MS, HOUR_MS } from '@qor/core/dates';
 import { describe, expect, it } from 'vitest';
 import { formatStamp } from '../base/hlc';
 import { AppStateStore } from '../database/app-state-store';
 import { insertRecord } from '../database/records';
+import { ReminderScheduler } from '../modules/reminders/reminder-scheduler';
+import { SettingsService } from '../modules/settings/settings-service';
 import type { SyncChange } from './change-log';
 import { SyncStore } from './sync-store';
 import { SYNC_TABLES } from './sync-tables';
-import { batchesFor, contentOf, openTestDevice, pull, settle, type TestDevice } from './test-devices';
+import {
+  batchesFor,
+  contentOf,
+  openTestDevice,
+  passTime,
+  pull,
+  settle,
+  type TestDevice,
+} from './test-devices';
 
 const color = 'blue';
 const ONE_BY_ONE = { maxRows: 1 };
@@ -198,6 +208,33 @@ describe('twins', () => {
     }
   });
 
+  it.each(['a', 'b'])(
+    'stay named in a template, and a list keeps all items, when %s merges them',
+    (merger) => {
+      const { a, b, workspaceId } = paired();
+      const made = [a, b].map(({ db, now, documentTypes, id: device }, index) => {
+        const [listId, typeId] = ['1', '2'].map((kind) => `${index}${kind}${crypto.randomUUID().slice(2)}`);
+        const named = { workspaceId, name: 'Phòng', sortOrder: 9 };
+        const items = JSON.stringify(['Kế toán', `Của ${device}`]);
+        insertRecord(db, 'choice_lists', { ...named, id: listId, nameKey: 'phòng', items }, now());
+        documentTypes.insert({ ...named, id: typeId, color });
+        return { fields: JSON.stringify([{ listId }]), sheetSettings: JSON.stringify({ Phiếu: { typeId } }) };
+      });
+      const template = { workspaceId, name: 'Mẫu', sourceKind: 'excel', workbookFileId: '', ...made[1] };
+      insertRecord(b.db, 'document_templates', template, b.now());
+      const [to, from] = merger === 'a' ? [a, b] : [b, a];
+      pull(to, from);
+      expect(to.column('SELECT fields || sheet_settings FROM document_templates')).toEqual([
+        made[0]!.fields + made[0]!.sheetSettings,
+      ]);
+      settle(a, b);
+      expect(contentOf(b.db)).toEqual(contentOf(a.db));
+      expect(a.column('SELECT items FROM choice_lists WHERE deleted_at IS NULL')).toEqual([
+        JSON.stringify(['Kế toán', 'Của a', 'Của b']),
+      ]);
+    },
+  );
+
   it('are not made of a status and the one that took over its name', () => {
     const { a, b, workspaceId } = paired();
     const { id } = b.tasks.create({ workspaceId, title: 'T' });
@@ -252,6 +289,22 @@ it.each([
   expect([statusOf(a, id), statusOf(b, id)]).toEqual([name, name]);
 });
 
+it('a reminder that was removed stays so when a device that has not heard of it shows it', () => {
+  const { a, b, workspaceId } = paired();
+  const remindAt = a.now() + HOUR_MS;
+  const [removed, kept] = ['Bỏ', 'Giữ'].map(
+    (title) => a.tasks.create({ workspaceId, title, reminders: [{ remindAt }] }).id,
+  );
+  settle(a, b);
+  a.tasks.update({ id: removed!, reminders: [] });
+  passTime(HOUR_MS);
+  const settings = new SettingsService({ stateStore: new AppStateStore(b.db) });
+  new ReminderScheduler({ ...b, settings, notify() {} }).check();
+  settle(a, b);
+  expect(a.column('SELECT task_id FROM reminders WHERE deleted_at IS NULL AND fired_at')).toEqual([kept]);
+  expect(contentOf(b.db)).toEqual(contentOf(a.db));
+});
+
 describe('a workspace that is not shared', () => {
   it('gets what was passed over once it is shared again, though the sender never saw it off', () => {
     const { a, b, workspaceId } = paired();
@@ -283,15 +336,35 @@ describe('a workspace that is not shared', () => {
     }
   });
 
-  it('stays so when another device recolours it unawares, and is shared when somebody there says so', () => {
-    const { a, b, workspaceId } = paired();
-    a.workspaces.update({ id: workspaceId, syncEnabled: false });
-    a.tasks.create({ workspaceId, title: 'Bí mật' });
-    b.workspaces.update({ id: workspaceId, color: 'rose' });
+  it.each([
+    ['has never been switched', []],
+    ['was switched off and on there before', [false, true]],
+  ])('stays so when it %s and is edited elsewhere unawares, until somebody shares it', (_, switches) => {
+    const { a, b, workspaceId: id } = paired();
+    for (const syncEnabled of switches) b.workspaces.update({ id, syncEnabled });
+    passTime(HOUR_MS);
+    a.workspaces.update({ id, syncEnabled: false });
+    a.tasks.create({ workspaceId: id, title: 'Bí mật' });
+    for (const name of ['C', 'Cô', 'Công']) b.workspaces.update({ id, name });
     settle(a, b);
-    expect([titles(b), isShared(a, workspaceId), isShared(b, workspaceId)]).toEqual([[], false, false]);
-    b.workspaces.update({ id: workspaceId, syncEnabled: true });
+    expect([titles(b), isShared(a, id), isShared(b, id)]).toEqual([[], false, false]);
+    b.workspaces.update({ id, syncEnabled: true });
     settle(a, b);
     expect(titles(b)).toEqual(['Bí mật']);
+  });
+
+  it.each([
+    ['after', true],
+    ['before', false],
+  ])('keeps its work when another device removes it %s the switch has come', (_, hasCome) => {
+    const { a, b, c, workspaceId } = paired(3);
+    a.tasks.create({ workspaceId, title: 'Chỉ có ở A' });
+    b.workspaces.update({ id: workspaceId, syncEnabled: false });
+    if (hasCome) pull(a, b);
+    b.workspaces.remove({ id: workspaceId });
+    pull(c, b);
+    settle(a, b, c);
+    const shown = (device: TestDevice) => device.workspaces.list().some(({ id }) => id === workspaceId);
+    expect([isShared(a, workspaceId), ...[a, b, c].map(shown)]).toEqual([false, true, false, false]);
   });
 });

@@ -5,6 +5,8 @@ export const PERSONAL = 'personal';
 export interface Reference {
   table: string;
   column: string;
+  /** The column is a JSON text with such ids somewhere inside. */
+  isJson?: true;
 }
 
 export interface SyncTableSpec {
@@ -29,6 +31,7 @@ const OF_TASK = { parent: 'tasks', column: 'task_id' };
 const OF_DOCUMENT = { parent: 'documents', column: 'document_id' };
 
 const at = (table: string, column: string): Reference => ({ table, column });
+const inside = (table: string, column: string): Reference => ({ table, column, isJson: true });
 
 function label(name: string, ...references: Reference[]): SyncTableSpec {
   return { name, workspace: OWN, naturalKey: ['workspace_id', 'name_key'], references };
@@ -49,9 +52,14 @@ export const SYNC_TABLES: readonly SyncTableSpec[] = Object.freeze([
     ...label('classification_options', at('task_options', 'option_id')),
     naturalKey: ['classification_id', 'name_key'],
   },
-  label('document_types', at('documents', 'type_id'), at('document_templates', 'type_id')),
+  label(
+    'document_types',
+    at('documents', 'type_id'),
+    at('document_templates', 'type_id'),
+    inside('document_templates', 'sheet_settings'),
+  ),
   label('document_statuses', at('documents', 'custom_status_id')),
-  label('choice_lists'),
+  label('choice_lists', inside('document_templates', 'fields'), inside('template_files', 'fields')),
   { name: 'document_templates', workspace: OWN },
   { name: 'template_files', workspace: { parent: 'document_templates', column: 'template_id' }, file: true },
   { name: 'tasks', workspace: OWN, parts: true },

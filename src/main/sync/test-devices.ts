@@ -17,6 +17,10 @@ import { SYNC_TABLES } from './sync-tables';
 
 let ticks = Date.UTC(2026, 0, 15);
 
+export function passTime(ms: number): void {
+  ticks += ms;
+}
+
 /** A computer with a new vault in memory. All share one time that moves whenever it is read, each `aheadMs` off. */
 export function openTestDevice(id: string, aheadMs = 0) {
   const now = () => ++ticks + aheadMs;

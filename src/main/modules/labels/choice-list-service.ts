@@ -18,6 +18,11 @@ function uniqueItems(items: readonly string[]): string[] {
   return [...byKey.values()];
 }
 
+/** The stored items of two lists as those of one. */
+export function joinItems(first: string, second: string): string {
+  return JSON.stringify(uniqueItems([...JSON.parse(first), ...JSON.parse(second)]).slice(0, MAX_ITEMS));
+}
+
 /** The lists of values that the fields of templates offer. */
 export class ChoiceListService extends NamedRecords {
   constructor(dependencies: LabelDependencies) {

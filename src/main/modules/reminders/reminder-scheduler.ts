@@ -1,6 +1,6 @@
 import { isWithinDoNotDisturb } from '@qor/core/notifications';
 import type { AppNotification, DocumentReminder, TaskReminder } from '../../base/notification';
-import type { Database } from '../../database/connection';
+import { asAmendment, type Database } from '../../database/connection';
 import { prepared } from '../../database/statements';
 import type { SettingsService } from '../settings/settings-service';
 
@@ -89,6 +89,6 @@ export class ReminderScheduler {
       this.#db,
       `UPDATE ${table} SET fired_at = :now, updated_at = :now, version = version + 1 WHERE id = :id`,
     );
-    for (const { id } of reminders) mark.run({ now, id });
+    for (const { id } of reminders) asAmendment(this.#db, table, id, () => mark.run({ now, id }));
   }
 }

@@ -13,6 +13,12 @@ import { listWorkspaces, workspaceDetails } from './workspace-queries';
 /** What goes with a removed workspace. Subtasks carry its id like their tasks. */
 const REMOVED_WITH_WORKSPACE = ['tasks', 'documents', 'document_templates'];
 
+/**
+ * Another device turns sharing on here only with a higher version. So a switch raises the version by more than a
+ * device that has not heard of it will edit, and at least to the present time, which outruns every earlier switch.
+ */
+const SWITCH_LEAP = 10_000;
+
 interface NewWorkspace extends Omit<ValidPayload<'workspaces', 'create'>, 'kind'> {
   kind: WorkspaceKind;
 }
@@ -68,7 +74,13 @@ export class WorkspaceService {
       this.#requireRemovable(id);
       refusePersonalKind(changes.kind);
     }
-    updateRecord(this.#db, 'workspaces', id, changes, this.#now());
+    this.#db.transaction(() => {
+      const now = this.#now();
+      updateRecord(this.#db, 'workspaces', id, changes, now);
+      if (changes.syncEnabled === undefined) return;
+      const leap = 'UPDATE workspaces SET version = max(version + ?, ?) WHERE id = ?';
+      prepared(this.#db, leap).run(SWITCH_LEAP, now, id);
+    })();
   }
 
   remove({ id }: { id: string }): void {
