@@ -81,12 +81,14 @@ function CalendarDayCell({ date, count, isOutside, isToday, isSelected, onSelect
     <button
       type="button"
       className={classes('calendar-day', isOutside && 'calendar-day--outside')}
-      aria-label={uiTexts.calendar.day(formatDay(date), count)}
       aria-pressed={isSelected}
       aria-current={isToday ? 'date' : undefined}
       onClick={() => onSelect(date)}
     >
-      <span className="calendar-day__number">{Number(date.slice(8))}</span>
+      <span className="visually-hidden">{uiTexts.calendar.day(formatDay(date), count)}</span>
+      <span aria-hidden="true" className="calendar-day__number">
+        {Number(date.slice(8))}
+      </span>
     </button>
   );
 }
@@ -137,10 +139,12 @@ export function CalendarWeekRow({ week, planner, onMore }: CalendarWeekRowProps)
                 type="button"
                 className="calendar-week__more"
                 style={{ gridColumn: day + 1 }}
-                aria-label={uiTexts.calendar.moreOn(formatDay(date), hidden[day]!)}
                 onClick={() => onMore(date)}
               >
-                {uiTexts.calendar.more(hidden[day]!)}
+                <span className="visually-hidden">
+                  {uiTexts.calendar.moreOn(formatDay(date), hidden[day]!)}
+                </span>
+                <span aria-hidden="true">{uiTexts.calendar.more(hidden[day]!)}</span>
               </button>
             ),
         )}
