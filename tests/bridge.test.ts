@@ -45,7 +45,7 @@ it('brings the ticket, then the calls, and keeps events until the page listens',
   const heard: unknown[] = [];
   listen('other', () => {});
   listen('opened', (payload) => heard.push(payload));
-  await vi.waitFor(() => expect(heard).toEqual(['a ticket']));
+  await expect.poll(() => heard).toEqual(['a ticket']);
 });
 
 it('ends the calls of a lost connection, and comes back by itself', async () => {

@@ -9,7 +9,7 @@ import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import type { Page } from 'puppeteer-core';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { click, fill, finishSetup, press, shows } from './pointer';
-import { freePort, PATIENCE_MS, startProgram } from './running-program';
+import { PATIENCE_MS, startProgram } from './running-program';
 
 const HEADING = 'GIẤY GIỚI THIỆU';
 const PERSON = 'Trần Thị Mỹ Hạnh';
@@ -21,7 +21,6 @@ const ZENITY = '#!/bin/sh\ncat "$0.answer"\n';
 
 /** A program of its own, with the folder in which its user keeps files. */
 async function startComputer() {
-  const lanPort = String(await freePort());
   const home = mkdtempSync(join(tmpdir(), 'qor-road-'));
   const bin = join(home, 'bin');
   mkdirSync(bin);
@@ -29,7 +28,6 @@ async function startComputer() {
   const program = await startProgram(join(home, 'user'), [], {
     PATH: `${bin}${delimiter}${process.env.PATH}`,
     XDG_CURRENT_DESKTOP: '',
-    QOR_LAN_PORT: lanPort,
   });
   onTestFinished(async () => {
     await program.end();
@@ -54,7 +52,7 @@ async function startComputer() {
     await vi.waitUntil(() => existsSync(path), PATIENCE_MS);
     return new Uint8Array(readFileSync(path));
   }
-  return { page: program.page, lanPort, errors, choose, saved };
+  return { page: program.page, errors, choose, saved };
 }
 
 /** The warning that a file outside the vault isn't encrypted repeats the button that raised it. */
@@ -70,15 +68,16 @@ async function openDevices(page: Page): Promise<void> {
 }
 
 /** By address: a search listens for a fixed time, which a busy machine may let pass. */
-async function pair(visible: Page, port: string, joining: Page): Promise<void> {
+async function pair(visible: Page, joining: Page): Promise<void> {
   await Promise.all([openDevices(visible), openDevices(joining)]);
   await press(visible, 'Cho phép tìm thấy và ghép');
   const code = await visible
     .locator('.devices__digits')
     .map((digits) => digits.textContent)
     .wait();
+  const port = await visible.evaluate('qor.lan.state().then(({ data }) => data.self.port)');
   await fill(joining, 'Địa chỉ IP', '127.0.0.1');
-  await fill(joining, 'Cổng', port);
+  await fill(joining, 'Cổng', String(port));
   await press(joining, 'Kết nối');
   await press(joining, 'Ghép');
   await click(joining, 'dialog input');
@@ -144,7 +143,7 @@ it.runIf(process.platform === 'linux')(
     expect(Object.values(contentsOf(work!))).toContain(TASK);
 
     const laptop = await startComputer();
-    await pair(page, office.lanPort, laptop.page);
+    await pair(page, laptop.page);
     await press(laptop.page, 'Kho giấy tờ', 'link');
     await click(laptop.page, `::-p-text(${TITLE})`);
     await press(laptop.page, 'Xem, in');

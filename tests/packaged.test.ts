@@ -65,9 +65,9 @@ describe.runIf(process.platform === 'linux')('the packaged program, away from th
     const { targetId } = (await targets()).find(({ type }) => type === 'page')!;
     const tools = await browser.send('Target.openDevTools', { targetId });
     const isOpen = async () => (await targets()).some((target) => target.targetId === tools.targetId);
-    await expect.poll(isOpen, { timeout: 20_000 }).toBe(false);
+    await expect.poll(isOpen).toBe(false);
     await end();
-  }, 120_000);
+  });
 
   it('starts by the command that the start-up entry holds', async () => {
     const entries: LoginItem[] = [];
@@ -78,7 +78,7 @@ describe.runIf(process.platform === 'linux')('the packaged program, away from th
     const { page, end } = await start(entries[0]!.path, entries[0]!.args);
     expect(await page.evaluate('qor.vault.status()')).toMatchObject({ data: { state: 'unlocked' } });
     await end();
-  }, 120_000);
+  });
 
   it('carries the licences of what it ships', () => {
     const notices = readFileSync(join(home, 'Chương trình', 'THIRD-PARTY-NOTICES.txt'), 'utf8');

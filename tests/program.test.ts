@@ -11,7 +11,7 @@ import axe from 'axe-core';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import WebSocket from 'ws';
-import { click, finishSetup, press } from './pointer';
+import { click, finishSetup, press, shows } from './pointer';
 import { type RunningProgram, spawnProgram, startProgram } from './running-program';
 
 const TITLE = 'Nộp tờ khai thuế giá trị gia tăng quý IV';
@@ -26,7 +26,7 @@ let program: RunningProgram;
 
 beforeAll(async () => {
   program = await startProgram(folder);
-}, 120_000);
+});
 
 afterAll(async () => {
   await program?.end();
@@ -80,13 +80,15 @@ describe('the program', () => {
     await press(page, 'Công việc mới');
     await page.locator('dialog input').fill(TITLE);
     await page.keyboard.press('Enter');
-    await page.locator(`::-p-text(${TITLE})`).wait();
+    // The text alone would also be found in the field, before anything is stored.
+    await page.waitForSelector('dialog', { hidden: true });
+    await shows(page, TITLE, 'main');
 
     await program.end('SIGKILL');
     program = await startProgram(folder);
     const answer = await call(program.page, 'tasks.list({})');
     expect(answer).toMatchObject({ ok: true, data: { items: [{ title: TITLE }] } });
-  }, 120_000);
+  });
 
   it('runs once: later starts leave, also several at once, and the first window stays', async () => {
     const others = Array.from({ length: 4 }, () => once(spawnProgram(folder, []), 'exit'));
@@ -173,7 +175,7 @@ describe('the program', () => {
     program = await startProgram(folder);
     const answer = await call(program.page, 'tasks.list({})');
     expect(answer).toMatchObject({ data: { items: [{ title: expect.stringContaining(TYPED) }] } });
-  }, 120_000);
+  });
 
   it('leaves nothing of the work readable on the disk', () => {
     const written = [TITLE, TYPED].flatMap((text) => [Buffer.from(text), Buffer.from(text, 'utf16le')]);

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { createServer } from 'node:net';
+import { connect, createServer } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import { build } from '../scripts/build.js';
@@ -8,12 +8,16 @@ import { build } from '../scripts/build.js';
 /** How long anything may take on a busy machine. Nothing waits for it to pass. */
 export const PATIENCE_MS = 60_000;
 
+/**
+ * A port that stays free until a program asks for it by its number. The connection that is closed here leaves it in
+ * TIME_WAIT, so for a minute the system gives it to no other test that asks for any port.
+ */
 export async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
+  const server = createServer((socket) => socket.end()).listen(0, '127.0.0.1');
   await once(server, 'listening');
   const { port } = server.address() as { port: number };
-  server.close();
-  await once(server, 'close');
+  await once(connect(port, '127.0.0.1').resume(), 'close');
+  await once(server.close(), 'close');
   return port;
 }
 
@@ -26,7 +30,8 @@ export async function attach(port: number): Promise<{ driver: Browser; page: Pag
         networkEnabled: false,
       });
       const page = (await driver.pages()).find((opened) => opened.url().startsWith('http://qor.localhost'));
-      if (page) return { driver, page };
+      // The address is there before the page is.
+      if (await page?.evaluate(`typeof qor === 'object'`).catch(() => false)) return { driver, page: page! };
       await driver.disconnect();
     } catch {
       // The browser is still on its way.

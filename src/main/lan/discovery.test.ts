@@ -43,6 +43,6 @@ it('a search lists each device once, where its datagram came from, and nothing t
   };
   const search = (allowLoopback: boolean) => new Discovery({ ...options, allowLoopback }).search(300);
   await expect
-    .poll(() => Promise.all([search(true), search(false)]), { timeout: 25_000 })
+    .poll(() => Promise.all([search(true), search(false)]))
     .toEqual([[{ id: reply.id, name: 'Máy A', port: 47_421, address: '127.0.0.1' }], []]);
 });

@@ -1,8 +1,6 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import { useNow, useToday } from './use-now';
-
-afterEach(() => vi.useRealTimers());
 
 it('tells the time at every full minute, and the day at midnight', async () => {
   const lastEvening = new Date(2026, 2, 9, 23, 58, 30).getTime();

@@ -1,12 +1,13 @@
 import type {} from '@vitest/browser-playwright';
 import { StrictMode } from 'react';
-import { expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { holdTime } from '../testing/held-time';
 import { holdLoads } from '../testing/slow-loads';
 import { COMMIT_DELAY_MS, CommitInput } from './commit-input';
 
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+beforeEach(holdTime);
 
 async function setUp(props: { value?: string; required?: boolean; as?: 'input' | 'textarea' } = {}) {
   const onCommit = vi.fn();
@@ -21,10 +22,12 @@ async function setUp(props: { value?: string; required?: boolean; as?: 'input' |
 it('commits once after a pause, as typed, and not again when it is left', async () => {
   const { onCommit, field } = await setUp();
   await field.fill(' mới ');
+  vi.advanceTimersByTime(COMMIT_DELAY_MS - 1);
   expect(onCommit).not.toHaveBeenCalled();
-  await expect.poll(() => onCommit.mock.calls).toEqual([[' mới ']]);
+  vi.advanceTimersByTime(1);
+  expect(onCommit.mock.calls).toEqual([[' mới ']]);
   await userEvent.keyboard('{Tab}');
-  await pause(COMMIT_DELAY_MS + 50);
+  vi.runAllTimers();
   expect(onCommit).toHaveBeenCalledOnce();
 });
 
@@ -54,7 +57,7 @@ it('shows what was left in it until that is saved, and what is saved when it was
   onCommit.mockResolvedValueOnce(true);
   await field.fill('mới');
   await userEvent.keyboard('{Tab}');
-  await pause(50);
+  await screen.rerender(draw('cũ'));
   await expect.element(field).toHaveValue('mới');
   await screen.rerender(draw('mới'));
 
@@ -83,7 +86,7 @@ it('waits for the end of a composition: half a Vietnamese word is not saved', as
     });
   }
   await expect.element(field).toHaveValue('tiến');
-  await pause(COMMIT_DELAY_MS + 100);
+  vi.runAllTimers();
   expect(onCommit).not.toHaveBeenCalled();
   await cdp().send('Input.insertText', { text: 'tiếng' });
   await expect.poll(() => onCommit.mock.calls).toEqual([['tiếng']]);

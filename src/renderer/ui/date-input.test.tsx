@@ -1,10 +1,12 @@
 import { expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { holdTime } from '../testing/held-time';
 import { holdLoads } from '../testing/slow-loads';
 import { DateInput } from './date-input';
 
 it('sends whole days and a real clearing, never a date that is half typed', async () => {
+  holdTime();
   const onChange = vi.fn(async (_: string | null) => true);
   const endLoads = holdLoads();
   await render(<DateInput aria-label="Hạn" value="2026-03-09" onChange={onChange} />);

@@ -1,15 +1,17 @@
 import { useState } from 'react';
-import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import '../ui/base.css';
 import { useUiStore } from '../client/ui-state';
+import { holdTime } from '../testing/held-time';
 import { Modal } from './modal';
 import { ToastLayer } from './toast-layer';
 
 const { showToast, reset } = useUiStore.getState();
 
 beforeEach(reset);
+beforeEach(holdTime);
 
 function Page({ onClosed }: { onClosed?(): void }) {
   const [isOpen, setIsOpen] = useState(false);
@@ -56,9 +58,6 @@ it('shows what a dialog reports as it closes', async () => {
 
 it('shows the last three, each until its time is up or the pointer has left', async () => {
   await render(<Page />);
-  // Their time runs out when the test says so, however long the pointer takes to get there.
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
-  onTestFinished(() => void vi.useRealTimers());
   for (const text of ['một', 'hai', 'ba', 'bốn']) showToast({ text, expiresAt: Date.now() + 60_000 });
   const status = page.getByRole('status');
   await expect.element(status).toHaveTextContent(/^haibabốn$/);

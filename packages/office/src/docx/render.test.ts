@@ -260,7 +260,7 @@ describe.skipIf(!existsSync(SAMPLES))('files of other programs', () => {
         expect(() => textsOf(bytes)).toThrow(error.message);
       }
     }
-  }, 60_000);
+  });
 
   it('show every word of a form inside its page', () => {
     for (const bytes of filesIn('forms')) {

@@ -216,7 +216,7 @@ describe('charts', () => {
   });
 });
 
-it('writes the longest sheet that the window can send', { timeout: 120_000 }, () => {
+it('writes the longest sheet that the window can send', () => {
   const block: TableBlock = {
     columns: [{ header: 'a' }, { header: 'b' }],
     rows: Array(5000).fill({ kind: 'group', cells: ['x'] }),

@@ -53,9 +53,9 @@ it('keeps only a few of the strangers who stay, and none that it refused', async
     strangers.push(await visit(UPGRADE));
     (await visit(UPGRADE)).resetAndDestroy();
   }
-  await expect.poll(sockets, { timeout: 10_000 }).toBe(0);
+  await expect.poll(sockets).toBe(0);
   for (let count = 0; count < 100; count += 1) strangers.push(await visit(''));
-  await expect.poll(sockets, { timeout: 10_000 }).toBe(64);
+  await expect.poll(sockets).toBe(64);
   for (const stranger of strangers) stranger.destroy();
   loopback.close();
 });

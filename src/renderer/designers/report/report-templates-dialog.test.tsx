@@ -50,15 +50,16 @@ async function openDialog() {
     },
   });
   const onSelect = vi.fn();
-  await render(
+  const dialog = (
     <ReportTemplatesDialog
       {...{ templates: TEMPLATES, workspaceId: 'w', workspaces: [], value: null, onSelect, onClose() {} }}
       report={periodReportOf([])}
       context={{ profile: DEFAULT_PROFILE, scope: 'Cá nhân' }}
-    />,
+    />
   );
+  const { rerender } = await render(dialog);
   await expect.element(page.getByRole('application')).toBeVisible();
-  return { bridge, onSelect };
+  return { bridge, onSelect, drawDeferred: () => rerender(dialog) };
 }
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -93,7 +94,7 @@ it('leaves a changed design only once it is saved', async () => {
 });
 
 it('has one result made at a time, and then only the latest', async () => {
-  const { bridge } = await openDialog();
+  const { bridge, drawDeferred } = await openDialog();
   let finish = () => {};
   const underWay = new Promise<void>((resolve) => {
     finish = resolve;
@@ -102,10 +103,10 @@ it('has one result made at a time, and then only the latest', async () => {
   await button('Xem trước').click();
   await expect.poll(() => bridge.sent('reportTemplates.render')).toHaveLength(1);
   const sources = page.getByRole('combobox', { name: 'Dữ liệu', exact: true });
-  for (const source of ['task.code', 'task.notes', 'task.text']) await sources.selectOptions(source);
-  await expect
-    .poll(() => bridge.sent('reportTemplates.keepDesign').at(-1))
-    .toMatchObject({ values: { config: { fields: [{ source: 'task.text' }] } } });
+  for (const source of ['task.code', 'task.notes', 'task.text']) {
+    await sources.selectOptions(source);
+    await drawDeferred();
+  }
   finish();
   await expect
     .poll(() => bridge.sent('reportTemplates.render').slice(1))

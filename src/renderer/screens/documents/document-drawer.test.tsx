@@ -144,9 +144,7 @@ it('keeps what is being typed, and says why it is not saved, when the document i
   bridge.push('data:changed');
   await expect.element(page.getByRole('alert')).toHaveTextContent('Mục này không còn tồn tại.');
   await userEvent.keyboard(' nháy');
-  await expect
-    .poll(() => useUiStore.getState().toasts.at(-1)?.text, { timeout: 10_000 })
-    .toBe('Mục này không còn tồn tại.');
+  await expect.poll(() => useUiStore.getState().toasts.at(-1)?.text).toBe('Mục này không còn tồn tại.');
   await expect.element(page.getByLabelText('Ghi chú')).toHaveValue('Đã ký nháy');
 });
 

@@ -46,7 +46,7 @@ it('opens on the workspace that the address names, and cleans the address', asyn
 it('keeps an open designer in the address, for the screen that a lock brings back', async () => {
   await openReports({}, { address: '/reports?workspace=company' });
   await button('Cấu hình mẫu xuất').click();
-  await expect.element(page.getByRole('dialog'), { timeout: 10_000 }).toBeVisible();
+  await expect.element(page.getByRole('dialog')).toBeVisible();
   await expect.element(page.getByTestId('address')).toHaveTextContent('[?workspace=company&configure=]');
   await button('Đóng').click();
   await expect.element(page.getByTestId('address')).toHaveTextContent('[]');
@@ -100,7 +100,7 @@ it.each([
     button('Tải thêm').query()?.scrollIntoView();
     return document.body.textContent;
   };
-  await expect.poll(scrolled, { timeout: 12_000 }).toContain(end);
+  await expect.poll(scrolled).toContain(end);
   const limits = Array.from({ length: 10 }, (_, index) => ({ limit: 40 * (index + 1) }));
   expect(bridge.sent('reports.log')).toMatchObject(limits);
 });

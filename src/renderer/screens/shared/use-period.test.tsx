@@ -1,12 +1,9 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import { usePeriod } from './use-period';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 0, 31, 23, 58) });
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 it('follows the new day when the window is open over midnight, unless another day was chosen', async () => {

@@ -1,5 +1,5 @@
 import { MemoryRouter } from 'react-router';
-import { expect, it, onTestFinished, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { IpcPayload } from '../../../shared/ipc-contract';
@@ -9,12 +9,16 @@ import { useUiStore } from '../../client/ui-state';
 import { documentList } from '../../testing/document-details';
 import { installFakeBridge } from '../../testing/fake-bridge';
 import { button } from '../../testing/finders';
+import { holdTime } from '../../testing/held-time';
 import { openVault } from '../../testing/open-vault';
 import { holdLoads } from '../../testing/slow-loads';
 import { taskDetails, workspaceDetails } from '../../testing/task-details';
+import { COMMIT_DELAY_MS } from '../../ui/commit-input';
 import { TaskDrawer } from './task-drawer';
 
 const TAGS: TagRecord[] = ['Thuế', 'Gấp', 'Chờ khách'].map((name) => ({ id: name, name, color: 'blue' }));
+
+beforeEach(holdTime);
 
 /** Opens a task whose changes are stored once `store` is called. */
 async function openDrawer(fields: Partial<TaskDetails> = {}, workspace: Partial<WorkspaceDetails> = {}) {
@@ -108,8 +112,6 @@ it('builds quick choices on what was sent, before it is back', async () => {
 
 it('sends what the keys stop at, not the statuses, days and hours that they pass', async () => {
   const { changes } = await openDrawer({ startDate: '2026-01-01', dueTime: '08:00' });
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  onTestFinished(() => void vi.useRealTimers());
   const press = async (label: string, keys: string) => {
     (page.getByLabelText(label).elements()[0] as HTMLElement).focus();
     await userEvent.keyboard(keys);
@@ -117,7 +119,7 @@ it('sends what the keys stop at, not the statuses, days and hours that they pass
 
   await press('Trạng thái', '{ArrowDown}{ArrowDown}{ArrowUp}');
   expect(changes()).toEqual([]);
-  vi.advanceTimersByTime(700);
+  vi.advanceTimersByTime(COMMIT_DELAY_MS);
   await press('Hạn', '1229{Enter}');
   await press('Giờ: giờ', '{ArrowDown}{ArrowDown}{Tab}{ArrowDown}{Tab}');
   await press('Ưu tiên', '{ArrowDown}{ArrowUp}{Tab}');
@@ -145,7 +147,7 @@ it('puts the start back that a half-typed due date has pulled along', async () =
   const { changes } = await openDrawer({ startDate: '2026-03-10', dueDate: '2026-03-20' });
   await page.getByLabelText('Hạn', { exact: true }).click({ position: { x: 14, y: 15 } });
   await userEvent.keyboard('{ArrowRight}1');
-  await expect.poll(changes, { timeout: 10_000 }).toHaveLength(1);
+  vi.advanceTimersByTime(COMMIT_DELAY_MS);
   await userEvent.keyboard('{Tab}{Shift>}{Tab}{/Shift}15{Enter}');
   expect(changes()).toEqual([{ dueDate: '2026-03-01' }, { dueDate: '2026-03-15', startDate: '2026-03-10' }]);
 });

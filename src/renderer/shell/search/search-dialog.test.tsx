@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react';
 import type { TaskRecord } from '../../../shared/records/tasks';
 import { useUiStore } from '../../client/ui-state';
 import { installFakeBridge } from '../../testing/fake-bridge';
+import { holdTime } from '../../testing/held-time';
 import { openVault } from '../../testing/open-vault';
 import { GlobalDialog } from '../layout/app-layout';
 
@@ -25,6 +26,7 @@ const NO_DOCUMENTS = { items: [], total: 0, statuses: {}, named: [] };
 beforeEach(() => openVault());
 
 it('searches once for a word, says that nothing was found only after an answer, and opens a result by keys', async () => {
+  holdTime();
   let answer = () => {};
   const bridge = installFakeBridge({
     tasks: {

@@ -1,10 +1,11 @@
 import { DEFAULT_SETTINGS } from '@qor/core/settings';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { BackupListItem, BackupResult } from '../../../shared/records/backups';
 import { type FakeBridge, installFakeBridge, refuse } from '../../testing/fake-bridge';
 import { buttonWith, lastToast } from '../../testing/finders';
+import { holdTime } from '../../testing/held-time';
 import { openVault } from '../../testing/open-vault';
 import { BackupSettingsTab } from './backup-settings-tab';
 
@@ -22,7 +23,6 @@ beforeEach(() => {
     settings: { update: (patch) => ({ ...DEFAULT_SETTINGS, ...patch }) },
   });
 });
-afterEach(() => vi.useRealTimers());
 
 const progress = page.getByText(/^Đang sao lưu/);
 const push = (percent: number) => bridge.push('backup:progress', { percent });
@@ -66,7 +66,7 @@ it('can be used again after a failed backup', async () => {
 it('frees its buttons after a backup that nobody here started', async () => {
   await render(<BackupSettingsTab />);
   await expect.element(page.getByText('Chưa có bản sao lưu nào.')).toBeVisible();
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  holdTime();
   push(99);
   await expect.element(buttonWith('Sao lưu ngay')).toBeDisabled();
   push(100);

@@ -11,9 +11,6 @@ import { PrintRoot } from '../printing/print-job';
 import { FileList } from './file-list';
 import { FileViewerDialog } from './file-viewer-dialog';
 
-/** The PDF reader and its worker are loaded by the first test that needs them. */
-const READING = { timeout: 60_000 };
-
 /** Empty pages of these sizes. */
 function pdfOf(sizes: readonly string[], trailer = ''): Uint8Array {
   const kids = sizes.map((_, index) => `${index + 3} 0 R`).join(' ');
@@ -94,14 +91,14 @@ it('asks before a file leaves the vault or is removed, and does one thing at a t
   endSaving();
   await button('Xóa: ghi chú.txt').click();
   await button('Xóa').click();
-  await expect.poll(() => useUiStore.getState().toasts, READING).toMatchObject([{ tone: 'danger' }]);
+  await expect.poll(() => useUiStore.getState().toasts).toMatchObject([{ tone: 'danger' }]);
   await expect.element(button('Thêm')).toBeEnabled();
 });
 
-it('reads a PDF once: new data leave its pages, the zoom and the place alone', READING, async () => {
+it('reads a PDF once: new data leave its pages, the zoom and the place alone', async () => {
   const { rename } = await view({ rendered: null, pdf: pdfOf(['300 600', '400 200']) });
   const second = page.getByRole('img', { name: 'Trang 2 / 2' });
-  await expect.element(second, READING).toHaveAttribute('viewBox', '0 0 400 200');
+  await expect.element(second).toHaveAttribute('viewBox', '0 0 400 200');
   await page.getByRole('combobox').selectOptions('150%');
   const region = page.getByRole('region').element();
   region.scrollTop = 300;
@@ -111,16 +108,16 @@ it('reads a PDF once: new data leave its pages, the zoom and the place alone', R
   expect([region.isConnected, region.scrollTop]).toEqual([true, 300]);
 });
 
-it('shows the first 150 pages of a longer PDF as they come near, and saves them all', READING, async () => {
+it('shows the first 150 pages of a longer PDF as they come near, and saves them all', async () => {
   const { saved } = await view({ rendered: null, pdf: pdfOf(Array(151).fill('200 200')) });
-  await expect.element(page.getByText('Chỉ hiện 150 trang đầu.'), READING).toBeVisible();
+  await expect.element(page.getByText('Chỉ hiện 150 trang đầu.')).toBeVisible();
   expect(document.querySelectorAll('figure')).toHaveLength(150);
-  await expect.poll(() => document.querySelector('.paper image[href^="data:"]'), READING).not.toBeNull();
+  await expect.poll(() => document.querySelector('.paper image[href^="data:"]')).not.toBeNull();
   expect(document.querySelector('figure:last-child image')).toBeNull();
 
   await button('Lưu PDF').click();
   await button('Lưu PDF').last().click();
-  await expect.poll(() => saved, READING).toEqual([150]);
+  await expect.poll(() => saved).toEqual([150]);
 });
 
 const KEY = `(${'k'.repeat(32)})`;
@@ -130,9 +127,9 @@ it.each<[string, FileContents]>([
   ['có mật khẩu', { rendered: null, pdf: pdfOf(['20 20'], ENCRYPTED) }],
   ['có thể bị hỏng', { rendered: null, pdf: Uint8Array.of(1, 2, 3) }],
   ['Office đời cũ', { rendered: null, reason: 'old' }],
-])('explains a file that it cannot show (%s) and still exports it', READING, async (text, contents) => {
+])('explains a file that it cannot show (%s) and still exports it', async (text, contents) => {
   const { onExport } = await view(contents);
-  await expect.element(page.getByText(text), READING).toBeVisible();
+  await expect.element(page.getByText(text)).toBeVisible();
   await expect.element(button('In…')).toBeDisabled();
   await button('Xuất tệp').click();
   expect(onExport).toHaveBeenCalledOnce();

@@ -25,9 +25,6 @@ const pagesOf = (count: number): RenderedPage[] =>
     items: [{ type: 'text', x: 50, y: 400, text: `số ${index + 1}`, width: 0, font: FONT }],
   }));
 
-/** Frames come late on a busy machine. */
-const PATIENCE = { timeout: 10_000 };
-
 const drawnTexts = () => [...document.querySelectorAll('text')].map(({ textContent }) => textContent);
 const region = () => page.getByRole('region', { name: 'Các trang' }).element();
 const paper = (name: string) => page.getByRole('img', { name, exact: true }).element();
@@ -156,7 +153,7 @@ describe('the viewer', () => {
   it('draws only the pages near the view, and keeps the place being read through a zoom', async () => {
     await show({ items: viewerItems(pagesOf(200)) });
     paper('Trang 120 / 200').scrollIntoView();
-    await expect.poll(drawnTexts, PATIENCE).toEqual(['số 119', 'số 120', 'số 121']);
+    await expect.poll(drawnTexts).toEqual(['số 119', 'số 120', 'số 121']);
     await page.getByRole('combobox').selectOptions('200%');
     expect(paper('Trang 120 / 200').getBoundingClientRect().top).toBeCloseTo(
       region().getBoundingClientRect().top,
@@ -168,12 +165,12 @@ describe('the viewer', () => {
     const overlay = (index: number) => <rect data-mark={`"${index}:0`} y={400} width={9} height={9} />;
     await show({ items: viewerItems(pagesOf(50)).slice(10), overlay, shown: '"40:0' });
     await expect.element(paper('Trang 31 / 40').querySelector('rect')!).toBeInViewport();
-    await expect.poll(drawnTexts, PATIENCE).toContain('số 41');
+    await expect.poll(drawnTexts).toContain('số 41');
   });
 
   it('is as sparing in a column that scrolls with the window', async () => {
     await render(<PageColumn pages={pagesOf(200)} images={{}} />);
-    await expect.poll(drawnTexts, PATIENCE).toEqual(['số 1', 'số 2']);
+    await expect.poll(drawnTexts).toEqual(['số 1', 'số 2']);
   });
 });
 

@@ -24,9 +24,6 @@ const SETUP: PrintSetup = {
   ],
 };
 
-/** Frames come late on a busy machine. */
-const PATIENCE = { timeout: 10_000 };
-
 const field = (name: string) => page.getByLabelText(name, { exact: true });
 
 /** The paper of each sheet that would be printed now, by the page rule that its element names. */
@@ -70,7 +67,7 @@ it('saves a PDF after a question, each page in its own size, also when the scree
   await button('Lưu PDF').click();
   expect(bridge.calls).toEqual([]);
   await page.getByRole('dialog').getByRole('button', { name: 'Lưu PDF' }).click();
-  await expect.poll(toasts, PATIENCE).toEqual(['Đã lưu PDF']);
+  await expect.poll(toasts).toEqual(['Đã lưu PDF']);
   expect(sizes).toEqual(['595.28pt 841.89pt', '841.89pt 595.28pt', '595.28pt 841.89pt']);
   expect([printedSizes(), document.adoptedStyleSheets.length]).toEqual([[], 0]);
 });
@@ -88,7 +85,7 @@ it('prints the chosen pages on the last printer that is still there, and stays o
   await button('Tờ sau').click();
   await expect.element(page.getByText('Giấy 297 × 210 mm, tỉ lệ 100%, xoay ngang')).toBeVisible();
   await button('In').click();
-  await expect.poll(toasts, PATIENCE).toEqual(['Không in được. Hãy kiểm tra máy in rồi thử lại.']);
+  await expect.poll(toasts).toEqual(['Không in được. Hãy kiểm tra máy in rồi thử lại.']);
   expect(printedSizes()).toEqual([]);
 
   bridge.answer({
@@ -134,7 +131,7 @@ it('shows the options of another printer, and prints its test page upright witho
   await page.getByText('Căn chỉnh theo máy in').click();
   await expect.element(field('Dịch ngang (mm)')).toHaveValue(0);
   await button('In trang căn chỉnh').click();
-  await expect.poll(toasts, PATIENCE).toEqual(['Đã gửi tới máy in']);
+  await expect.poll(toasts).toEqual(['Đã gửi tới máy in']);
   expect(bridge.sent('print.paper')).toMatchObject([
     { title: 'Trang căn chỉnh QOR', printer: 'canon', width: 595.28 },
   ]);

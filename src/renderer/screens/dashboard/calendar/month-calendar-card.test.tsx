@@ -1,5 +1,5 @@
 import { DEFAULT_SETTINGS, type Settings } from '@qor/core/settings';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { CalendarTable } from '../../../../shared/calendar-table';
@@ -20,9 +20,6 @@ beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 2, 12, 14, 30), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
   settings = DEFAULT_SETTINGS;
   openVault({ settings });
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 function Calendar() {

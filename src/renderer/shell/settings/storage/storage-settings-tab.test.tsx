@@ -128,13 +128,10 @@ it('loads on while it is scrolled, and chooses no more files than one removal ta
   await buttonWith('Bản sao lưu trên máy').click();
   const rows = () => document.querySelectorAll('dialog li');
   await expect
-    .poll(
-      () => {
-        [...rows()].at(-1)?.scrollIntoView();
-        return rows().length;
-      },
-      { timeout: 40_000 },
-    )
+    .poll(() => {
+      [...rows()].at(-1)?.scrollIntoView();
+      return rows().length;
+    })
     .toBe(520);
   const all = page.getByLabelText('Chọn tất cả (520)');
   await all.click();
@@ -142,4 +139,4 @@ it('loads on while it is scrolled, and chooses no more files than one removal ta
   await expect.element(page.getByText('Đã chọn 500 tệp')).toBeVisible();
   await all.click();
   await expect.element(page.getByText('Chưa chọn tệp nào')).toBeVisible();
-}, 60_000);
+});
