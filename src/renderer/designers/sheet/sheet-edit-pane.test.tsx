@@ -218,10 +218,15 @@ describe('the clipboard', () => {
     expect(toasts()).toEqual([texts.pasteHint]);
   });
 
-  it('paints formats on the next range that is dragged over', async () => {
+  it('paints formats on the next range that is dragged over, however soon the button is let go', async () => {
     await select('A1:B1');
     await named(texts.painter).click();
-    await userEvent.dragAndDrop(cell('A9'), cell('B11'));
+    const mouse = (type: string, name: string) =>
+      cell(name).dispatchEvent(new MouseEvent(type, { bubbles: true, buttons: type === 'mouseup' ? 0 : 1 }));
+    mouse('mousedown', 'A9');
+    await expectSelected('A9');
+    mouse('mouseover', 'B11');
+    mouse('mouseup', 'B11');
     await select('A12');
     expect(sent).toEqual([{ ...pasted, range: 'A9:B11', mode: 'formats' }]);
   });

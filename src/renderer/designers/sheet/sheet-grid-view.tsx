@@ -13,6 +13,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { flushSync } from 'react-dom';
 import './sheet.css';
 import { uiTexts } from '../../texts/ui-texts';
 import { classes } from '../../ui/classes';
@@ -266,7 +267,8 @@ function useGridPointer({ sheet, zoom, header, onPick, onSelect }: GridPointerPa
     onMouseOver(event: MouseEvent) {
       const name = cellRefOfEvent(event);
       setHovered(name);
-      if (name && isDragging.current && event.buttons === 1) onSelect?.(name, true);
+      // React would put this off, and whoever hears the button being let go would get the selection before.
+      if (name && isDragging.current && event.buttons === 1) flushSync(() => onSelect?.(name, true));
     },
     onMouseLeave: () => setHovered(undefined),
     onPointerDown(event: PointerEvent) {

@@ -3,7 +3,7 @@ import { newField, type TemplateField } from '@qor/core/template-fields';
 import { createMemoryRouter, Route, RouterProvider, Routes, useLocation } from 'react-router';
 import { expect } from 'vitest';
 import { page } from 'vitest/browser';
-import { render } from 'vitest-browser-react';
+import { render, renderHook } from 'vitest-browser-react';
 import type { TemplateDetails } from '../../../shared/records/templates';
 import '../../ui/base.css';
 import { useAppState } from '../../client/app-state';
@@ -74,7 +74,9 @@ export async function lockAndUnlock(meanwhile?: () => void): Promise<void> {
   useAppState.setState({ vault: { state: 'locked', hasPassword: true, recoveryKeyConfirmed: true } });
   await expect.element(address()).not.toBeInTheDocument();
   meanwhile?.();
-  openVault();
+  // The guard against leaving takes its place two rounds of effects after the screen is back.
+  const { act } = await renderHook(() => {});
+  await act(async () => openVault());
 }
 
 /** Opens the screen at a path below the workspace's templates. */

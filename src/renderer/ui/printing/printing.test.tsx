@@ -86,6 +86,7 @@ it('prints the chosen pages on the last printer that is still there, and stays o
   await expect.element(page.getByText('Giấy 297 × 210 mm, tỉ lệ 100%, xoay ngang')).toBeVisible();
   await button('In').click();
   await expect.poll(toasts).toEqual(['Không in được. Hãy kiểm tra máy in rồi thử lại.']);
+  await expect.element(button('In')).toBeEnabled();
   expect(printedSizes()).toEqual([]);
 
   bridge.answer({
