@@ -17,6 +17,7 @@ it.each<[Partial<TemplateField>, string, string]>([
   [{}, 'Họ tên', 'An'],
   [WORDS, 'Hà Nội, ngày ... tháng … năm 20__', 'Hà Nội, An'],
   [WORDS, 'NGÀY 05 tháng 01 năm 2026 (sửa)', 'An (sửa)'],
+  [WORDS, `Huế, ${'ngày .. tháng .. năm ..'.normalize('NFD')}`, 'Huế, An'],
   [WORDS, 'Ngày ký', 'An'],
   [{ type: 'dateTime' }, 'Hà Nội, ngày ... tháng ... năm ...', 'An'],
 ])('%j turns "%s" into "%s"', (properties, text, expected) => {

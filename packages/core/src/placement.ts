@@ -1,7 +1,11 @@
 import type { TemplateField } from './template-fields';
 
-/** The date line of an official paper, with blanks or an earlier date: "ngày ... tháng ... năm 20..". */
-export const DATE_PHRASE = /ngày[\s.…_\d]*tháng[\s.…_\d]*năm(?:\s*\d{4}(?!\d)|[\s.…_\d]*)/i;
+/**
+ * The date line of an official paper, with blanks or an earlier date: "ngày ... tháng ... năm 20..". Some Vietnamese
+ * keyboards write the accents as characters of their own.
+ */
+export const DATE_PHRASE =
+  /ng(?:à|a\u0300)y[\s.…_\d]*th(?:á|a\u0301)ng[\s.…_\d]*n(?:ă|a\u0306)m(?:\s*\d{4}(?!\d)|[\s.…_\d]*)/i;
 
 const FIRST_COLON = /:\s*/;
 

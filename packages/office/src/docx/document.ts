@@ -1,6 +1,7 @@
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { OfficeArchive } from '../archive';
 import { attribute, elements, first, invalidFile, isNamed, type XmlElement } from '../xml';
+import { watchContentControls } from './content-controls';
 
 const MAIN_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml';
 const DOCUMENT_OR_TEMPLATE = /wordprocessingml\.(document|template)\.main/;
@@ -47,8 +48,20 @@ export function relatedPart(
   return relation && archive.xml(relation.target);
 }
 
-/** The file with the main part as it is now. All other parts keep their bytes. */
-export function saveDocument({ archive, partName }: WordDocument): Uint8Array {
-  archive.markChanged(partName);
-  return archive.save();
+export interface WritableDocument extends WordDocument {
+  /** The file with the main part as it is now. All other parts keep their bytes. */
+  save(): Uint8Array;
+}
+
+export function openForWriting(bytes: Uint8Array): WritableDocument {
+  const document = openDocument(bytes);
+  const releaseControls = watchContentControls(document.body);
+  return {
+    ...document,
+    save() {
+      releaseControls();
+      document.archive.markChanged(document.partName);
+      return document.archive.save();
+    },
+  };
 }

@@ -39,6 +39,8 @@ describe('filling a Word template', () => {
   it.each<[string, Field, string, string, string]>([
     ['Họ và tên:.......', field('P1.1'), 'An <&>', 'Họ và tên: An <&>', ' An <&>'],
     ['Họ và tên:.......', field('P1.1'), '', 'Họ và tên:.......', '.......'],
+    ['ngày.....tháng...../', field('P1.1'), '5', 'ngày 5 tháng...../', ' 5 '],
+    ['ngày.....tháng...../', field('P1.2'), '5', 'ngày.....tháng 5/', ' 5'],
     ['cũ', field('P1'), '', '', ''],
     ['', field('P1', { type: 'multiline' }), 'a\nb', 'a\nb', 'a\nb'],
     ['Số:12', field('P1', { placement: 'colon' }), '013', 'Số: 013', ' 013'],
@@ -54,6 +56,27 @@ describe('filling a Word template', () => {
     ],
   ])('"%s" %#', (text, field, value, filled, marked) => {
     expect(fill(text, [field, value])).toEqual([filled, marked]);
+  });
+
+  it('leaves what follows a tab leader at its tab stop', () => {
+    const tab = '<w:r><w:tab/></w:r>';
+    const stops = '<w:tabs><w:tab w:val="left" w:leader="dot" w:pos="5000"/></w:tabs>';
+    const form = docxOf(paragraph(`${run('Tên:')}${tab}${run('Tuổi:')}${tab}`, stops));
+    const items = ['An', '30'].map((value, index) => ({ field: field(`P1.${index + 1}`), value }));
+    expect(textsOf(fillWordMarked(form, items).bytes)).toEqual(['Tên: An\tTuổi: 30']);
+  });
+
+  it('keeps Word from putting back the bound value or the prompt of a filled content control', () => {
+    const control = (text: string) =>
+      `<w:sdt><w:sdtPr><w:showingPlcHdr/><w:dataBinding/><w:text/></w:sdtPr><w:sdtContent>${run(text, '<w:rStyle/><w:b/>')}</w:sdtContent></w:sdt>`;
+    const form = docxOf(paragraph(control('{{x}}') + control('Chọn')));
+    const filled = markupOf(
+      openDocument(fillWordMarked(form, [{ field: mark('x'), value: 'An' }]).bytes).body,
+    );
+    expect(filled).toContain('<w:sdtPr><w:text/></w:sdtPr><w:sdtContent><w:r><w:rPr><w:b/></w:rPr><w:t>An<');
+    expect(filled).toContain(
+      '<w:showingPlcHdr/><w:dataBinding/><w:text/></w:sdtPr><w:sdtContent><w:r><w:rPr><w:rStyle/>',
+    );
   });
 
   it('finds every place in the text as it was, whatever the values hold', () => {

@@ -4,8 +4,15 @@ import { gapBetween, type InsertionRange, insertionRange } from '@qor/core/place
 import type { TemplateField } from '@qor/core/template-fields';
 import type { TextMark } from '../page-model';
 import { first, type XmlElement } from '../xml';
-import { findBlanks, listParagraphs, paragraphText, parsePlace, replaceCharacters } from './characters';
-import { openDocument, relatedPart, saveDocument, type WordDocument } from './document';
+import {
+  type Blank,
+  findBlanks,
+  listParagraphs,
+  paragraphText,
+  parsePlace,
+  replaceCharacters,
+} from './characters';
+import { openForWriting, relatedPart, type WritableDocument } from './document';
 import { propertiesOf, setProperty } from './markup';
 import { readTheme } from './reading/properties';
 import { WordStyles } from './reading/styles';
@@ -27,6 +34,8 @@ interface Place extends InsertionRange {
   paragraph: XmlElement;
   number: number;
   isBlank: boolean;
+  /** What keeps a value apart from the text behind it. */
+  trailer: string;
 }
 
 /** The characters from `start` up to `end` give way to `text`. */
@@ -43,14 +52,24 @@ function valueText(field: PlacedField, value: string): string {
   return content.format ? vietnameseNumber(content.value) : String(content.value).replace('.', ',');
 }
 
+/**
+ * A blank also parts the words around it. A tab stays where its line goes on, so that what follows keeps its tab
+ * stop; dots that touch the next word leave a space.
+ */
+function trailerOf(text: string, { start, end }: Blank): string {
+  const rest = text.slice(end);
+  if (text[start] === '\t') return /^[^\S\n]*\S/.test(rest) ? '\t' : '';
+  return /^[\p{L}\p{N}(]/u.test(rest) ? ' ' : '';
+}
+
 /** The paragraphs of one opened document, and where in them the value of a field goes. */
 class WordPlaces {
-  readonly #document: WordDocument;
+  readonly #document: WritableDocument;
   readonly #paragraphs: XmlElement[];
   #styles: WordStyles | undefined;
 
   constructor(bytes: Uint8Array) {
-    this.#document = openDocument(bytes);
+    this.#document = openForWriting(bytes);
     this.#paragraphs = listParagraphs(this.#document.body);
   }
 
@@ -62,12 +81,14 @@ class WordPlaces {
     const found = { paragraph, number: address.paragraph, isBlank: address.blank !== null };
     if (address.blank !== null) {
       const blank = findBlanks(paragraph)[address.blank - 1];
-      return blank ? { ...found, ...blank, gap: gapBetween(text.slice(0, blank.start), value) } : 'address';
+      if (!blank) return 'address';
+      const trailer = value === '' ? '' : trailerOf(text, blank);
+      return { ...found, ...blank, gap: gapBetween(text.slice(0, blank.start), value), trailer };
     }
     const range = insertionRange(field, text, value);
     return field.placement === 'placeholder' && range.start === range.end
       ? 'placeholder'
-      : { ...found, ...range };
+      : { ...found, ...range, trailer: '' };
   }
 
   isJustified({ paragraph }: Place): boolean {
@@ -80,7 +101,7 @@ class WordPlaces {
   }
 
   save(): Uint8Array {
-    return saveDocument(this.#document);
+    return this.#document.save();
   }
 }
 
@@ -125,7 +146,7 @@ function replacementOf(places: WordPlaces, item: WordItem): Replacement {
   // one. A tab before the break keeps its words together, and the paragraph stays justified.
   const wouldStretch = text.includes('\n') && field.align === 'keep' && places.isJustified(place);
   const written = wouldStretch ? text.replaceAll('\n', '\t\n') : text;
-  return { ...item, place, start, end: place.end, text: place.gap + written };
+  return { ...item, place, start, end: place.end, text: place.gap + written + place.trailer };
 }
 
 /** Each value is moved by what the replacements before it in its paragraph add to the text or take from it. */

@@ -1,7 +1,7 @@
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { elements, localName, walk, type XmlElement } from '../../xml';
 import { listParagraphs, listTables } from '../characters';
-import { openDocument, saveDocument, type WordDocument } from '../document';
+import { openForWriting, type WritableDocument } from '../document';
 import { TRANSPARENT, throughWrappers } from '../markup';
 import { readGrid, type WordTableGrid } from '../table-grid';
 
@@ -51,11 +51,11 @@ export function blocksIn(container: XmlElement): XmlElement[] {
 export class WordEditor {
   readonly body: XmlElement;
   readonly before: readonly XmlElement[];
-  readonly #document: WordDocument;
+  readonly #document: WritableDocument;
   readonly #parents = new Map<XmlElement, XmlElement>();
 
   constructor(bytes: Uint8Array) {
-    this.#document = openDocument(bytes);
+    this.#document = openForWriting(bytes);
     this.body = this.#document.body;
     this.before = listParagraphs(this.body);
   }
@@ -112,6 +112,6 @@ export class WordEditor {
   save(): EditedDocument {
     const numbers = new Map(listParagraphs(this.body).map((paragraph, index) => [paragraph, index + 1]));
     const moved = new Map(this.before.map((paragraph, index) => [index + 1, numbers.get(paragraph)]));
-    return { bytes: saveDocument(this.#document), moved };
+    return { bytes: this.#document.save(), moved };
   }
 }
