@@ -108,6 +108,16 @@ test('shows only the chosen sheets, of which the first is opened', () => {
   expect(selected).toEqual([false, true, false]);
 });
 
+test('choosing sheets leaves the bytes of those whose selection stays', () => {
+  const views = ["<sheetView tabSelected='true'/>", "<sheetView tabSelected='false'/>"];
+  const workbook = workbookOf(views.map((view) => `<sheetViews>${view}</sheetViews><sheetData/>`));
+  const parts = () => workbook.sheets.map(({ partName }) => workbook.archive.bytes(partName));
+  const before = parts();
+  workbook.showOnly([workbook.sheets[0]!.name]);
+  workbook.save();
+  expect(parts()).toEqual(before);
+});
+
 describe('saving', () => {
   test.each([
     [

@@ -36,6 +36,7 @@ function showSheets(workbook: Workbook, names: readonly string[]): void {
       sheet.isHidden = true;
     }
     for (const view of elements(first(sheet.root, 'sheetViews'), 'sheetView')) {
+      if (isYes(view.attributes.tabSelected) === (sheet === selected)) continue;
       if (sheet === selected) view.attributes.tabSelected = '1';
       else delete view.attributes.tabSelected;
       sheet.markChanged();
