@@ -158,6 +158,22 @@ test('no text is cut off on paper, also where a formula writes it', () => {
   expect(heights(fill(sheet!, { cell: 'B3' }, name))).toEqual([true, false, true]);
 });
 
+test.each<[Partial<TemplateField>, number, string[], boolean]>([
+  [{}, 1, [], false],
+  [{}, 9, ['B2:E2'], true],
+  [{ type: 'multiline' }, 1, ['B2:E2'], false],
+  [{ wraps: true }, 9, [], true],
+  [{ align: 'right' }, 9, [], true],
+])(
+  'a line of the form stays inside the form: %j, %i times as long',
+  (properties, times, merges, isRaised) => {
+    const form = workbookOf({ Sheet1: { E1: 'Mẫu 02', B2: 'cũ' } }).sheets[0]!;
+    const sheet = fill(form, properties, 'một trăm hai mươi triệu '.repeat(times));
+    expect(sheet.merges).toEqual(merges.map(parseRange));
+    expect(sheet.rowHeight(2) > form.rowHeight(1)).toBe(isRaised);
+  },
+);
+
 test('every line of a list is marked, formulas follow, and formats are shared', () => {
   const workbook = workbookOf({ Sheet1: { A5: 1, C6: '=SUM(B5:B5)' }, Other: {} });
   workbook.sheets[0]!.setNumber(at('B5'), 0);

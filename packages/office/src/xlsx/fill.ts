@@ -4,7 +4,7 @@ import type { FontMetrics } from '../font-metrics';
 import { recalculate } from './calculation/calculate';
 import { ChangedFormats } from './changed-formats';
 import { toContent } from './filling/content';
-import { fitText } from './filling/fit-text';
+import { fitText, wrapsText } from './filling/fit-text';
 import { targetOf } from './filling/target';
 import { fitted, write } from './filling/write';
 import { addRows, clearLists } from './repeat';
@@ -38,16 +38,19 @@ export function fillWorkbookMarked(
   if (sheets) workbook.showOnly(sheets);
   const formats = new ChangedFormats(workbook);
   const placed = addRows(workbook, replacesRows ? clearLists(workbook, items) : items);
-  const marks = placed.map(({ field, value, offset }) => {
-    const target = targetOf(workbook, field);
+  const cells = placed.map((item) => {
+    const target = targetOf(workbook, item.field);
+    return { ...item, target, isMeantToWrap: item.field.wraps || wrapsText(target.sheet, target.address) };
+  });
+  const marks = cells.map(({ field, value, offset, target }) => {
     write(target, field, fitted(target, field, toContent(workbook, field, value), metrics), formats);
     return { key: `${field.id}:${offset}`, sheet: field.sheet, address: target.address };
   });
   const calculated = recalculate(workbook, { now });
   // A document is read on paper, where nobody can look into a cell. A report keeps its even rows.
   const tools = { metrics, formats, wrapsCutTexts: !replacesRows };
-  for (const { sheet, address } of marks) fitText(workbook.sheet(sheet)!, address, tools);
-  for (const { sheet, address } of calculated) fitText(sheet, address, tools);
+  for (const { target, isMeantToWrap } of cells) fitText(target.sheet, target.address, isMeantToWrap, tools);
+  for (const { sheet, address } of calculated) fitText(sheet, address, wrapsText(sheet, address), tools);
   return { bytes: workbook.save(), marks };
 }
 

@@ -3,7 +3,10 @@ import type { FontMetrics } from '../../font-metrics';
 import { type LayoutLine, layoutLines } from '../../text-layout';
 import { TEXT_TYPES } from '../cell-content';
 import type { ChangedFormats } from '../changed-formats';
+import { touchesTable } from '../editing/places';
 import { INDENT_POINTS, LINE_PITCH } from '../printing/cell-text';
+import { lastColumns } from '../printing/plan';
+import { sizeOf } from '../ranges';
 import type { Sheet } from '../sheet';
 
 /** What the edges of a cell take of its width. */
@@ -17,38 +20,60 @@ export function textWidth(sheet: Sheet, address: CellAddress): number {
   return sheet.rangeWidth(sheet.range(address)) - CELL_PADDING_POINTS - indented;
 }
 
-function linesOf(sheet: Sheet, address: CellAddress, metrics: FontMetrics): LayoutLine[] {
+function linesOf(sheet: Sheet, address: CellAddress, width: number, metrics: FontMetrics): LayoutLine[] {
   const { styles } = sheet.workbook;
   const font = styles.fontOf(sheet.styleIndex(address));
   const runs = sheet
     .runs(address)
     .map(({ text, properties }) => ({ text, font: properties ? styles.font(properties) : font }));
-  return layoutLines(runs, { width: textWidth(sheet, address), metrics, font });
+  return layoutLines(runs, { width, metrics, font });
 }
 
-/** Whether a text may run over the edges of its cell: beside it nothing is written, and it is not merged. */
-function hasRoomBeside(sheet: Sheet, address: CellAddress, horizontal: string): boolean {
-  const { from, to } = sheet.range(address);
-  if (from.row !== to.row || from.column !== to.column) return false;
-  const steps = horizontal === 'center' ? [-1, 1] : [horizontal === 'right' ? -1 : 1];
-  return steps.every((step) => {
-    const beside = { row: address.row, column: address.column + step };
-    return beside.column > 0 && !sheet.hasContent(sheet.anchor(beside));
-  });
+function isMerged(sheet: Sheet, address: CellAddress): boolean {
+  const { rows, columns } = sizeOf(sheet.range(address));
+  return rows * columns > 1;
 }
 
-/** Whether only a part of a text that stands on one line would be seen. */
-function isCut(sheet: Sheet, address: CellAddress, metrics: FontMetrics): boolean {
-  const { styles } = sheet.workbook;
-  const format = sheet.styleIndex(address);
-  const { horizontal, isRotated, shrinks } = styles.alignment(format);
-  if (isRotated || shrinks || hasRoomBeside(sheet, address, horizontal)) return false;
-  return linesOf(sheet, address, metrics).length > 1;
+/** The empty cells on one side of a cell, up to column `last`. The text of a merged cell runs into none. */
+function freeCells(sheet: Sheet, address: CellAddress, step: 1 | -1, last: number): CellAddress[] {
+  if (isMerged(sheet, address)) return [];
+  const cells: CellAddress[] = [];
+  for (let column = address.column + step; column > 0 && column <= last; column += step) {
+    const beside = { row: address.row, column };
+    if (sheet.hasContent(beside) || isMerged(sheet, beside)) break;
+    cells.push(beside);
+  }
+  return cells;
+}
+
+/** How far a text that doesn't wrap is seen beyond the edges of its cell. */
+function roomBeside(sheet: Sheet, address: CellAddress, horizontal: string, last: number): number {
+  const side = (step: 1 | -1) =>
+    freeCells(sheet, address, step, last).reduce(
+      (sum, cell) => sum + sheet.rangeWidth({ from: cell, to: cell }),
+      0,
+    );
+  if (horizontal === 'center') return 2 * Math.min(side(-1), side(1));
+  return side(horizontal === 'right' ? -1 : 1);
+}
+
+/**
+ * A line of a form, such as "Bằng chữ: ...", is often typed into a narrow first column and runs on over the others.
+ * Wrapped there it would become a strip, so it takes the cells that it ran over. Ruled cells and tables stay apart.
+ */
+function mergeWithFreeCells(sheet: Sheet, address: CellAddress, last: number): void {
+  const free = freeCells(sheet, address, 1, last);
+  const borderOf = (cell: CellAddress) => sheet.workbook.styles.describe(sheet.styleIndex(cell)).border;
+  const isRuled = free.some(
+    (cell) => borderOf(cell)?.left || borderOf({ ...cell, column: cell.column - 1 })?.right,
+  );
+  if (free.length === 0 || isRuled || touchesTable(sheet, address.row, address.row)) return;
+  sheet.addMerge({ from: address, to: free.at(-1)! });
 }
 
 /** Makes room for wrapped text. Spreadsheet programs do not do that for merged cells. */
 function growToFit(sheet: Sheet, address: CellAddress, metrics: FontMetrics): void {
-  const lines = linesOf(sheet, address, metrics);
+  const lines = linesOf(sheet, address, textWidth(sheet, address), metrics);
   if (lines.length < 2) return;
   const height = lines.reduce((sum, line) => sum + line.height * LINE_PITCH, 0);
   sheet.growHeight(sheet.range(address), height + HEIGHT_MARGIN_POINTS);
@@ -61,19 +86,38 @@ export interface FittingTools {
   wrapsCutTexts: boolean;
 }
 
-/** Lets a cell show its whole text. */
-export function fitText(sheet: Sheet, address: CellAddress, tools: FittingTools): void {
-  const { metrics, formats, wrapsCutTexts } = tools;
+export const wrapsText = (sheet: Sheet, address: CellAddress) =>
+  sheet.workbook.styles.alignment(sheet.styleIndex(address)).wrap;
+
+/** Lets a text that was not meant to wrap in its cell have the lines that it needs. */
+function wrapCutText(sheet: Sheet, address: CellAddress, { metrics, formats }: FittingTools): void {
   const { styles } = sheet.workbook;
   const format = sheet.styleIndex(address);
-  const wraps = styles.alignment(format).wrap;
-  if (!wraps && !wrapsCutTexts) return;
-  const isText = TEXT_TYPES.includes(sheet.cell(address)?.attributes.t ?? '');
-  if (!isText || (!wraps && !isCut(sheet, address, metrics))) return;
-  if (!wraps)
+  const { horizontal, isRotated, shrinks, wrap } = styles.alignment(format);
+  const exceeds = (width: number) =>
+    linesOf(sheet, address, width, metrics).some(
+      (line, index, { length }) => index < length - 1 && !line.isBroken,
+    );
+  const width = textWidth(sheet, address);
+  if (isRotated || shrinks || !exceeds(width)) return;
+  const { ofForm, ofPage } = lastColumns(sheet);
+  if (!wrap && !exceeds(width + roomBeside(sheet, address, horizontal, ofPage))) return;
+  if (horizontal === 'general' || horizontal === 'left') mergeWithFreeCells(sheet, address, ofForm);
+  if (!wrap)
     sheet.setStyle(
       address,
       formats.change(format, 'wrap', () => styles.withWrap(format)),
     );
-  growToFit(sheet, address, metrics);
+}
+
+/** Lets a cell show its whole text. `isMeantToWrap`: the template or the field asks for it, not just the value. */
+export function fitText(
+  sheet: Sheet,
+  address: CellAddress,
+  isMeantToWrap: boolean,
+  tools: FittingTools,
+): void {
+  if (!TEXT_TYPES.includes(sheet.cell(address)?.attributes.t ?? '')) return;
+  if (tools.wrapsCutTexts && !isMeantToWrap) wrapCutText(sheet, address, tools);
+  if (wrapsText(sheet, address)) growToFit(sheet, address, tools.metrics);
 }

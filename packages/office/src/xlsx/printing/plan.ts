@@ -64,10 +64,10 @@ export interface SheetPrintPlan {
   down: number;
 }
 
-function readPageSetup({ sheet: { root }, warnings }: PrintedSheet): SheetPageSetup {
+function readPageSetup({ root }: Sheet, warnings?: Warnings): SheetPageSetup {
   const setup = first(root, 'pageSetup');
   const paper = PAPER.get(numberAttribute(setup, 'paperSize') ?? A4);
-  if (!paper) warnings.add('paper');
+  if (!paper) warnings?.add('paper');
   const [short, long] = paper ?? PAPER.get(A4)!;
   const isLandscape = attribute(setup, 'orientation') === 'landscape';
   const margin = (side: string, inches: number) =>
@@ -112,6 +112,19 @@ function printArea(sheet: Sheet): { area: CellRange | null; titleRows: Band | nu
   const titles = /\$(\d+):\$(\d+)/.exec(definedReferences(sheet, '_xlnm.Print_Titles'));
   const titleRows = titles && inOrder(Number(titles[1]), Number(titles[2]));
   return { area, titleRows: titleRows && titleRows[0] >= 1 && titleRows[1] <= MAX_ROW ? titleRows : null };
+}
+
+/** The last column of a form, and the last that text may run into without being cut off or printed apart. */
+export function lastColumns(sheet: Sheet): { ofForm: number; ofPage: number } {
+  const { area } = printArea(sheet);
+  const ofForm = Math.min(area?.to.column ?? sheet.lastCell().column, MAX_COLUMNS);
+  if (area) return { ofForm, ofPage: ofForm };
+  const { width, left, right, scale } = readPageSetup(sheet);
+  const widthTo = (column: number) =>
+    sheet.rangeWidth({ from: { row: 1, column: 1 }, to: { row: 1, column } });
+  let ofPage = ofForm;
+  while (ofPage < MAX_COLUMNS && widthTo(ofPage + 1) * scale <= width - left - right) ofPage += 1;
+  return { ofForm, ofPage };
 }
 
 /** The first number from `last` on, but no more than `limit`, whose far edge is at `edge` or beyond. */
@@ -196,7 +209,7 @@ function chooseScale(
 /** Decides the pages of a sheet as a spreadsheet program would print them: down first, then across. */
 export function planSheet(printed: PrintedSheet): SheetPrintPlan {
   const { sheet, columns, rows, warnings } = printed;
-  const page = readPageSetup(printed);
+  const page = readPageSetup(sheet, warnings);
   const defined = printArea(sheet);
   const whole = printedPart(defined.area ?? usedRange(printed), warnings);
   const room = { x: page.width - page.left - page.right, y: page.height - page.top - page.bottom };
