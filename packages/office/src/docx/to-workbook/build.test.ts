@@ -128,12 +128,22 @@ it.each([
   expect([first(sheet, 'pageSetup')!.attributes, warnings]).toEqual([setup, codes]);
 });
 
-it('ends the first empty column inside the page', () => {
-  const { sheet } = build([{ boxes: [box('a', 0, 0, 600, 20)] }]);
-  expect(elements(first(sheet, 'cols')).map(({ attributes }) => attributes.width)).toEqual([
-    '73.515625',
-    '2.328125',
-  ]);
+it.each([
+  [500, '$A:$A'],
+  [610, '$A:$B'],
+])('prints the columns of the text and of a picture at %i', (left, area) => {
+  const line = { color: '000000', points: 1, isFlipped: false };
+  const picture = {
+    ...edges([left, 0, left + 8, 8]),
+    x: 0,
+    y: 0,
+    width: 6,
+    height: 6,
+    isBehind: false,
+    line,
+  };
+  const { archive } = build([{ boxes: [box('a', 0, 0, 600, 20)], pictures: [picture] }]);
+  expect(textOf(first(archive.xml('xl/workbook.xml'), 'definedNames'))).toBe(`'Mẫu'!${area}`);
 });
 
 it('writes pages with frames and drawings that Excel need not repair', async () => {

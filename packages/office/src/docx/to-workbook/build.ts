@@ -1,3 +1,4 @@
+import { columnName } from '@qor/core/cells';
 import { clamp } from '@qor/core/numbers';
 import { POINTS_PER_INCH, POINTS_PER_PIXEL } from '@qor/core/units';
 import { NewPackage, RELATIONSHIPS_NAMESPACE, SPREADSHEET_NAMESPACE } from '../../new-package';
@@ -35,7 +36,6 @@ const FOOTER_HEIGHT = 14;
 const MIN_MARGIN = 12;
 /** Content that needs more shrinking than this was never meant to fit. */
 const MIN_SCALE = 0.85;
-const MAX_SPARE_PIXELS = 64;
 
 interface WorkbookContent {
   pages: readonly LayoutFragment[];
@@ -85,14 +85,22 @@ function planPrint({ section, pages }: WorkbookContent, { overhang, columns }: A
   return { margins, percent, across: Math.floor((room * 100) / (percent ?? 100)) };
 }
 
-/**
- * LibreOffice prints the column after a line that fills its cell. An empty one of the usual width would not fit
- * and add a blank page for every page, so the first empty column ends where the page does.
- */
-function withSpareColumn(columns: readonly number[], { across }: PrintPlan): readonly number[] {
-  const last = columns.at(-1)!;
-  const spare = Math.min(MAX_SPARE_PIXELS, across - 1 - last);
-  return spare > 0 ? [...columns, last + spare] : columns;
+/** Only the sheet's own columns are printed, so one more holds the pictures that reach further across the page. */
+function withPictureColumn({ columns, pictures }: Arrangement, { across }: PrintPlan): readonly number[] {
+  const reach = pictures.reduce(
+    (most, { left, width }) => Math.max(most, left + width / POINTS_PER_PIXEL),
+    0,
+  );
+  const edge = Math.min(Math.ceil(reach), across - 1);
+  return edge > columns.at(-1)! ? [...columns, edge] : columns;
+}
+
+/** Without it LibreOffice prints the columns beside a line that fills its cell: a blank page for every page. */
+function printArea(columnCount: number): XmlElement {
+  const area = `'${SHEET_NAME}'!$A:$${columnName(Math.max(1, columnCount))}`;
+  return element('definedNames', {}, [
+    element('definedName', { name: '_xlnm.Print_Area', localSheetId: '0' }, [area]),
+  ]);
 }
 
 function headerFooter({ header, footer }: WorkbookContent): XmlElement {
@@ -151,11 +159,12 @@ export function buildWorkbook(content: WorkbookContent): Uint8Array {
   if (pictures.length < arrangement.pictures.length) content.warnings.add('shapes');
 
   const plan = planPrint(content, arrangement);
+  const columns = withPictureColumn({ ...arrangement, pictures }, plan);
   const styles = new StyleTable();
   const sheet = element('worksheet', NAMESPACES, [
     element('sheetViews', {}, [element('sheetView', { showGridLines: '0', workbookViewId: '0' })]),
     element('sheetFormatPr', { defaultRowHeight: '15' }),
-    ...unlessEmpty(element('cols', {}, columnNodes(withSpareColumn(arrangement.columns, plan)))),
+    ...unlessEmpty(element('cols', {}, columnNodes(columns))),
     element('sheetData', {}, rowNodes(arrangement.rows, grid, styles)),
     ...unlessEmpty(
       countedList(
@@ -165,10 +174,15 @@ export function buildWorkbook(content: WorkbookContent): Uint8Array {
     ),
     ...pageNodes(content, arrangement, plan),
   ]);
-  return assemble(sheet, styles, { ...arrangement, pictures });
+  return assemble(sheet, styles, { ...arrangement, pictures }, printArea(columns.length - 1));
 }
 
-function assemble(sheet: XmlElement, styles: StyleTable, arrangement: Arrangement): Uint8Array {
+function assemble(
+  sheet: XmlElement,
+  styles: StyleTable,
+  arrangement: Arrangement,
+  names: XmlElement,
+): Uint8Array {
   const file = new NewPackage();
   if (arrangement.pictures.length > 0) {
     sheet.children.push(element('drawing', { 'r:id': 'rId1' }));
@@ -179,7 +193,7 @@ function assemble(sheet: XmlElement, styles: StyleTable, arrangement: Arrangemen
     element('sheet', { name: SHEET_NAME, sheetId: '1', 'r:id': 'rId1' }),
   ]);
   file.link('', [{ type: 'officeDocument', target: WORKBOOK }]);
-  file.add(WORKBOOK, 'workbook', element('workbook', NAMESPACES, [sheets]));
+  file.add(WORKBOOK, 'workbook', element('workbook', NAMESPACES, [sheets, names]));
   file.link(WORKBOOK, [
     { type: 'worksheet', target: SHEET_PATH },
     { type: 'styles', target: 'styles.xml' },

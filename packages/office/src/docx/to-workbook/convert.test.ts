@@ -40,6 +40,14 @@ it('gives every line a row, or every paragraph a cell', () => {
   expect(convert(paragraph(text), { isExact: false }).texts).toEqual([text]);
 });
 
+it('begins a line behind the logo at its start', () => {
+  const logo = '<w:r><w:pict><v:rect style="width:60pt;height:20pt" fillcolor="red"/></w:pict></w:r>';
+  const file = docxOf(paragraph('Số 1') + paragraph(logo + run('Công ty')));
+  const { bytes } = convertWordToExcel(file, { metrics: createFontMetrics(() => null) });
+  const rows = elements(first(OfficeArchive.open(bytes).xml('xl/worksheets/sheet1.xml'), 'sheetData'));
+  expect(rows.map((row) => first(row, 'c')!.attributes.r)).toEqual(['B1', 'C2']);
+});
+
 it.each([
   [paragraph('a') + PAGE_BREAK + PAGE_BREAK + paragraph('b') + PAGE_BREAK + PAGE_BREAK + paragraph(), 3],
   ['', 1],

@@ -1,4 +1,5 @@
 import { POINTS_PER_PIXEL } from '@qor/core/units';
+import { isObject } from '../../text-layout';
 import type { LayoutBox, LayoutFragment, LayoutFrame, LayoutPicture } from '../layout/fragment';
 
 /*
@@ -79,6 +80,15 @@ function withTextUncovered(page: LayoutFragment): LayoutFragment {
   return { ...page, frames, pictures };
 }
 
+/** A cell has no room for a picture in its line: the text begins behind those at its start, which would hide it. */
+function behindInlinePictures(box: LayoutBox): LayoutBox {
+  if (!box.isSingle) return box;
+  const { pieces } = box.lines[0]!;
+  const textStart = pieces.findIndex((piece) => !isObject(piece));
+  const width = pieces.slice(0, Math.max(0, textStart)).reduce((sum, piece) => sum + piece.width, 0);
+  return width > 0 ? { ...box, x0: box.x0 + width } : box;
+}
+
 function leftOverhang(pages: readonly LayoutFragment[]): number {
   const items = pages.flatMap(({ boxes, frames }) => [...boxes, ...frames]);
   const overhang = items.reduce((most, { x0 }) => Math.max(most, -x0), 0);
@@ -96,7 +106,8 @@ function flatten(pages: readonly LayoutFragment[], origin: number): FlatPages {
       top: top + Math.max(0, pixels(y0)),
       bottom: top + Math.max(1, pixels(bottom)),
     });
-    for (const box of page.boxes) flat.boxes.push({ ...box, ...placeOf(box, box.visible) });
+    for (const box of page.boxes.map(behindInlinePictures))
+      flat.boxes.push({ ...box, ...placeOf(box, box.visible) });
     for (const frame of page.frames) flat.frames.push({ ...frame, ...placeOf(frame) });
     for (const picture of page.pictures) {
       flat.pictures.push({ ...picture, left: pixels(picture.x0 + origin), top: top + pixels(picture.y0) });
