@@ -9,12 +9,17 @@ import { Button } from '../button';
 import { ConfirmDialog } from '../confirm-dialog';
 import { Icon } from '../icon';
 import { IconButton } from '../icon-button';
+import { preparePdfReader } from './render-pdf';
 
 /** With the old Office kinds, whose view says what to do about them. */
 const PREVIEWABLE = /\.(docx?|xlsx?|pptx?|pdf|png|jpe?g|gif|bmp|webp)$/i;
 
 function isPreviewable(fileName: string): boolean {
   return PREVIEWABLE.test(fileName);
+}
+
+function expectView({ fileName }: AttachmentRecord): void {
+  if (/\.pdf$/i.test(fileName)) preparePdfReader();
 }
 
 /** The calls that the attachments of a task and the files of a document have in common. */
@@ -64,7 +69,12 @@ export function FileList<Owner, File extends AttachmentRecord>(props: FileListPr
           </Button>
         )}
         {onView && isPreviewable(file.fileName) && (
-          <Button variant="ghost" onClick={() => onView(file)}>
+          <Button
+            variant="ghost"
+            onPointerEnter={() => expectView(file)}
+            onFocus={() => expectView(file)}
+            onClick={() => onView(file)}
+          >
             <Icon name="print" size={14} />
             {uiTexts.pages.view}
           </Button>

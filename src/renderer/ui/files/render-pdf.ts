@@ -39,11 +39,21 @@ function createPdfWorker(options: { name?: string } = {}): Worker {
 let worker: PDFWorker | undefined;
 let port: Worker | undefined;
 
-async function openPdf(bytes: Uint8Array) {
+function loadReader() {
   // First, so that both scripts load side by side.
   port ??= createPdfWorker({ name: 'pdf' });
   // The "legacy" build, because the other one needs the very newest Chromium and the window is whichever is installed.
-  const { getDocument, PDFWorker } = await import('pdfjs-dist/legacy/build/pdf.mjs');
+  return import('pdfjs-dist/legacy/build/pdf.mjs');
+}
+
+/** Loading the reader takes as long as reading a page, so it begins when a PDF is about to be opened. */
+export function preparePdfReader(): void {
+  // Opening the file reports a failure.
+  loadReader().catch(() => {});
+}
+
+async function openPdf(bytes: Uint8Array) {
+  const { getDocument, PDFWorker } = await loadReader();
   worker ??= PDFWorker.create({ port });
   // Put there by the build. The worker has another base address, and without them it leaves pages blank in silence.
   const folder = (name: string) => new URL(`pdf/${name}/`, document.baseURI).href;
