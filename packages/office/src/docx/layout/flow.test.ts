@@ -92,7 +92,7 @@ describe('paragraphs at the end of a page', () => {
 
   it('cuts the box of a whole paragraph between its lines', () => {
     const body = paragraph('aaaaaa bbbbbb cccccc dddddd eeeeee ffffff', '<w:ind w:firstLine="200"/>') + SMALL;
-    const { pages } = layoutWord(docxOf(body), { metrics, isExact: false });
+    const { pages } = layoutWord(docxOf(body), { metrics, sharesBox: () => true });
     expect(pages.map(({ boxes }) => boxes)).toMatchObject([
       [{ y1: 40, runs: [{ text: '\u2003' }, { text: 'aaaaaa bbbbbb cccccc dddddd ' }] }],
       [{ y0: 0, y1: 20, runs: [{ text: 'eeeeee ffffff' }] }],

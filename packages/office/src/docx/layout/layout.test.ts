@@ -11,7 +11,8 @@ const TAB = inRun('<w:tab/>');
 const fileOf = (body: string, parts?: Parameters<typeof docxOf>[1]) => docxOf(body + paper(100, 500), parts);
 const words = (...file: Parameters<typeof fileOf>) =>
   wordsOf(renderWord(fileOf(...file), { metrics }).pages[0]!);
-const laid = (body: string, isExact = true) => layoutWord(fileOf(body), { metrics, isExact }).pages[0]!;
+const laid = (body: string, isExact = true) =>
+  layoutWord(fileOf(body), { metrics, sharesBox: () => !isExact }).pages[0]!;
 
 describe('lines', () => {
   it.each([
@@ -90,7 +91,7 @@ describe('boxes for a worksheet', () => {
 
   it('warns of the pictures that such a box cannot hold', () => {
     const bytes = fileOf(paragraph(run('aaaaaaaa ') + rectangle('width:40pt;height:8pt')));
-    expect(layoutWord(bytes, { metrics, isExact: false }).warnings.list()).toEqual(['inlineImages']);
+    expect(layoutWord(bytes, { metrics, sharesBox: () => true }).warnings.list()).toEqual(['inlineImages']);
   });
 });
 

@@ -11,7 +11,7 @@ import type {
 } from '../reading/blocks';
 import { type Container, container, exclude, floatPosition, lineArea } from './floats';
 import { append, emptyFragment, itemCount, type LayoutFragment, verticalShift } from './fragment';
-import type { AreaFunction } from './lines';
+import type { AreaFunction, BoxRule } from './lines';
 import { isEmptyAfterTable, layParagraph, spaceBetween } from './paragraph';
 import { layTable, type TablePart, WORD_2013 } from './table';
 
@@ -25,8 +25,8 @@ interface LayoutOptions {
   metrics: FontMetrics;
   warnings: Warnings;
   defaultTab: number;
-  /** A box for every line; otherwise one for all lines of a paragraph. */
-  isExact?: boolean;
+  /** Without one every line has a box of its own. */
+  sharesBox?: BoxRule;
   fieldText?: (code: FieldCode) => string;
   compatibilityMode?: number;
 }
@@ -39,7 +39,7 @@ export class Layout {
   readonly metrics: FontMetrics;
   readonly warnings: Warnings;
   readonly defaultTab: number;
-  readonly isExact: boolean;
+  readonly sharesBox: BoxRule;
   readonly compatibilityMode: number;
   readonly shrink: number;
   /**
@@ -56,7 +56,7 @@ export class Layout {
     this.metrics = options.metrics;
     this.warnings = options.warnings;
     this.defaultTab = options.defaultTab;
-    this.isExact = options.isExact ?? true;
+    this.sharesBox = options.sharesBox ?? (() => false);
     this.compatibilityMode = options.compatibilityMode ?? WORD_2013;
     this.shrink = this.compatibilityMode >= WORD_2013 ? MAX_SHRINK : 0;
     this.budget = new PageBudget(options.warnings, WORD_WORK);

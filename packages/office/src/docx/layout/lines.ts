@@ -39,6 +39,9 @@ const PIECE_WORK = 12;
 /** Narrows a line that lies `y` below its paragraph's top between `x0` and `x1`, or moves it down. */
 export type AreaFunction = (y: number, height: number, x0: number, x1: number) => LineArea;
 
+/** Whether the lines of a paragraph get one box for all of them. */
+export type BoxRule = (lines: readonly LayoutLine[]) => boolean;
+
 /** Where runs are broken into lines. */
 export interface TextRoom {
   x0: number;
@@ -47,7 +50,7 @@ export interface TextRoom {
   align: LineAlignment;
   firstIndent?: number;
   area?: AreaFunction;
-  /** A box for every line, whatever the layout's mode. */
+  /** A box for every line, whatever the layout's rule. */
   isExact?: boolean;
 }
 
@@ -165,7 +168,7 @@ export function textBoxes(
   runs: readonly LayoutRun[],
   room: TextRoom,
 ): LayoutBox[] {
-  const { x0, x1, y, align, firstIndent, area, isExact = layout.isExact } = room;
+  const { x0, x1, y, align, firstIndent, area, isExact } = room;
   const fullHeight = (line: LayoutLine) => lineHeight(paragraph, line.height);
   const broken = layoutLines(runs, {
     width: x1 - x0,
@@ -182,7 +185,8 @@ export function textBoxes(
   const lines = broken
     .slice(0, MAX_LINES)
     .map((line): LaidLine => Object.assign(line, { full: fullHeight(line) }));
-  if (!isExact && lines.length > 1) return [paragraphBox(paragraph, runs, lines, room)];
+  if (!isExact && lines.length > 1 && layout.sharesBox(lines))
+    return [paragraphBox(paragraph, runs, lines, room)];
 
   let top = y;
   return lines.map((line, index) => {

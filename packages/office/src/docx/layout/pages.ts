@@ -11,6 +11,7 @@ import { container, textWidthOf } from './floats';
 import { type BodyPage, flowSections } from './flow';
 import type { LayoutFragment } from './fragment';
 import { Layout, WORD_WORK } from './layout';
+import type { BoxRule } from './lines';
 
 /** For the headers and footers of all pages: a table of some forty cells on each. */
 const MARGIN_WORK = WORD_WORK / 5;
@@ -69,7 +70,7 @@ class Paginator {
   /** What the fields PAGE and NUMPAGES show, and whether anything has shown the latter. */
   readonly #fields = { page: 1, pages: 1, isCounted: false };
 
-  constructor(reader: WordReader, margins: Margins, metrics: FontMetrics, isExact: boolean) {
+  constructor(reader: WordReader, margins: Margins, metrics: FontMetrics, sharesBox?: BoxRule) {
     const { warnings, defaultTab, compatibilityMode } = reader;
     this.#margins = margins;
     this.#layout = new Layout({
@@ -77,7 +78,7 @@ class Paginator {
       warnings,
       defaultTab,
       compatibilityMode,
-      isExact,
+      sharesBox,
       fieldText: (code) => {
         this.#fields.isCounted ||= code === 'NUMPAGES';
         return String(code === 'PAGE' ? this.#fields.page : this.#fields.pages);
@@ -139,10 +140,10 @@ class Paginator {
   }
 }
 
-/** Lays a .docx file out on pages. Without `isExact` the lines of a paragraph share one box. */
+/** Lays a .docx file out on pages. */
 export function layoutWord(
   bytes: Uint8Array,
-  { metrics, isExact = true }: { metrics: FontMetrics; isExact?: boolean },
+  { metrics, sharesBox }: { metrics: FontMetrics; sharesBox?: BoxRule },
 ): WordLayout {
   const warnings = new Warnings();
   const { archive, partName, body } = openDocument(bytes);
@@ -151,7 +152,7 @@ export function layoutWord(
   reader.numberTables(listTables(body));
   const sections = splitSections(reader.blocks(body), reader.section(first(body, 'sectPr')));
   const margins = new Margins(reader);
-  const pages = new Paginator(reader, margins, metrics, isExact).run(sections);
+  const pages = new Paginator(reader, margins, metrics, sharesBox).run(sections);
   if ([...metrics.missing].some(Boolean)) warnings.add('missingFonts');
   return { pages, sections, reader, margins, warnings };
 }

@@ -40,6 +40,11 @@ it('gives every line a row, or every paragraph a cell', () => {
   expect(convert(paragraph(text), { isExact: false }).texts).toEqual([text]);
 });
 
+it('keeps a mark in one cell where the line ends inside it', () => {
+  const text = '{{số lượng thực nhận}}';
+  expect(convert(table([1200], [row([cell(text)])])).texts).toEqual([text]);
+});
+
 it('begins a line behind the logo at its start', () => {
   const logo = '<w:r><w:pict><v:rect style="width:60pt;height:20pt" fillcolor="red"/></w:pict></w:r>';
   const file = docxOf(paragraph('Số 1') + paragraph(logo + run('Công ty')));

@@ -1,6 +1,8 @@
+import { placeholdersIn } from '@qor/core/placeholders';
 import type { FontMetrics } from '../../font-metrics';
 import type { Warnings } from '../../page-items';
 import type { WarningCode } from '../../page-model';
+import { isObject, type LayoutLine } from '../../text-layout';
 import { hasSamePaper } from '../layout/flow';
 import { append, bottomOf, type Edges, emptyFragment, type LayoutFragment } from '../layout/fragment';
 import { type LayoutPage, layoutWord } from '../layout/pages';
@@ -28,6 +30,14 @@ interface ConvertedDocument {
   /** What could not be carried over. */
   warnings: WarningCode[];
   missingFonts: string[];
+}
+
+/** A "{{token}}" that lay in two cells could never be filled. */
+function splitsMark(lines: readonly LayoutLine[]): boolean {
+  const texts = lines.map(({ pieces }) =>
+    pieces.map((piece) => (isObject(piece) ? '' : piece.text)).join(''),
+  );
+  return placeholdersIn(texts.join('')).length > texts.flatMap(placeholdersIn).length;
 }
 
 function hasMoreThanText(blocks: readonly WordBlock[]): boolean {
@@ -94,7 +104,8 @@ export function convertWordToExcel(
   bytes: Uint8Array,
   { metrics, isExact = true }: ConversionOptions,
 ): ConvertedDocument {
-  const { pages, sections, margins, warnings } = layoutWord(bytes, { metrics, isExact });
+  const sharesBox = isExact ? splitsMark : () => true;
+  const { pages, sections, margins, warnings } = layoutWord(bytes, { metrics, sharesBox });
   const first = sections[0]!.section;
   if (sections.some(({ section }) => !hasSamePaper(first, section))) warnings.add('sections');
   if (first.borders) warnings.add('pageBorders');
