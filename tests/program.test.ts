@@ -141,7 +141,7 @@ describe('the program', () => {
     expect(page.url()).toBe(address);
   });
 
-  it('can be used by everybody: a checker of accessibility finds nothing serious on its screens', async () => {
+  it('has on its screens nothing that a checker of accessibility finds serious, and no link with an address', async () => {
     const { page } = program;
     const found: string[] = [];
     await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }]);
@@ -153,6 +153,9 @@ describe('the program', () => {
       if (text) await click(page, `::-p-text(${text})`);
       await page.waitForSelector(opened);
       await page.waitForFunction(IS_LOADED);
+      // The browser would show a link's address in a bubble, and open it in a window of its own at a middle click.
+      const addresses = await page.$$eval('a[href]', (links) => links.map(({ outerHTML }) => outerHTML));
+      found.push(...addresses.map((link) => `${path} ${text}: ${link}`));
       await page.evaluate(axe.source);
       for (const theme of ['light', 'dark']) {
         await page.evaluate(`document.documentElement.dataset.theme = '${theme}'`);

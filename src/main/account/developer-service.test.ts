@@ -49,6 +49,15 @@ describe('the developer details', () => {
   });
 
   it.each([
+    ['email', { email: '' }],
+    ['zalo', { phone: '+ - . - .' }],
+  ] as const)('has no %s to open with %o', async (kind, details) => {
+    const service = answering(() => Response.json({ ...published, ...details }));
+    await service.about();
+    expect(() => service.linkFor(kind)).toThrow(`No ${kind} to open`);
+  });
+
+  it.each([
     ['http://127.0.0.1:9', false, true],
     ['http://maker.example', false, false],
     ['https://maker.example', false, true],

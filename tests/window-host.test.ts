@@ -1,0 +1,63 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { createWindowHost } from '../src/main/platform/browser/window-host';
+import { browserPath } from '../src/main/platform/browser-path.js';
+import type { CloseAnswer } from '../src/main/platform/port';
+import { attach, freePort, PATIENCE_MS } from './running-program';
+
+/** All that the host needs of a bridge: the page reports that it is there. */
+const BRIDGE = `new WebSocket('ws://' + location.host + '/calls').onopen = ({ target }) => target.send(QOR_TICKET);`;
+
+/** The real browser as a window, with an empty page in it. */
+async function openWindow() {
+  const folder = mkdtempSync(join(tmpdir(), 'qor-host-'));
+  const bridgeFile = join(folder, 'bridge.js');
+  writeFileSync(bridgeFile, BRIDGE);
+  const devtoolsPort = await freePort();
+  const host = await createWindowHost({
+    executablePath: browserPath()!,
+    profileFolder: join(folder, 'window'),
+    bridgeFile,
+    read: async () => ({ status: 200, headers: { 'Content-Type': 'text/html' }, body: '<h1>QOR</h1>' }),
+    isHeadless: true,
+    isSoonShown: false,
+    hasTools: false,
+    devtoolsPort,
+  });
+  onTestFinished(async () => {
+    await host.close();
+    rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+  });
+  const onCloseRequest = vi.fn((): CloseAnswer => 'hide');
+  const window = host.createWindow({ onCloseRequest, onClosed() {} });
+  async function show() {
+    await window.show();
+    return attach(devtoolsPort);
+  }
+  return { origin: host.origin, onCloseRequest, show };
+}
+
+it('a window that was closed comes back where it was left', async () => {
+  const { origin, onCloseRequest, show } = await openWindow();
+  const { page } = await show();
+  await page.evaluate(`history.pushState(null, '', '#/w/1/board?task=2')`);
+  // The browser may end before it answers.
+  page.close().catch(() => {});
+  await vi.waitUntil(() => onCloseRequest.mock.lastCall, PATIENCE_MS);
+  const again = await show();
+  await expect.poll(() => again.page.url(), { timeout: PATIENCE_MS }).toBe(`${origin}/#/w/1/board?task=2`);
+}, 180_000);
+
+it('every other page that the browser opens is closed, and the window stays', async () => {
+  const { onCloseRequest, show } = await openWindow();
+  const { driver, page } = await show();
+  const browser = await driver.target().createCDPSession();
+  const pages = async () =>
+    (await browser.send('Target.getTargets')).targetInfos.filter(({ type }) => type === 'page');
+  // Not by `open()`: the driver holds a new page still, and one of the same process would hold the window with it.
+  await browser.send('Target.createTarget', { url: 'about:blank', newWindow: true });
+  await expect.poll(pages, { timeout: PATIENCE_MS }).toMatchObject([{ url: page.url() }]);
+  expect(onCloseRequest).not.toHaveBeenCalled();
+}, 180_000);
