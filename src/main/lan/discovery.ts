@@ -7,6 +7,8 @@ import { isPort } from './ports';
 
 const GROUP = '224.0.0.167';
 const MAX_DATAGRAM = 1_024;
+/** Each answer is greeted afterwards, and anybody on the network can make up thousands of them. */
+const MAX_FOUND = 64;
 
 type DiscoveryDatagram = { type: 'query' } | ({ type: 'reply' | 'announce' } & SelfDescription);
 
@@ -69,6 +71,7 @@ export class Discovery {
         const datagram = this.#read(bytes, from);
         if (!datagram || datagram.type === 'query' || datagram.id === this.#options.self().id) return;
         const { id, name, port } = datagram;
+        if (found.size >= MAX_FOUND && !found.has(id)) return;
         found.set(id, { id, name, port, address: normalizeAddress(from.address) });
       });
       await this.#sendToAll(socket, { type: 'query' });
