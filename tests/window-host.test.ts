@@ -5,10 +5,11 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { createWindowHost } from '../src/main/platform/browser/window-host';
 import { browserPath } from '../src/main/platform/browser-path.js';
 import type { CloseAnswer } from '../src/main/platform/port';
-import { attach, freePort, PATIENCE_MS } from './running-program';
+import { attach, freePort } from './running-program';
 
 /** All that the host needs of a bridge: the page reports that it is there. */
-const BRIDGE = `new WebSocket('ws://' + location.host + '/calls').onopen = ({ target }) => target.send(QOR_TICKET);`;
+const BRIDGE = `globalThis.qor = {};
+  new WebSocket('ws://' + location.host + '/calls').onopen = ({ target }) => target.send(QOR_TICKET);`;
 
 /** The real browser as a window, with an empty page in it. */
 async function openWindow() {
@@ -45,10 +46,10 @@ it('a window that was closed comes back where it was left', async () => {
   await page.evaluate(`history.pushState(null, '', '#/w/1/board?task=2')`);
   // The browser may end before it answers.
   page.close().catch(() => {});
-  await vi.waitUntil(() => onCloseRequest.mock.lastCall, PATIENCE_MS);
+  await expect.poll(() => onCloseRequest).toHaveBeenCalled();
   const again = await show();
-  await expect.poll(() => again.page.url(), { timeout: PATIENCE_MS }).toBe(`${origin}/#/w/1/board?task=2`);
-}, 180_000);
+  await expect.poll(() => again.page.url()).toBe(`${origin}/#/w/1/board?task=2`);
+});
 
 it('every other page that the browser opens is closed, and the window stays', async () => {
   const { onCloseRequest, show } = await openWindow();
@@ -58,6 +59,6 @@ it('every other page that the browser opens is closed, and the window stays', as
     (await browser.send('Target.getTargets')).targetInfos.filter(({ type }) => type === 'page');
   // Not by `open()`: the driver holds a new page still, and one of the same process would hold the window with it.
   await browser.send('Target.createTarget', { url: 'about:blank', newWindow: true });
-  await expect.poll(pages, { timeout: PATIENCE_MS }).toMatchObject([{ url: page.url() }]);
+  await expect.poll(pages).toMatchObject([{ url: page.url() }]);
   expect(onCloseRequest).not.toHaveBeenCalled();
-}, 180_000);
+});
