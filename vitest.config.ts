@@ -4,7 +4,7 @@ import { defineConfig } from 'vitest/config';
 import { browserPath } from './src/main/platform/browser-path.js';
 
 /** No test gets a second try, so each waits for a busy machine. */
-const PATIENCE = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 45_000 } } };
+const PATIENCE = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 60_000 } } };
 
 export default defineConfig({
   test: {

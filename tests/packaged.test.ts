@@ -34,7 +34,7 @@ describe.runIf(process.platform === 'linux')('the packaged program, away from th
 
   /** Without Node.js along PATH, and with settings that only a development build follows. */
   async function start(path: string, args: readonly string[]) {
-    const env = { HOME: home, PATH: join(home, 'bin'), XDG_DATA_HOME: data };
+    const env = { HOME: home, TMPDIR: home, PATH: join(home, 'bin'), XDG_DATA_HOME: data };
     const ignored = { QOR_USER_DATA: join(data, 'other'), QOR_DEVTOOLS_PORT: '9222' };
     program = spawn(path, args, {
       cwd: home,

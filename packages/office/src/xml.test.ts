@@ -64,11 +64,12 @@ describe('parseXml', () => {
 
   test('reads hostile markup in time that grows with its length only', () => {
     const size = 2_000_000;
-    const start = performance.now();
+    const start = process.cpuUsage();
     expect(() => parseXml(`<a ${'b="'.repeat(size)}`)).toThrow(refused);
     expect(() => parseXml(`<a>${'&x'.repeat(size)}`)).toThrow(refused);
     expect(() => parseXml(`<a ${'b '.repeat(size)}`)).toThrow(refused);
-    expect(performance.now() - start).toBeLessThan(5000);
+    // Microseconds of its own work: a busy machine adds none.
+    expect(process.cpuUsage(start).user).toBeLessThan(5_000_000);
   });
 });
 

@@ -29,5 +29,5 @@ it('leaves the field that somebody is typing in, which saves it', () => {
   const field = document.querySelector('input')!;
   field.focus();
   window.dispatchEvent(new Event('pagehide'));
-  expect(document.activeElement).toBe(document.body);
+  expect(document.activeElement!.tagName).toBe('BODY');
 });

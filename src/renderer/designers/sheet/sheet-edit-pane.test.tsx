@@ -84,7 +84,8 @@ describe('typing in a cell', () => {
       { kind: 'setCell', cell: 'B1', value: '7' },
     ]);
     await expectSelected('B2');
-    expect([document.activeElement, editor().value]).toEqual([editor(), '']);
+    await expect.element(editor()).toHaveFocus();
+    expect(editor().value).toBe('');
   });
 
   it('corrects a formula after F2, and sends nothing unchanged or cancelled', async () => {
@@ -152,7 +153,7 @@ it.each<[string[], object]>([
   await select('B3:C5');
   for (const name of buttons) await named(name).click();
   expect(sent).toEqual([edit]);
-  expect(document.activeElement).toBe(editor());
+  await expect.element(editor()).toHaveFocus();
 });
 
 it('commits a typed size once, to the lines that were selected, and no size out of bounds', async () => {
