@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { cellName } from '@qor/core/cells';
 import { type TestCells, workbookOf } from '@qor/office/xlsx/calculation/test-workbook';
 import { editWorkbook } from '@qor/office/xlsx/edit';
-import type { CDPSession, Page } from 'puppeteer-core';
+import type { KeyInput, Page } from 'puppeteer-core';
 import { uiTexts } from '../src/renderer/texts/ui-texts';
 import { attach, freePort, spawnProgram } from '../tests/running-program';
 import { contract } from './office/contract';
@@ -14,8 +14,15 @@ import { median, timeOf } from './office/typical';
 type Report = (name: string, value: number, unit: string) => void;
 
 const EDITS = 9;
-const FRAMES = 80;
+const DRAG_STEPS = 80;
 const NEXT_FRAME = 'new Promise((done) => requestAnimationFrame(() => setTimeout(done)))';
+const GRID_AT_REST = `(async () => {
+  let quiet = 0;
+  const observer = new MutationObserver(() => (quiet = 0));
+  observer.observe(document.querySelector('.sheet-grid tbody'), { subtree: true, childList: true });
+  for (; quiet < 4; quiet += 1) await ${NEXT_FRAME};
+  observer.disconnect();
+})()`;
 
 /** Every cell holds something and has borders; the last column works something out. */
 function filledSheet(rows: number, columns: number): Uint8Array {
@@ -79,7 +86,7 @@ async function editTime(page: Page, changed = (row: number) => `[data-cell="A${r
       new MutationObserver(async () => {
         await ${NEXT_FRAME};
         done(performance.now() - start);
-      }).observe(document.querySelector('${changed(row)}'), { subtree: true, characterData: true });
+      }).observe(document.querySelector('${changed(row)}'), { subtree: true, characterData: true, childList: true });
     }))`);
     await page.keyboard.press('Enter');
     times.push((await page.evaluate('shown')) as number);
@@ -87,35 +94,98 @@ async function editTime(page: Page, changed = (row: number) => `[data-cell="A${r
   return median(times);
 }
 
-/** Processor time of the page's thread so far, in milliseconds: other programs don't count. */
-async function threadTimes(devtools: CDPSession): Promise<{ script: number; all: number }> {
-  const { metrics } = await devtools.send('Performance.getMetrics');
-  const spent = (wanted: string) => metrics.find(({ name }) => name === wanted)!.value * 1000;
-  return { script: spent('ScriptDuration'), all: spent('TaskDuration') };
+interface TraceEvent {
+  name: string;
+  pid: number;
+  tid: number;
+  /** Its start, its length and the processor time of its thread, in microseconds. */
+  ts: number;
+  dur: number;
+  tdur?: number;
 }
 
-async function reportFrames(
-  page: Page,
-  report: Report,
-  name: string,
-  step: (frame: number) => Promise<void>,
-) {
-  const devtools = await page.createCDPSession();
-  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const frames = [];
-  for (let frame = 0; frame < FRAMES; frame += 1) {
-    const before = await threadTimes(devtools);
-    await step(frame);
-    await page.evaluate(NEXT_FRAME);
-    const after = await threadTimes(devtools);
-    frames.push({ script: after.script - before.script, all: after.all - before.all });
-  }
-  await devtools.detach();
-  const scripts = frames.map(({ script }) => script);
-  report(`${name}: script of a usual frame`, median(scripts), 'ms');
-  report(`${name}: script of the worst frame (under 16)`, Math.max(...scripts), 'ms');
-  report(`${name}: a usual frame with layout and paint`, median(frames.map(({ all }) => all)), 'ms');
+/** Milliseconds of the page's own thread: other programs don't count. `script` holds the `collector`'s pauses in it. */
+interface Frame {
+  script: number;
+  collector: number;
+  drawing: number;
 }
+
+const SCRIPT = /^(EventDispatch|FunctionCall|RunMicrotasks)$/;
+const COLLECTOR = /^(MajorGC|MinorGC|V8.GC_MC_INCREMENTAL)$/;
+const DRAWING = /^(UpdateLayoutTree|Layout|PrePaint|Paint|Layerize)$/;
+
+/** A frame ends when its layers are made. A layout that a script asks for early is drawing all the same. */
+function framesOf(trace: TraceEvent[]): Frame[] {
+  const { pid, tid } = trace.find(({ name }) => name === 'Layerize')!;
+  const events = trace.filter((event) => event.tdur && event.pid === pid && event.tid === tid);
+  const frames: Frame[] = [{ script: 0, collector: 0, drawing: 0 }];
+  const ends = { script: 0, collector: 0, drawing: 0 };
+  for (const { name, ts, dur, tdur } of events.sort(
+    (one, other) => one.ts - other.ts || other.dur - one.dur,
+  )) {
+    const frame = frames.at(-1)!;
+    const kind = SCRIPT.test(name)
+      ? 'script'
+      : COLLECTOR.test(name)
+        ? 'collector'
+        : DRAWING.test(name) && 'drawing';
+    const isInScript = ts < ends.script;
+    if (!kind || ts < ends[kind] || (kind === 'collector' && (!isInScript || ts < ends.drawing))) continue;
+    ends[kind] = ts + dur;
+    frame[kind] += tdur! / 1000;
+    if (kind === 'drawing' && isInScript) frame.script -= tdur! / 1000;
+    if (name === 'Layerize') frames.push({ script: 0, collector: 0, drawing: 0 });
+  }
+  return frames;
+}
+
+/** Every frame counts, also those in which the grid still catches up after the last step. */
+async function reportFrames(page: Page, report: Report, name: string, act: () => Promise<void>) {
+  await page.tracing.start({ categories: ['devtools.timeline', 'v8.execute'] });
+  await act();
+  await page.evaluate(GRID_AT_REST);
+  const frames = framesOf(JSON.parse(Buffer.from((await page.tracing.stop())!).toString()).traceEvents);
+  const worst = (time: (frame: Frame) => number) => Math.max(...frames.map(time));
+  report(
+    `${name}: script of the worst frame (under 16)`,
+    worst(({ script }) => script),
+    'ms',
+  );
+  report(
+    '  without pauses of the garbage collector',
+    worst(({ script, collector }) => script - collector),
+    'ms',
+  );
+  report(
+    '  a usual frame with layout and paint',
+    median(frames.map(({ script, drawing }) => script + drawing)),
+    'ms',
+  );
+}
+
+/** Presses keys in turn, one in each frame; `rest` is awaited after each. */
+async function press(page: Page, keys: KeyInput[], modifier?: KeyInput, rest = NEXT_FRAME): Promise<void> {
+  if (modifier) await page.keyboard.down(modifier);
+  for (const key of keys) {
+    await page.keyboard.press(key);
+    await page.evaluate(rest);
+  }
+  if (modifier) await page.keyboard.up(modifier);
+}
+
+const held = (key: KeyInput, count: number) => Array<KeyInput>(count).fill(key);
+
+/** Each is long enough to scroll, and starts where the one before it ended. */
+const KEY_RUNS: [name: string, keys: KeyInput[], modifier?: KeyInput, rest?: string][] = [
+  ['ArrowDown held', held('ArrowDown', 150)],
+  ['ArrowRight held', held('ArrowRight', 99)],
+  ['ArrowUp held', held('ArrowUp', 150)],
+  ['ArrowLeft held', held('ArrowLeft', 99)],
+  ['Shift with the arrows', [...held('ArrowRight', 70), ...held('ArrowDown', 110)], 'Shift'],
+  ['PageDown and PageUp held', [...held('PageDown', 20), ...held('PageUp', 20)]],
+  ['Ctrl with the arrows', ['ArrowRight', 'ArrowDown', 'ArrowLeft', 'ArrowUp'], 'Control', GRID_AT_REST],
+];
 
 async function measure(page: Page, report: Report): Promise<void> {
   await page.evaluate('qor.vault.create().then(() => qor.vault.confirmRecoveryKey())');
@@ -135,17 +205,18 @@ async function measure(page: Page, report: Report): Promise<void> {
   const { x, y, width, height } = (await (await page.$('.sheet-grid__scroll'))!.boundingBox())!;
   await page.mouse.move(x + 30, y + 20);
   await page.mouse.down();
-  await reportFrames(page, report, '300 x 100, dragging', (frame) =>
-    page.mouse.move(x + 30 + ((width - 60) * frame) / FRAMES, y + 20 + ((height / 2) * frame) / FRAMES),
-  );
+  await reportFrames(page, report, '300 x 100, dragging', async () => {
+    for (let step = 0; step < DRAG_STEPS; step += 1) {
+      const share = step / DRAG_STEPS;
+      await page.mouse.move(x + 30 + (width - 60) * share, y + 20 + (height / 2) * share);
+      await page.evaluate(NEXT_FRAME);
+    }
+  });
   await page.mouse.up();
-  for (const key of ['ArrowDown', 'ArrowRight'] as const) {
-    await reportFrames(page, report, `300 x 100, ${key} held`, () => page.keyboard.down(key));
-    await page.keyboard.up(key);
+  await press(page, ['Home'], 'Control');
+  for (const [name, ...run] of KEY_RUNS) {
+    await reportFrames(page, report, `300 x 100, ${name}`, () => press(page, ...run));
   }
-  await page.keyboard.down('Control');
-  await page.keyboard.press('Home');
-  await page.keyboard.up('Control');
   await page.waitForSelector('[data-cell="A1"]');
   report('300 x 100: an edit is back on screen', await editTime(page), 'ms');
 }

@@ -27,10 +27,14 @@ const GRID_TEXT_ALIGN = new Map<string, TextAlign>([
   ['distributed', 'justify'],
 ]);
 
+const AT_THE_TOP = { verticalAlign: 'top', justifyContent: 'flex-start', shareAbove: 0 };
+
 const GRID_VERTICAL_ALIGN = new Map([
-  ['center', 'center'],
-  ['bottom', 'flex-end'],
+  ['center', { verticalAlign: 'middle', justifyContent: 'center', shareAbove: 0.5 }],
+  ['bottom', { verticalAlign: 'bottom', justifyContent: 'flex-end', shareAbove: 1 }],
 ]);
+
+const verticalOf = ({ vertical }: CellStyle) => GRID_VERTICAL_ALIGN.get(vertical) ?? AT_THE_TOP;
 
 function borderCss(line: BorderLine | null | undefined): string | undefined {
   return line ? `${GRID_BORDER_CSS.get(line.style) ?? THIN} ${line.color}` : undefined;
@@ -40,7 +44,7 @@ function borderCss(line: BorderLine | null | undefined): string | undefined {
 export function cellBoxCss({ edge }: GridCell, { fill, border }: CellStyle): CSSProperties {
   const end = edge ?? border;
   return {
-    background: fill ?? undefined,
+    backgroundColor: fill ?? undefined,
     // The grid lines are slow to paint, and hidden by a fill or by the cell's own lines in their place.
     boxShadow: fill || (end?.right && end.bottom) ? 'none' : undefined,
     borderTop: borderCss(border?.top),
@@ -70,17 +74,34 @@ export function textAlignOf(cell: GridCell, { horizontal }: CellStyle): TextAlig
   return GRID_TEXT_ALIGN.get(horizontal) ?? (horizontal === 'general' && isNumeric(cell) ? 'right' : 'left');
 }
 
-/** For the box that fills a cell: a column of one item, so that a line too long leaves it on the proper side. */
+/** For the cell itself. A text of one plain line needs nothing more. */
 export function cellTextCss(cell: GridCell, style: CellStyle): CSSProperties {
-  const textAlign = textAlignOf(cell, style);
-  const lineAlign = { left: 'start', center: 'center', right: 'end', justify: 'start' }[textAlign];
   return {
     ...fontCss(style.font),
-    justifyContent: GRID_VERTICAL_ALIGN.get(style.vertical) ?? 'flex-start',
-    alignItems: wrapsText(style) ? 'stretch' : lineAlign,
+    verticalAlign: verticalOf(style).verticalAlign,
     whiteSpace: wrapsText(style) ? 'pre-wrap' : 'pre',
-    textAlign,
+    textAlign: textAlignOf(cell, style),
     textAlignLast: style.horizontal === 'distributed' ? 'justify' : undefined,
+  };
+}
+
+/** A box of a given height that takes none from its row, so that no text can make a row higher than the file says. */
+export const heightless = (height: number, shareAbove = 0): CSSProperties => ({
+  height: `${height}px`,
+  marginTop: `${-height * shareAbove}px`,
+  marginBottom: `${-height * (1 - shareAbove)}px`,
+});
+
+/** For the box that fills a cell: a column of one item, so that a line too long leaves it on the proper side. */
+export function textBoxCss(cell: GridCell, style: CellStyle, height: number): CSSProperties {
+  const lineAlign = { left: 'start', center: 'center', right: 'end', justify: 'start' }[
+    textAlignOf(cell, style)
+  ];
+  const { shareAbove, justifyContent } = verticalOf(style);
+  return {
+    ...heightless(height, shareAbove),
+    justifyContent,
+    alignItems: wrapsText(style) ? 'stretch' : lineAlign,
   };
 }
 

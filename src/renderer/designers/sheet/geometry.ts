@@ -1,8 +1,7 @@
 import { type CellRange, parseCell } from '@qor/core/cells';
 import { clamp } from '@qor/core/numbers';
-import { PIXELS_PER_POINT } from '@qor/core/units';
 import type { SheetGrid } from '@qor/office/xlsx/sheet-grid';
-import { type CSSProperties, type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react';
 import { keepUnchanged } from '../../client/keep-unchanged';
 import type { Axis } from './grid';
 
@@ -10,36 +9,31 @@ export const HEADER_COLUMN_WIDTH = 32;
 const MIN_ZOOM = 0.4;
 /** Pixels left free beside a table that is shrunk to fit, for the borders at its edges. */
 const FIT_MARGIN = 4;
-/** A sheet of no more positions than this, as nearly every form is, is drawn whole. */
-const MAX_WHOLE_SHEET = 2500;
-/** Screen pixels around the view that are drawn ahead of a scroll. */
-const NEAR_MARGIN = 80;
-/** What is drawn follows the view in steps of so many pixels, for each step lays the table out anew. */
-const NEAR_STEP = 16;
-/** A row takes on and drops its cells so many at a time. */
-const BRICK_COLUMNS = 4;
 
 /** Measures now, and again whenever the element's size changes. Gives the function that stops it. */
-function watchSize(element: RefObject<Element | null>, measure: () => void): () => void {
+export function watchSize(element: Element, measure: () => void): () => void {
   measure();
   const observer = new ResizeObserver(measure);
-  observer.observe(element.current!);
+  observer.observe(element);
   return () => observer.disconnect();
 }
 
-/** A wide sheet shrinks to its container; a narrow one is never enlarged. */
+/** A wide sheet shrinks to its container; a narrow one is never enlarged. `container` is null until it was measured. */
 export function useFitWidthZoom(tableWidth: number) {
   const containerRef = useRef<HTMLDivElement>(null);
-  const [zoom, setZoom] = useState(1);
-  useLayoutEffect(
-    () =>
-      watchSize(containerRef, () => {
-        const room = containerRef.current?.clientWidth;
-        if (room) setZoom(clamp((room - FIT_MARGIN) / tableWidth, MIN_ZOOM, 1));
-      }),
-    [tableWidth],
-  );
-  return { containerRef, zoom };
+  const [fitted, setFitted] = useState<{ container: Element | null; zoom: number }>({
+    container: null,
+    zoom: 1,
+  });
+  useLayoutEffect(() => {
+    const container = containerRef.current!;
+    return watchSize(container, () => {
+      if (!container.clientWidth) return;
+      const zoom = clamp((container.clientWidth - FIT_MARGIN) / tableWidth, MIN_ZOOM, 1);
+      setFitted((before) => keepUnchanged(before, { container, zoom }));
+    });
+  }, [tableWidth]);
+  return { containerRef, ...fitted };
 }
 
 /** Where each line ends, in screen pixels from the table's corner. The header is line 0. */
@@ -52,7 +46,7 @@ export function useLineEdges(sheet: SheetGrid, zoom: number) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: they are what the table was drawn from
   useLayoutEffect(
     () =>
-      watchSize(tableRef, () => {
+      watchSize(tableRef.current!, () => {
         const table = tableRef.current;
         if (!table) return;
         const { left, top } = table.getBoundingClientRect();
@@ -76,69 +70,6 @@ export function boxOf(edges: LineEdges, { from, to }: CellRange): CSSProperties 
   const edge = (axis: Axis, line: number) => edges[axis][Math.min(line, edges[axis].length - 1)] ?? 0;
   const [left, top] = [edge('column', from.column - 1), edge('row', from.row - 1)];
   return { left, top, width: edge('column', to.column) - left, height: edge('row', to.row) - top };
-}
-
-/** The first and the last line to draw. */
-type LineSpan = readonly [first: number, last: number];
-
-const ALL_LINES: LineSpan = [1, Number.POSITIVE_INFINITY];
-
-/** The lines near a stretch of screen pixels; `scale` turns their sizes into such pixels. */
-function linesNear(sizes: readonly number[], scale: number, scrolled: number, length: number): LineSpan {
-  const start = Math.round(scrolled / NEAR_STEP) * NEAR_STEP;
-  let [first, last, edge] = [1, 0, 0];
-  for (const size of sizes) {
-    if (edge > start + length + NEAR_MARGIN) break;
-    edge += size * scale;
-    last += 1;
-    if (edge < start - NEAR_MARGIN) first += 1;
-  }
-  return [first, last];
-}
-
-/**
- * The columns widened to whole bricks, once for each way in which a row's bricks may be shifted. Like those of a
- * wall they are staggered from row to row, so that a scroll by one column changes only a few of the rows.
- */
-function staggered([first, last]: LineSpan): LineSpan[] {
-  return Array.from({ length: BRICK_COLUMNS }, (_, shift) => {
-    const brickStart = (column: number) => column - ((column + shift) % BRICK_COLUMNS);
-    return [brickStart(first), brickStart(last) + BRICK_COLUMNS - 1];
-  });
-}
-
-/**
- * Gives for each row the columns to draw, or none. Of a large sheet only the cells near the view are drawn: a
- * browser takes a third of a second to paint 30,000.
- */
-export function useNearColumns(
-  containerRef: RefObject<HTMLElement | null>,
-  { rows, columns }: SheetGrid,
-  zoom: number,
-): (row: number) => LineSpan | undefined {
-  const isWhole = rows.length * columns.length <= MAX_WHOLE_SHEET;
-  const [near, setNear] = useState<{ rows: LineSpan; columns: LineSpan[] }>({ rows: [0, 0], columns: [] });
-  useLayoutEffect(() => {
-    if (isWhole) return;
-    const container = containerRef.current!;
-    function measure(): void {
-      const measured = {
-        rows: linesNear(rows, zoom * PIXELS_PER_POINT, container.scrollTop, container.clientHeight),
-        columns: staggered(linesNear(columns, zoom, container.scrollLeft, container.clientWidth)),
-      };
-      // Not a transition: each repeat of a held key would start it anew, and the view would stay blank.
-      setNear((before) => keepUnchanged(before, measured));
-    }
-    const stopWatching = watchSize(containerRef, measure);
-    container.addEventListener('scroll', measure);
-    return () => {
-      stopWatching();
-      container.removeEventListener('scroll', measure);
-    };
-  }, [containerRef, isWhole, rows, columns, zoom]);
-  if (isWhole) return () => ALL_LINES;
-  return (row) =>
-    row >= near.rows[0] && row <= near.rows[1] ? near.columns[row % BRICK_COLUMNS] : undefined;
 }
 
 /** A cell that isn't drawn yet is found where its row meets the header of its column. */

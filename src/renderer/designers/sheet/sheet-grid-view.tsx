@@ -25,11 +25,10 @@ import {
   scrollToCell,
   useFitWidthZoom,
   useLineEdges,
-  useNearColumns,
 } from './geometry';
 import { type Axis, cellCovering, indexGridCells, type PlaceMarks } from './grid';
-import { type CellSelection, cellInRange, lineInRange } from './selection';
-import { layOutRows, notesByRow, SheetHeaderCell, SheetRow } from './sheet-rows';
+import { type CellSelection, cellInRange } from './selection';
+import { SheetBody, SheetHead } from './sheet-rows';
 
 /** The least that a drag leaves of a row, in points, or of a column, in pixels. */
 const MIN_LINE_SIZE = 6;
@@ -96,13 +95,10 @@ export function SheetGridView({
   ...rest
 }: SheetGridViewProps) {
   const width = sheet.columns.reduce((sum, column) => sum + column, HEADER_COLUMN_WIDTH);
-  const { containerRef, zoom } = useFitWidthZoom(width);
+  const { containerRef, container, zoom } = useFitWidthZoom(width);
   useImperativeHandle(ref, () => containerRef.current!);
   const { tableRef, edges } = useLineEdges(sheet, zoom);
-  const nearColumnsOf = useNearColumns(containerRef, sheet, zoom);
   const { hovered, handlers } = useGridPointer({ sheet, zoom, header, onPick, onSelect });
-  const rows = useMemo(() => layOutRows(sheet), [sheet]);
-  const notes = useMemo(() => notesByRow(marks, overrides), [marks, overrides]);
   const isResizable = header !== undefined;
 
   return (
@@ -122,36 +118,16 @@ export function SheetGridView({
             {...handlers}
           >
             <ColumnWidths widths={sheet.columns} />
-            <thead>
-              <tr>
-                <td className="sheet-grid__header" title={header && uiTexts.sheet.selectAll} data-corner />
-                {sheet.columns.map((_, index) => (
-                  <SheetHeaderCell
-                    // biome-ignore lint/suspicious/noArrayIndexKey: a column is known by its number
-                    key={index}
-                    axis="column"
-                    index={index + 1}
-                    isSelected={lineInRange(selection, 'column', index + 1)}
-                    isResizable={isResizable}
-                  />
-                ))}
-              </tr>
-            </thead>
-            <tbody>
-              {rows.map((cells, index) => (
-                <SheetRow
-                  // biome-ignore lint/suspicious/noArrayIndexKey: a row is known by its number
-                  key={index}
-                  row={index + 1}
-                  height={sheet.rows[index]!}
-                  cells={cells}
-                  notes={notes.get(index + 1)}
-                  near={nearColumnsOf(index + 1)}
-                  isSelected={lineInRange(selection, 'row', index + 1)}
-                  isResizable={isResizable}
-                />
-              ))}
-            </tbody>
+            <SheetHead
+              {...{ sheet, isResizable }}
+              firstSelected={selection?.from.column}
+              lastSelected={selection?.to.column}
+            />
+            <SheetBody
+              {...{ sheet, marks, overrides, container, zoom, isResizable }}
+              firstSelected={selection?.from.row}
+              lastSelected={selection?.to.row}
+            />
           </table>
           {clip && <div className="sheet-grid__clip" style={boxOf(edges, clip)} />}
           {selection && <SelectionFrame sheet={sheet} edges={edges} selection={selection} editor={editor} />}

@@ -2,15 +2,27 @@ import { columnName, parseCell } from '@qor/core/cells';
 import { PIXELS_PER_POINT } from '@qor/core/units';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import type { CellStyle } from '@qor/office/xlsx/styles';
-import { type CSSProperties, memo, type ReactNode, useMemo } from 'react';
+import { memo, type ReactNode, useMemo } from 'react';
 import { keepUnchanged } from '../../client/keep-unchanged';
 import { uiTexts } from '../../texts/ui-texts';
 import { classes } from '../../ui/classes';
-import { cellBoxCss, cellTextCss, fontCss, isNumeric, lookClass, textAlignOf, wrapsText } from './cell-css';
+import {
+  cellBoxCss,
+  cellTextCss,
+  fontCss,
+  heightless,
+  isNumeric,
+  lookClass,
+  textAlignOf,
+  textBoxCss,
+  wrapsText,
+} from './cell-css';
+import { type LineSpan, useDrawnColumns } from './drawn-columns';
 import {
   type Axis,
   blankCell,
   cellCovering,
+  indexGridCells,
   isMerged,
   type PlaceMark,
   type PlaceMarks,
@@ -34,23 +46,34 @@ function sumOf(sizes: readonly number[], first: number, count: number): number {
   return sum;
 }
 
-/** The table cells of every row: none for a position that a merged cell covers. */
-export function layOutRows(sheet: SheetGrid): DrawnCell[][] {
-  return sheet.rows.map((_, index) => {
-    const row = index + 1;
-    const cells: DrawnCell[] = [];
-    for (let column = 1; column <= sheet.columns.length; column += 1) {
-      const cell = cellCovering(sheet, { row, column }) ?? blankCell({ row, column });
-      if (cell.row !== row || cell.column !== column) continue;
-      const width = sumOf(sheet.columns, column, cell.columnSpan);
-      const height = sumOf(sheet.rows, row, cell.rowSpan) * PIXELS_PER_POINT;
-      cells.push({ cell, style: styleOf(sheet, cell), width, height });
-    }
-    return cells;
-  });
+/** The table cells of a row: none for a position that a merged cell covers. */
+function layOutRow(sheet: SheetGrid, row: number): DrawnCell[] {
+  const cells: DrawnCell[] = [];
+  for (let column = 1; column <= sheet.columns.length; column += 1) {
+    const cell = cellCovering(sheet, { row, column }) ?? blankCell({ row, column });
+    if (cell.row !== row || cell.column !== column) continue;
+    const width = sumOf(sheet.columns, column, cell.columnSpan);
+    const height = sumOf(sheet.rows, row, cell.rowSpan) * PIXELS_PER_POINT;
+    cells.push({ cell, style: styleOf(sheet, cell), width, height });
+  }
+  return cells;
 }
 
-export function notesByRow(marks: PlaceMarks, overrides: ReadonlyMap<string, string>): Map<number, RowNotes> {
+const NO_CELLS: DrawnCell[] = [];
+
+/** Lays a row out when it is first needed: near the view, or far from it for a merged cell that reaches down. */
+function rowLayouts(sheet: SheetGrid): (row: number, isNear: boolean) => DrawnCell[] {
+  const rows: DrawnCell[][] = [];
+  for (const { row, rowSpan } of indexGridCells(sheet).merged) {
+    if (rowSpan > 1) rows[row] ??= layOutRow(sheet, row);
+  }
+  return (row, isNear) => {
+    if (isNear) rows[row] ??= layOutRow(sheet, row);
+    return rows[row] ?? NO_CELLS;
+  };
+}
+
+function notesByRow(marks: PlaceMarks, overrides: ReadonlyMap<string, string>): Map<number, RowNotes> {
   const rows = new Map<number, RowNotes>();
   for (const name of new Set([...marks.keys(), ...overrides.keys()])) {
     const row = parseCell(name)?.row;
@@ -60,10 +83,75 @@ export function notesByRow(marks: PlaceMarks, overrides: ReadonlyMap<string, str
   return rows;
 }
 
-/** A box of a given height that takes none from its row, so that no text can make a row higher than the file says. */
-const heightless = (height: number): CSSProperties => ({
-  height: `${height}px`,
-  marginBottom: `${-height}px`,
+/** The selected lines are plain numbers, so that a step along one axis leaves the other's lines alone. */
+interface LinesProps {
+  sheet: SheetGrid;
+  firstSelected?: number;
+  lastSelected?: number;
+  isResizable: boolean;
+}
+
+const isSelectedLine = ({ firstSelected = 0, lastSelected = 0 }: LinesProps, line: number) =>
+  line >= firstSelected && line <= lastSelected;
+
+export const SheetHead = memo(function SheetHead(props: LinesProps) {
+  const { sheet, isResizable } = props;
+  return (
+    <thead>
+      <tr>
+        <td
+          className="sheet-grid__header"
+          title={isResizable ? uiTexts.sheet.selectAll : undefined}
+          data-corner
+        />
+        {sheet.columns.map((_, index) => (
+          <SheetHeaderCell
+            // biome-ignore lint/suspicious/noArrayIndexKey: a column is known by its number
+            key={index}
+            axis="column"
+            index={index + 1}
+            isSelected={isSelectedLine(props, index + 1)}
+            isResizable={isResizable}
+          />
+        ))}
+      </tr>
+    </thead>
+  );
+});
+
+interface SheetBodyProps extends LinesProps {
+  marks: PlaceMarks;
+  overrides: ReadonlyMap<string, string>;
+  /** The element that scrolls. */
+  container: Element | null;
+  zoom: number;
+}
+
+export const SheetBody = memo(function SheetBody(props: SheetBodyProps) {
+  const { sheet, marks, overrides, container, zoom, isResizable } = props;
+  const drawnColumnsOf = useDrawnColumns(container, sheet, zoom);
+  const cellsOf = useMemo(() => rowLayouts(sheet), [sheet]);
+  const notes = useMemo(() => notesByRow(marks, overrides), [marks, overrides]);
+  return (
+    <tbody>
+      {sheet.rows.map((height, index) => {
+        const row = index + 1;
+        const near = drawnColumnsOf(row);
+        return (
+          <SheetRow
+            key={row}
+            row={row}
+            height={height}
+            cells={cellsOf(row, near !== undefined)}
+            notes={notes.get(row)}
+            near={near}
+            isSelected={near !== undefined && isSelectedLine(props, row)}
+            isResizable={isResizable}
+          />
+        );
+      })}
+    </tbody>
+  );
 });
 
 interface SheetHeaderCellProps {
@@ -75,7 +163,7 @@ interface SheetHeaderCellProps {
   isResizable: boolean;
 }
 
-export const SheetHeaderCell = memo(function SheetHeaderCell({
+const SheetHeaderCell = memo(function SheetHeaderCell({
   axis,
   index,
   height,
@@ -108,7 +196,7 @@ interface RowCellsProps {
   cells: readonly DrawnCell[];
   notes: RowNotes | undefined;
   /** The columns whose cells are drawn; none in a row that is far from the view. */
-  near: readonly [first: number, last: number] | undefined;
+  near: LineSpan | undefined;
 }
 
 interface SheetRowProps extends RowCellsProps {
@@ -120,14 +208,7 @@ interface SheetRowProps extends RowCellsProps {
 }
 
 /** Every row is there, and as high as it should be, so the table has its full size however little of it is drawn. */
-export const SheetRow = memo(function SheetRow({
-  row,
-  height,
-  cells,
-  notes,
-  near,
-  ...header
-}: SheetRowProps) {
+const SheetRow = memo(function SheetRow({ row, height, cells, notes, near, ...header }: SheetRowProps) {
   const pixels = height * PIXELS_PER_POINT;
   return (
     <tr style={{ height: pixels }}>
@@ -166,7 +247,8 @@ function cellElements(cells: readonly DrawnCell[], notes: RowNotes | undefined, 
   const texts = cells.map(({ cell }) => notes?.[cell.ref]?.override ?? cell.text);
   return cells.map((drawn, index) => {
     const { cell } = drawn;
-    const spill = isRowNear && texts[index] ? spillOf(cells, texts, index) : NO_SPILL;
+    const spill =
+      isRowNear && texts[index] && !surelyFits(texts[index], drawn) ? spillOf(cells, texts, index) : NO_SPILL;
     // What reaches into other rows or over its neighbours may show although it starts far from the view.
     const reachesOut = cell.rowSpan > 1 || spill.left + spill.right > 0;
     const element = (isRowNear || reachesOut) && (
@@ -208,11 +290,16 @@ function spillOf(cells: readonly DrawnCell[], texts: readonly string[], index: n
 
 /** No letter is much wider than this share of its font's size. */
 const WIDE_LETTER = 0.75;
+/** As the style sheet has it. */
+const LINE_HEIGHT = 1.15;
+/** The most pixels of a row's height that its borders take. */
+const BORDER_ROOM = 3;
 
-/** Thousands of clipped boxes make every frame slow, and most texts are plainly too short to need it. */
-function surelyFits(text: string, { style: { font }, width, height }: DrawnCell): boolean {
+/** Most texts are plainly too short to leave their cell or to make its row higher, and so need no box of their own. */
+function surelyFits(text: string, { cell, style: { font }, width, height }: DrawnCell): boolean {
   const size = font.size * PIXELS_PER_POINT;
-  return size <= height && text.length * size * WIDE_LETTER <= width && !text.includes('\n');
+  const isOneLine = !cell.runs && !text.includes('\n') && text.length * size * WIDE_LETTER <= width;
+  return isOneLine && size * LINE_HEIGHT + BORDER_ROOM <= height;
 }
 
 interface SheetCellProps extends Spill {
@@ -223,30 +310,29 @@ interface SheetCellProps extends Spill {
 
 function SheetCell({ drawn, mark, override, left, right }: SheetCellProps) {
   const { cell, style, width, height } = drawn;
-  const text = override ?? cell.text;
+  const text = width > 0 && height > 0 ? (override ?? cell.text) : '';
   const runs = override === undefined ? cell.runs : undefined;
   // A line under the cell's own font would be drawn through every run.
-  const textLook = {
-    ...cellTextCss(cell, style),
-    ...heightless(height),
-    ...(runs && { textDecoration: undefined }),
-  };
+  const textLook = text && { ...cellTextCss(cell, style), ...(runs && { textDecoration: undefined }) };
+  const isBoxed = text !== '' && !surelyFits(text, drawn);
   return (
     <td
       data-cell={cell.ref}
       rowSpan={cell.rowSpan > 1 ? cell.rowSpan : undefined}
       colSpan={cell.columnSpan > 1 ? cell.columnSpan : undefined}
-      className={classes(lookClass(cellBoxCss(cell, style)), mark && 'sheet-grid__marked')}
+      className={classes(
+        lookClass({ ...cellBoxCss(cell, style), ...textLook }),
+        text && !isBoxed && 'sheet-grid__line',
+        mark && 'sheet-grid__marked',
+      )}
       title={mark?.label}
       aria-current={mark?.isActive || undefined}
     >
-      {text !== '' && width > 0 && height > 0 && (
+      {!isBoxed ? (
+        text
+      ) : (
         <div
-          className={classes(
-            'sheet-grid__text',
-            lookClass(textLook),
-            (runs || !surelyFits(text, drawn)) && 'sheet-grid__text--clipped',
-          )}
+          className={classes('sheet-grid__text', lookClass(textBoxCss(cell, style, height)))}
           style={left + right > 0 ? { marginLeft: -left, marginRight: -right } : undefined}
         >
           {runs ? <TextRuns runs={runs} style={style} /> : text}
