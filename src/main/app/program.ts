@@ -98,6 +98,7 @@ export class Program {
       hooks: {
         emit: this.#emit,
         notify: this.#notify,
+        beforeLock: () => this.#mainWindow.settle(),
         logError: logger.error,
         onSettings: this.#startup.apply,
       },
@@ -155,6 +156,8 @@ export class Program {
   async quit(): Promise<void> {
     if (this.#isQuitting) return;
     const { logger } = this.#parts;
+    // A design that has only just been changed is not known to be unsaved.
+    await this.#mainWindow.settle();
     if (!(await this.#mayLoseUnsaved())) {
       await this.#updater?.cancelPending().catch((error) => logger.error('update-cancel', error));
       await this.showWindow();

@@ -24,6 +24,8 @@ import { createSwap, finishInterruptedSwap, setUnfinishedAside } from './vault-f
 export interface SessionHooks {
   emit?<Name extends keyof IpcEvents>(event: Name, payload: IpcEvents[Name]): void;
   notify?(notification: AppNotification, settings: Settings): void;
+  /** While the window's calls are still taken. */
+  beforeLock?(): Promise<void>;
   logError?(scope: string, error: unknown): void;
   onSettings?(settings: Settings, change: { isUserChange: boolean }): void;
 }
@@ -153,6 +155,7 @@ export class AppSession {
   /** Covers the screen. The database stays open, so that reminders and backups go on. */
   async lock(): Promise<void> {
     if (!this.services || !(await this.vault.hasPassword())) return;
+    await this.hooks.beforeLock?.();
     this.#screenLocked = true;
     this.#emitVaultChanged();
   }

@@ -36,6 +36,8 @@ export interface HostWindow {
   send(channel: string, payload: unknown): void;
   /** Takes no key and no click while a dialog is open: not every desktop can make one modal to a browser. */
   behind<T>(dialog: () => Promise<T>): Promise<T>;
+  /** Has the page send what somebody is just typing, and waits a moment for it. Never fails. */
+  settle(): Promise<void>;
   /** The page as it looks in print mode: backgrounds, no margins, the page's own sizes first. */
   toPdf(page: PdfPage): Promise<Uint8Array>;
   /** Opens the system's print dialog for the page. */

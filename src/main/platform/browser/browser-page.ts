@@ -1,11 +1,10 @@
 import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { setTimeout as wait } from 'node:timers/promises';
+import { SETTLE_EVENT } from '../../../shared/settling';
 import type { PdfPage } from '../port';
 import type { Devtools } from './devtools';
 
-/** A page or a browser that hangs must not keep the program from ending. */
-const SETTLING_MS = 1_000;
+/** A browser that hangs must not keep the program from ending. */
 const CLOSING_MS = 5_000;
 
 export interface BrowserPageParts {
@@ -84,9 +83,13 @@ export class BrowserPage {
 
   /** Has the text saved that somebody is just typing: a call that is answered shows that all before it have come. */
   async settle(): Promise<void> {
-    const expression = 'document.activeElement?.blur(), qor.app.info()';
-    const settled = this.#send('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => {});
-    await Promise.race([settled, wait(SETTLING_MS)]);
+    const expression = `{
+      const detail = [];
+      document.activeElement?.blur();
+      dispatchEvent(new CustomEvent('${SETTLE_EVENT}', { detail }));
+      Promise.allSettled(detail).then(() => qor.app.info());
+    }`;
+    await this.#send('Runtime.evaluate', { expression, awaitPromise: true });
   }
 
   /** Ends the browser without asking anybody. */

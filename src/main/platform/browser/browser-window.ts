@@ -1,5 +1,9 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { HostWindow, PdfPage, WindowOptions } from '../port';
 import type { BrowserPage } from './browser-page';
+
+/** A page that hangs must keep neither the screen from locking nor the program from ending. */
+const SETTLING_MS = 3_000;
 
 export interface BrowserWindowOptions extends WindowOptions {
   address: string;
@@ -63,10 +67,15 @@ export class BrowserWindow implements HostWindow {
     await (await this.#page()).printWithDialog();
   }
 
+  async settle(): Promise<void> {
+    const settled = this.#opening?.then((page) => page.settle()).catch(() => {});
+    await Promise.race([settled, wait(SETTLING_MS)]);
+  }
+
   async destroy(): Promise<void> {
     this.#isEnding = true;
     const page = await this.#opening?.catch(() => null);
-    await page?.settle();
+    await this.settle();
     await page?.close();
   }
 

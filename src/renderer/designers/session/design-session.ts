@@ -3,6 +3,7 @@ import { createStore, useStore } from 'zustand';
 import type { IpcPayload } from '../../../shared/ipc-contract';
 import type { DesignProgress, DraftState, FieldProblems } from '../../../shared/records/designs';
 import { type RunAction, useAction } from '../../client/use-action';
+import { useSettling } from '../../client/use-settling';
 
 const KEEP_DELAY_MS = 400;
 
@@ -68,6 +69,8 @@ export interface DesignControls extends DesignStatus {
   /** The name is not blank. */
   canSave: boolean;
   file: FileCalls;
+  /** Sends the values now, unless the main process has them. */
+  keep(): Promise<void>;
   /** Always current, and true from the moment an edit is sent. */
   hasUnsaved(): boolean;
   /** False after a failure. Neither this nor `discard` waits for queued edits. */
@@ -219,7 +222,7 @@ function openSession<Design extends OpenedDesign, State extends DesignState, Val
     if (JSON.stringify(toValues(state)) !== JSON.stringify(toValues(now().state))) show({ state });
   }
 
-  return { store, keep, follow, actions: { file, change, changeFields, hasUnsaved, save, discard } };
+  return { store, follow, actions: { keep, file, change, changeFields, hasUnsaved, save, discard } };
 }
 
 /** Starts from the design as it was loaded; a designer that is to start again gets a new key. */
@@ -230,17 +233,12 @@ export function useDesignSession<
   Field extends Placed,
 >(design: Design, adapter: DesignAdapter<Design, State, Values, Field>): DesignSession<State> {
   const run = useAction();
-  const [{ store, keep, follow, actions }] = useState(() => openSession(design, adapter, run));
+  const [{ store, follow, actions }] = useState(() => openSession(design, adapter, run));
   const { state, ...status } = useStore(store);
 
-  useEffect(() => {
-    // The timer dies with the page, and the question before quitting is asked only for what was kept.
-    window.addEventListener('pagehide', keep);
-    return () => {
-      window.removeEventListener('pagehide', keep);
-      void keep();
-    };
-  }, [keep]);
+  // The timer dies with the page, and the question before quitting is asked only for what was kept.
+  useSettling(actions.keep);
+  useEffect(() => () => void actions.keep(), [actions]);
 
   useEffect(() => follow(design), [follow, design]);
 

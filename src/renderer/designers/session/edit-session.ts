@@ -1,5 +1,7 @@
 import { useRef, useState } from 'react';
 import type { TemplateFormat } from '../../../shared/records/templates';
+import { useAskBeforeClosing } from '../../client/use-ask-before-closing';
+import { useSettling } from '../../client/use-settling';
 import { type CellSelection, FIRST_CELL } from '../sheet/selection';
 import type { DesignControls, SheetEditObject, WordEditObject } from './design-session';
 
@@ -53,7 +55,7 @@ interface DesignedFile {
 
 export function useSheetEditSession(
   { sheets, format }: DesignedFile,
-  { file, canUndo, canRedo }: DesignControls,
+  { file, keep, canUndo, canRedo }: DesignControls,
 ): EditSession {
   const [sheetName, setSheet] = useState(sheets[0]?.name ?? '');
   const [mode, setMode] = useState<DesignMode>('fields');
@@ -62,6 +64,15 @@ export function useSheetEditSession(
   const [painter, setPainter] = useState<SheetSource | null>(null);
   const [queued, setQueued] = useState(0);
   const tail = useRef(Promise.resolve());
+
+  // Only the first edit of the queue has been sent.
+  useAskBeforeClosing(queued > 1);
+  useSettling(async () => {
+    // The other listeners may still queue an edit, and a reply may leave values to keep.
+    await Promise.resolve();
+    await tail.current;
+    await keep();
+  });
 
   /** A call reads the design's values when its turn comes, so it carries the places that the edits before it moved. */
   function enqueue(call: () => Promise<void>): Promise<void> {

@@ -1,6 +1,7 @@
 import { MAX_CELL_LENGTH } from '@qor/core/limits';
 import type { CellStyle } from '@qor/office/xlsx/styles';
 import { type KeyboardEvent, type Ref, useState } from 'react';
+import { useSettling } from '../../client/use-settling';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { classes } from '../../ui/classes';
@@ -98,6 +99,7 @@ export function FormulaBar({ name, content, isBusy, onWrite }: FormulaBarProps) 
   if (typed.name !== name || typed.content !== content) setTyped({ name, content, text: content });
   const { text } = typed;
   const setText = (next: string) => setTyped({ name, content, text: next });
+  useSettling(() => text !== content && onWrite(text));
 
   function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>): void {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;

@@ -10,7 +10,6 @@ import {
 } from 'react';
 import { flushSync } from 'react-dom';
 import './word.css';
-import { useAskBeforeClosing } from '../../client/use-ask-before-closing';
 import { useLatest } from '../../client/use-latest';
 import { uiTexts } from '../../texts/ui-texts';
 import { PageColumn } from '../../ui/pages/page-viewer';
@@ -59,7 +58,6 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
   /** The paragraph that is being typed over. */
   const [typedOver, setTypedOver] = useState<number | null>(null);
   const isOpen = typedOver !== null;
-  useAskBeforeClosing(isOpen);
 
   // A shortcut may lead away from the designer without any blur. Only a layout effect still finds the text area.
   const latestClose = useLatest(closeEditor);

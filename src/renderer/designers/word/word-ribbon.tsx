@@ -2,6 +2,7 @@ import type { PageOrientation } from '@qor/core/editing';
 import { MAX_CELL_LENGTH, MAX_EDIT_ROWS, MAX_NEW_COLUMNS } from '@qor/core/limits';
 import type { ParagraphLook, RenderedPages } from '@qor/office/page-model';
 import { type ReactNode, useState } from 'react';
+import { useSettling } from '../../client/use-settling';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { Icon } from '../../ui/icon';
@@ -238,6 +239,7 @@ function ParagraphTextBar({
 }) {
   const [typed, setTyped] = useState(text);
   const canWrite = !isBusy && typed !== text;
+  useSettling(() => typed !== text && onCommit(typed));
   return (
     <form
       className="word-ribbon__text"
