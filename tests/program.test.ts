@@ -38,13 +38,7 @@ afterAll(async () => {
 const call = (page: Page, expression: string) =>
   page.evaluate(`qor.${expression}`) as Promise<{ ok: boolean; data: never }>;
 
-/**
- * Gives the screens a Word form, a workbook and a document to show. Each is a path, perhaps with a text to click there
- * and what that opens.
- */
-async function screensOf(page: Page): Promise<string[][]> {
-  const [{ id: workspaceId }] = (await call(page, 'workspaces.list()')).data as [{ id: string }];
-  const workspace = `/w/${workspaceId}`;
+async function addForms(page: Page, workspaceId: string) {
   async function addTemplate(fileName: string, bytes: Uint8Array): Promise<string> {
     const file = `{ fileName: '${fileName}', bytes: new Uint8Array([${bytes.join()}]) }`;
     const added = await call(
@@ -54,8 +48,20 @@ async function screensOf(page: Page): Promise<string[][]> {
     return (added.data as { results: [{ id: string }] }).results[0].id;
   }
   const cell = '<row r="1"><c r="A1" t="inlineStr"><is><t>{{hoTen}}</t></is></c></row>';
-  const excel = await addTemplate('Phiếu chi.xlsx', packageOf([`<sheetData>${cell}</sheetData>`]).save());
-  const word = await addTemplate('Đơn.docx', docxOf(paragraph('Họ tên: {{hoTen}}')));
+  return {
+    excel: await addTemplate('Phiếu chi.xlsx', packageOf([`<sheetData>${cell}</sheetData>`]).save()),
+    word: await addTemplate('Đơn.docx', docxOf(paragraph('Họ tên: {{hoTen}}'))),
+  };
+}
+
+/**
+ * Gives the screens a Word form, a workbook and a document to show. Each is a path, perhaps with a text to click there
+ * and what that opens.
+ */
+async function screensOf(page: Page): Promise<string[][]> {
+  const [{ id: workspaceId }] = (await call(page, 'workspaces.list()')).data as [{ id: string }];
+  const workspace = `/w/${workspaceId}`;
+  const { excel, word } = await addForms(page, workspaceId);
   const document = { id: word, title: 'Đơn xin nghỉ', documentDate: toDateKey(new Date()), values: {} };
   expect(await call(page, `templates.generate(${JSON.stringify(document)})`)).toMatchObject({ ok: true });
 
@@ -166,6 +172,41 @@ describe('the program', () => {
     }
     expect(found).toEqual([]);
     await page.evaluate(`location.hash = '/'`);
+    await page.reload();
+  }, 300_000);
+
+  it('loses nothing that is being typed in a designer when the screen locks', async () => {
+    const { page } = program;
+    const password = 'mật khẩu dài';
+    const [{ id: workspaceId }] = (await call(page, 'workspaces.list()')).data as [{ id: string }];
+    const { excel, word } = await addForms(page, workspaceId);
+    await call(page, `vault.setPassword({ newPassword: '${password}' })`);
+    const editMode = '::-p-text(Chỉnh sửa)';
+    const places = [
+      [excel, editMode, '[data-cell="B2"]'],
+      [excel, editMode, '.formula-bar__text'],
+      [word, editMode, '[data-paragraph] rect'],
+      [word, editMode, '[data-paragraph] rect', '.word-ribbon__text textarea'],
+      [excel, '.field-column__properties summary', '.field-column__properties input'],
+    ];
+    for (const [id, ...way] of places) {
+      await page.evaluate(`history.replaceState(null, '', '#/w/${workspaceId}/templates/${id}')`);
+      await page.reload();
+      for (const selector of way) await click(page, selector);
+      await page.keyboard.type('dở dang');
+      await call(page, 'vault.lock()');
+      await page.waitForSelector('input[type="password"]');
+      await call(page, `vault.unlock({ password: '${password}' })`);
+      const draft = () =>
+        Promise.all([
+          call(page, `templates.design({ id: '${id}' })`),
+          call(page, `templates.preview({ id: '${id}', isDraft: true })`),
+        ]).then(JSON.stringify);
+      await expect.poll(draft, { message: way.at(-1), timeout: PATIENCE_MS }).toContain('dở dang');
+      await call(page, `templates.discardDesign({ id: '${id}' })`);
+    }
+    await call(page, `vault.removePassword({ currentPassword: '${password}' })`);
+    await page.evaluate(`history.replaceState(null, '', '#/')`);
     await page.reload();
   }, 300_000);
 

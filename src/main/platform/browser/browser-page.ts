@@ -85,8 +85,8 @@ export class BrowserPage {
   async settle(): Promise<void> {
     const expression = `{
       const detail = [];
-      document.activeElement?.blur();
       dispatchEvent(new CustomEvent('${SETTLE_EVENT}', { detail }));
+      document.activeElement?.blur();
       Promise.allSettled(detail).then(() => qor.app.info());
     }`;
     await this.#send('Runtime.evaluate', { expression, awaitPromise: true });

@@ -68,7 +68,7 @@ export function useSheetEditSession(
   // Only the first edit of the queue has been sent.
   useAskBeforeClosing(queued > 1);
   useSettling(async () => {
-    // The other listeners may still queue an edit, and a reply may leave values to keep.
+    // An open editor has yet to queue its edit, and a reply may leave values to keep.
     await Promise.resolve();
     await tail.current;
     await keep();

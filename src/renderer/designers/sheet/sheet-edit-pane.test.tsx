@@ -36,6 +36,7 @@ function Pane() {
   };
   const edits = useSheetEditSession({ sheets: [VIEW] }, {
     file,
+    keep: async () => {},
     canUndo: true,
     canRedo: false,
   } as DesignControls);

@@ -4,7 +4,7 @@ import { expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { PeriodReport, WorkLogEntry } from '../../../shared/records/reports';
-import { installFakeBridge } from '../../testing/fake-bridge';
+import { installFakeBridge, refuse } from '../../testing/fake-bridge';
 import { button } from '../../testing/finders';
 import { openVault } from '../../testing/open-vault';
 import { ReportsPage } from './reports-page';
@@ -12,12 +12,15 @@ import { NOW, periodReportOf, stepOf, workOf } from './test-reports';
 
 const Address = () => <output data-testid="address">{`[${useLocation().search}]`}</output>;
 
-async function openReports(report: Partial<PeriodReport> = {}, { address = '/reports', events = 0 } = {}) {
+async function openReports(
+  report: Partial<PeriodReport> = {},
+  { address = '/reports', events = 0, list = (): never[] => [] } = {},
+) {
   openVault();
   const event: WorkLogEntry = { kind: 'done', at: NOW, title: 'Việc', parentTitle: null, workspaceName: '' };
   const bridge = installFakeBridge({
     account: { get: () => ({ profile: DEFAULT_PROFILE }) },
-    reportTemplates: { list: () => [] },
+    reportTemplates: { list },
     reports: {
       get: ({ from, to }) => periodReportOf([], { from, to, ...report }),
       log: ({ limit = 0 }) => ({
@@ -51,6 +54,15 @@ it('keeps an open designer in the address, for the screen that a lock brings bac
   await button('Đóng').click();
   await expect.element(page.getByTestId('address')).toHaveTextContent('[]');
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+});
+
+it('says why the templates cannot be configured, and opens them once their list loads', async () => {
+  const bridge = await openReports({}, { list: () => refuse('INTERNAL') });
+  await button('Cấu hình mẫu xuất').click();
+  await expect.element(page.getByRole('dialog').getByRole('alert')).toBeVisible();
+  bridge.answer({ reportTemplates: { list: () => [] } });
+  await button('Thử lại').click();
+  await expect.element(page.getByText('Chưa có tệp nào'), { timeout: 20_000 }).toBeVisible();
 });
 
 it('asks only for ranges that can be reported on, each with the one before it', async () => {

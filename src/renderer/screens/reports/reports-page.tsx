@@ -15,10 +15,12 @@ import { useSettings } from '../../client/use-settings';
 import { periodLabel } from '../../texts/period-label';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
+import { ErrorBanner } from '../../ui/error-banner';
 import { Field } from '../../ui/field';
 import { FilterSelect } from '../../ui/filter-select';
 import { Icon } from '../../ui/icon';
 import { TextInput } from '../../ui/inputs';
+import { Modal } from '../../ui/modal';
 import { QueryView } from '../../ui/query-view';
 import { Skeleton } from '../../ui/skeleton';
 import { PeriodPicker } from '../shared/period-picker';
@@ -178,6 +180,8 @@ function ReportsView({ loaded }: { loaded: LoadedReport }) {
     setParams({ workspace: workspaceId ?? '', configure: id ?? '' }, { replace: true });
   }
 
+  const closeDesigner = () => setParams({}, { replace: true });
+
   function configure(): void {
     setExported(null);
     showDesigner(settings.reportTemplateId);
@@ -210,6 +214,11 @@ function ReportsView({ loaded }: { loaded: LoadedReport }) {
           onClose={() => setExported(null)}
         />
       )}
+      {configured !== null && !templates.data && templates.error && (
+        <Modal title={texts.file.title} onClose={closeDesigner}>
+          <ErrorBanner error={templates.error} onRetry={templates.reload} />
+        </Modal>
+      )}
       {configured !== null && templates.data && (
         <Suspense>
           <ReportTemplatesDialog
@@ -223,7 +232,7 @@ function ReportsView({ loaded }: { loaded: LoadedReport }) {
               showDesigner(id);
               void update({ reportTemplateId: id });
             }}
-            onClose={() => setParams({}, { replace: true })}
+            onClose={closeDesigner}
           />
         </Suspense>
       )}
