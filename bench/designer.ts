@@ -15,6 +15,8 @@ type Report = (name: string, value: number, unit: string) => void;
 
 const EDITS = 9;
 const DRAG_STEPS = 80;
+/** A frame with less than this only carries the measuring. */
+const IDLE_SCRIPT_MS = 0.5;
 const NEXT_FRAME = 'new Promise((done) => requestAnimationFrame(() => setTimeout(done)))';
 const GRID_AT_REST = `(async () => {
   let quiet = 0;
@@ -148,7 +150,7 @@ async function reportFrames(page: Page, report: Report, name: string, act: () =>
   const frames = framesOf(JSON.parse(Buffer.from((await page.tracing.stop())!).toString()).traceEvents);
   const worst = (time: (frame: Frame) => number) => Math.max(...frames.map(time));
   report(
-    `${name}: script of the worst frame (under 16)`,
+    `${name}: worst frame's script (under 16)`,
     worst(({ script }) => script),
     'ms',
   );
@@ -159,7 +161,9 @@ async function reportFrames(page: Page, report: Report, name: string, act: () =>
   );
   report(
     '  a usual frame with layout and paint',
-    median(frames.map(({ script, drawing }) => script + drawing)),
+    median(
+      frames.filter(({ script }) => script > IDLE_SCRIPT_MS).map(({ script, drawing }) => script + drawing),
+    ),
     'ms',
   );
 }
@@ -182,9 +186,9 @@ const KEY_RUNS: [name: string, keys: KeyInput[], modifier?: KeyInput, rest?: str
   ['ArrowRight held', held('ArrowRight', 99)],
   ['ArrowUp held', held('ArrowUp', 150)],
   ['ArrowLeft held', held('ArrowLeft', 99)],
-  ['Shift with the arrows', [...held('ArrowRight', 70), ...held('ArrowDown', 110)], 'Shift'],
-  ['PageDown and PageUp held', [...held('PageDown', 20), ...held('PageUp', 20)]],
-  ['Ctrl with the arrows', ['ArrowRight', 'ArrowDown', 'ArrowLeft', 'ArrowUp'], 'Control', GRID_AT_REST],
+  ['Shift+arrows', [...held('ArrowRight', 70), ...held('ArrowDown', 110)], 'Shift'],
+  ['PageDown, PageUp', [...held('PageDown', 20), ...held('PageUp', 20)]],
+  ['Ctrl+arrows', ['ArrowRight', 'ArrowDown', 'ArrowLeft', 'ArrowUp'], 'Control', GRID_AT_REST],
 ];
 
 async function measure(page: Page, report: Report): Promise<void> {

@@ -41,7 +41,7 @@ function borderCss(line: BorderLine | null | undefined): string | undefined {
 }
 
 /** The fill and the borders. A merged cell ends in the lines of its last cell, also where that has none. */
-export function cellBoxCss({ edge }: GridCell, { fill, border }: CellStyle): CSSProperties {
+function cellBoxCss({ edge }: GridCell, { fill, border }: CellStyle): CSSProperties {
   const end = edge ?? border;
   return {
     backgroundColor: fill ?? undefined,
@@ -75,7 +75,7 @@ export function textAlignOf(cell: GridCell, { horizontal }: CellStyle): TextAlig
 }
 
 /** For the cell itself. A text of one plain line needs nothing more. */
-export function cellTextCss(cell: GridCell, style: CellStyle): CSSProperties {
+function cellTextCss(cell: GridCell, style: CellStyle): CSSProperties {
   return {
     ...fontCss(style.font),
     verticalAlign: verticalOf(style).verticalAlign,
@@ -124,4 +124,23 @@ export function lookClass(look: CSSProperties): string {
     lookClasses.set(key, name);
   }
   return name;
+}
+
+/** Of each style, the class of its cells with a text and of those with a number. */
+const plainClasses = new WeakMap<CellStyle, string[]>();
+
+export function cellClass(cell: GridCell, style: CellStyle, showsRuns: boolean): string {
+  const make = () =>
+    lookClass({
+      ...cellBoxCss(cell, style),
+      ...cellTextCss(cell, style),
+      // A line under the cell's own font would be drawn through every run.
+      ...(showsRuns && { textDecoration: undefined }),
+    });
+  if (cell.edge || showsRuns) return make();
+  const known = plainClasses.get(style) ?? [];
+  const kind = Number(isNumeric(cell));
+  known[kind] ??= make();
+  plainClasses.set(style, known);
+  return known[kind];
 }

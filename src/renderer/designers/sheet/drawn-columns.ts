@@ -17,7 +17,7 @@ const NEAR_MARGIN = 80;
 /** A row takes on and drops its cells so many at a time. */
 const BRICK_COLUMNS = 4;
 /** The most cells that one frame adds, and the most that it drops. No row has as many. */
-const CELLS_PER_FRAME = 300;
+const CELLS_PER_FRAME = 220;
 
 /** The first and the last line. */
 export type LineSpan = readonly [first: number, last: number];

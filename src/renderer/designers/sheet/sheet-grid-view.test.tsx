@@ -58,7 +58,7 @@ it('hides the grid lines under a fill but not a mark, whatever the font is calle
   expect([filled!.backgroundColor, filled!.boxShadow]).toEqual(['rgb(255, 255, 0)', 'none']);
   expect([marked!.boxShadow, plain!.boxShadow]).not.toContain('none');
   expect(plain!.display).toBe('table-cell');
-  expect(getComputedStyle(cell('A1').firstElementChild!).fontSize).toBe('20px');
+  expect(filled!.fontSize).toBe('20px');
 });
 
 it('lets a text run over empty neighbours up to the next text, also one that stands in for a cell', async () => {
@@ -106,3 +106,22 @@ it('draws of the largest sheet what is near the view, each cell in its place', a
     0,
   );
 });
+
+it('fills the view after a jump a few rows in each frame, and drops what is left behind', async () => {
+  await show({ sheet: sheetPreview({}, { rows: Array(300).fill(15), columns: Array(100).fill(64) }) });
+  // The first frame reports the view's size, and a new size is drawn at once.
+  await new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)));
+  const count = () => document.querySelectorAll('[data-cell]').length;
+  const steps: number[] = [];
+  const observer = new MutationObserver((records) => {
+    const added = records.flatMap(({ addedNodes }) => [...addedNodes] as Element[]);
+    steps.push(added.filter((node) => node.matches('[data-cell]')).length);
+  });
+  observer.observe(find('tbody'), { subtree: true, childList: true });
+
+  revealCell(find('.sheet-grid__scroll'), 'CV300');
+  const corners = () => ['A1', 'A60', 'CD245', 'CV300'].filter(cell);
+  await expect.poll(corners, { timeout: 60_000 }).toEqual(['CD245', 'CV300']);
+  observer.disconnect();
+  expect(Math.max(...steps)).toBeLessThan(count() / 5);
+}, 120_000);

@@ -7,8 +7,7 @@ import { keepUnchanged } from '../../client/keep-unchanged';
 import { uiTexts } from '../../texts/ui-texts';
 import { classes } from '../../ui/classes';
 import {
-  cellBoxCss,
-  cellTextCss,
+  cellClass,
   fontCss,
   heightless,
   isNumeric,
@@ -312,8 +311,6 @@ function SheetCell({ drawn, mark, override, left, right }: SheetCellProps) {
   const { cell, style, width, height } = drawn;
   const text = width > 0 && height > 0 ? (override ?? cell.text) : '';
   const runs = override === undefined ? cell.runs : undefined;
-  // A line under the cell's own font would be drawn through every run.
-  const textLook = text && { ...cellTextCss(cell, style), ...(runs && { textDecoration: undefined }) };
   const isBoxed = text !== '' && !surelyFits(text, drawn);
   return (
     <td
@@ -321,7 +318,7 @@ function SheetCell({ drawn, mark, override, left, right }: SheetCellProps) {
       rowSpan={cell.rowSpan > 1 ? cell.rowSpan : undefined}
       colSpan={cell.columnSpan > 1 ? cell.columnSpan : undefined}
       className={classes(
-        lookClass({ ...cellBoxCss(cell, style), ...textLook }),
+        cellClass(cell, style, runs !== undefined),
         text && !isBoxed && 'sheet-grid__line',
         mark && 'sheet-grid__marked',
       )}
