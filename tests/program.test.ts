@@ -202,7 +202,7 @@ describe('the program', () => {
           call(page, `templates.design({ id: '${id}' })`),
           call(page, `templates.preview({ id: '${id}', isDraft: true })`),
         ]).then(JSON.stringify);
-      await expect.poll(draft, { message: way.at(-1), timeout: PATIENCE_MS }).toContain('dở dang');
+      await expect.poll(draft, { message: way.at(-1) }).toContain('dở dang');
       await call(page, `templates.discardDesign({ id: '${id}' })`);
     }
     await call(page, `vault.removePassword({ currentPassword: '${password}' })`);

@@ -121,7 +121,7 @@ it('fills the view after a jump a few rows in each frame, and drops what is left
 
   revealCell(find('.sheet-grid__scroll'), 'CV300');
   const corners = () => ['A1', 'A60', 'CD245', 'CV300'].filter(cell);
-  await expect.poll(corners, { timeout: 60_000 }).toEqual(['CD245', 'CV300']);
+  await expect.poll(corners).toEqual(['CD245', 'CV300']);
   observer.disconnect();
   expect(Math.max(...steps)).toBeLessThan(count() / 5);
-}, 120_000);
+});

@@ -62,7 +62,7 @@ it('says why the templates cannot be configured, and opens them once their list 
   await expect.element(page.getByRole('dialog').getByRole('alert')).toBeVisible();
   bridge.answer({ reportTemplates: { list: () => [] } });
   await button('Thử lại').click();
-  await expect.element(page.getByText('Chưa có tệp nào'), { timeout: 20_000 }).toBeVisible();
+  await expect.element(page.getByText('Chưa có tệp nào')).toBeVisible();
 });
 
 it('asks only for ranges that can be reported on, each with the one before it', async () => {
