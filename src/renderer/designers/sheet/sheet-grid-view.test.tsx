@@ -99,7 +99,7 @@ it('draws of the largest sheet what is near the view, each cell in its place', a
   expect(document.querySelectorAll('[data-cell]').length).toBeLessThan(4000);
 
   revealCell(find('.sheet-grid__scroll'), 'CV281');
-  await expect.poll(() => cell('CU280')?.textContent).toBe('280');
+  await expect.poll(() => ['CU280', 'CU281'].map((name) => cell(name)?.textContent)).toEqual(['280', '281']);
   expectSameBox(find('.sheet-grid__selection'), cell('CU280'), cell('CV281'));
   expect(cell('CT2').getBoundingClientRect().right).toBeCloseTo(
     cell('CU280').getBoundingClientRect().left,
