@@ -4,12 +4,13 @@ import { join } from 'node:path';
 import { docxOf, paragraph } from '@qor/office/docx/test-file';
 import { renderExcel } from '@qor/office/xlsx/printing/render';
 import { packageOf } from '@qor/office/xlsx/test-file';
-import type { Page } from 'puppeteer-core';
+import puppeteer, { type Page } from 'puppeteer-core';
 import { createSystemFontMetrics } from '../src/main/office/system-fonts';
+import { browserPath } from '../src/main/platform/browser-path.js';
 import { ipcContract } from '../src/shared/ipc-contract';
 import { launchProgram } from '../tests/running-program';
 import { openNewVault } from './office/filled-vault';
-import { type Report, typical } from './office/typical';
+import { median, type Report, typical } from './office/typical';
 
 const ROUNDS = 5;
 const ROWS_PER_PAGE = 48;
@@ -44,29 +45,54 @@ function measureSheets(report: Report): void {
   report('twice the pages cost', measure(100, ROUNDS) / fifty, 'times');
 }
 
-/** Makes a vault with one task that has a long contract attached; answers the task's workspace. */
-async function attachLongFile(userData: string, path: string): Promise<string> {
+function longWordFile(): Uint8Array {
   const page = `${paragraph(CLAUSE.repeat(4)).repeat(7)}<w:p><w:r><w:br w:type="page"/></w:r></w:p>`;
-  writeFileSync(path, docxOf(page.repeat(LONG_FILE_PAGES)));
+  return docxOf(page.repeat(LONG_FILE_PAGES));
+}
+
+/** Printed by the browser, so that it has embedded fonts as real ones do. */
+async function longPdf(): Promise<Uint8Array> {
+  const browser = await puppeteer.launch({ executablePath: browserPath()!, args: ['--no-sandbox'] });
+  try {
+    const page = await browser.newPage();
+    const sheet = `<div style="break-after: page">${`<p>${CLAUSE.repeat(4)}</p>`.repeat(7)}</div>`;
+    await page.setContent(sheet.repeat(LONG_FILE_PAGES));
+    return await page.pdf({ format: 'a4' });
+  } finally {
+    await browser.close();
+  }
+}
+
+/** Makes a vault with one task that has these files attached; answers the task's workspace. */
+async function attach(userData: string, files: Record<string, Uint8Array>): Promise<string> {
   const { session, desktop } = await openNewVault(userData);
   const { workspaces, tasks, attachments } = session.services!;
   const workspaceId = workspaces.list()[0]!.id;
   const task = await tasks.create(ipcContract.tasks.create.parse({ workspaceId, title: TASK }));
-  await attachments.add(task.id, path);
+  for (const [name, bytes] of Object.entries(files)) {
+    const path = join(userData, name);
+    writeFileSync(path, bytes);
+    await attachments.add(task.id, path);
+  }
   await session.close();
   desktop.system.close();
   return workspaceId;
 }
 
-/** Runs in the window. The answer has come when the bridge begins to parse a long message. */
-const VIEW_ONCE = `(async () => {
+const IN_WINDOW = `
   const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
   const until = async (isThere) => { do await painted(); while (!isThere()); await painted(); };
   const timeOf = async (act, isThere) => { const start = performance.now(); act(); await until(isThere); return performance.now() - start; };
+  const viewButton = (kind) => [...document.querySelectorAll('.file-row')].find((row) => row.textContent.includes(kind)).querySelector('button');
+  const close = () => timeOf(() => document.querySelector('.modal--full .modal__header button').click(), () => !document.querySelector('.paper'));`;
+
+/** The answer has come when the bridge begins to parse a long message. */
+const VIEW_ONCE = `(async () => {
+  ${IN_WINDOW}
   const { parse } = JSON;
   let answered;
   JSON.parse = (text) => { if (text.length > 1e5) answered = performance.now(); return parse(text); };
-  document.querySelector('.file-row button').click();
+  viewButton('.docx').click();
   await until(() => document.querySelector('.paper text'));
   const first = performance.now() - answered;
   JSON.parse = parse;
@@ -74,9 +100,15 @@ const VIEW_ONCE = `(async () => {
   const jump = await timeOf(() => far.scrollIntoView(), () => far.querySelector('text'));
   const zoom = await timeOf(() => document.querySelector('.page-viewer__zoom button').click(), () => true);
   const drawn = document.querySelectorAll('.paper:has(text)').length;
-  document.querySelector('.modal--full .modal__header button').click();
-  await until(() => !document.querySelector('.paper'));
+  await close();
   return { first, jump, zoom, drawn };
+})()`;
+
+const VIEW_PDF = `(async () => {
+  ${IN_WINDOW}
+  const time = await timeOf(() => viewButton('.pdf').click(), () => document.querySelector('.paper image[href]'));
+  await close();
+  return time;
 })()`;
 
 async function measureWindow(page: Page, workspaceId: string, report: Report): Promise<void> {
@@ -87,11 +119,14 @@ async function measureWindow(page: Page, workspaceId: string, report: Report): P
   const rounds: Record<string, number>[] = [];
   for (let round = 0; round < ROUNDS; round += 1)
     rounds.push((await page.evaluate(VIEW_ONCE)) as (typeof rounds)[0]);
-  const best = (name: string) => Math.min(...rounds.map((figures) => figures[name]!));
-  report(`the first of ${LONG_FILE_PAGES} pages shows, after the answer`, best('first'), 'ms');
-  report('a jump to page 151', best('jump'), 'ms');
-  report('a step of the zoom', best('zoom'), 'ms');
+  const usual = (name: string) => median(rounds.map((figures) => figures[name]!));
+  report(`the first of ${LONG_FILE_PAGES} pages shows, after the answer`, usual('first'), 'ms');
+  report('a jump to page 151', usual('jump'), 'ms');
+  report('a step of the zoom', usual('zoom'), 'ms');
   report('drawn meanwhile', rounds[0]!.drawn!, 'pages');
+  const pdf: number[] = [];
+  for (let round = 0; round < ROUNDS; round += 1) pdf.push((await page.evaluate(VIEW_PDF)) as number);
+  report('the first page of such a PDF, after the click', median(pdf), `ms, at first ${Math.round(pdf[0]!)}`);
 }
 
 /** How long people wait to see a file: for its pages to be made, and for the window to draw them. */
@@ -100,7 +135,10 @@ export async function run(report: Report): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'qor-bench-viewer-'));
   const userData = join(folder, 'user');
   process.env.XDG_CONFIG_HOME = `${userData}-config`;
-  const workspaceId = await attachLongFile(userData, join(folder, 'Hợp đồng.docx'));
+  const workspaceId = await attach(userData, {
+    'Hợp đồng.docx': longWordFile(),
+    'Hợp đồng.pdf': await longPdf(),
+  });
   const { page, end } = await launchProgram(userData);
   try {
     await measureWindow(page, workspaceId, report);

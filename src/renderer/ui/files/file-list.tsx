@@ -1,5 +1,5 @@
 import { formatDateTime, formatFileSize } from '@qor/core/formats';
-import { useId, useState } from 'react';
+import { useEffect, useId, useState } from 'react';
 import { useBusy } from '../../client/use-busy';
 import './files.css';
 import type { AttachmentRecord } from '../../../shared/records/files';
@@ -16,10 +16,6 @@ const PREVIEWABLE = /\.(docx?|xlsx?|pptx?|pdf|png|jpe?g|gif|bmp|webp)$/i;
 
 function isPreviewable(fileName: string): boolean {
   return PREVIEWABLE.test(fileName);
-}
-
-function expectView({ fileName }: AttachmentRecord): void {
-  if (/\.pdf$/i.test(fileName)) preparePdfReader();
 }
 
 /** The calls that the attachments of a task and the files of a document have in common. */
@@ -52,6 +48,11 @@ export function FileList<Owner, File extends AttachmentRecord>(props: FileListPr
   const [saving, setSaving] = useState<File | null>(null);
   const [removing, setRemoving] = useState<File | null>(null);
 
+  const hasPdf = files.some(({ fileName }) => /\.pdf$/i.test(fileName));
+  useEffect(() => {
+    if (hasPdf) requestIdleCallback(preparePdfReader);
+  }, [hasPdf]);
+
   const row = (file: File) => (
     <li key={file.id} className="file-row">
       <Icon name="clip" className="muted" />
@@ -69,12 +70,7 @@ export function FileList<Owner, File extends AttachmentRecord>(props: FileListPr
           </Button>
         )}
         {onView && isPreviewable(file.fileName) && (
-          <Button
-            variant="ghost"
-            onPointerEnter={() => expectView(file)}
-            onFocus={() => expectView(file)}
-            onClick={() => onView(file)}
-          >
+          <Button variant="ghost" onClick={() => onView(file)}>
             <Icon name="print" size={14} />
             {uiTexts.pages.view}
           </Button>

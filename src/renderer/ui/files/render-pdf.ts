@@ -46,7 +46,7 @@ function loadReader() {
   return import('pdfjs-dist/legacy/build/pdf.mjs');
 }
 
-/** Loading the reader takes as long as reading a page, so it begins when a PDF is about to be opened. */
+/** Loading the reader takes as long as reading a page, so it begins as soon as a PDF is listed. */
 export function preparePdfReader(): void {
   // Opening the file reports a failure.
   loadReader().catch(() => {});
