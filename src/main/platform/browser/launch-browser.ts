@@ -27,6 +27,7 @@ function prepareProfile(folder: string): void {
 }
 
 const STARTING_MS = 30_000;
+const MAX_STARTS = 3;
 const TOOLS_ADDRESS = 'devtools://';
 
 export interface BrowserOptions {
@@ -48,21 +49,12 @@ interface Target {
 
 /** Starts a browser and gives its page everything that the program's own page needs. Nothing is loaded yet. */
 export async function launchBrowser(options: BrowserOptions): Promise<BrowserPage> {
-  const { executablePath, profileFolder, loopback, bridgeFile, hasTools } = options;
+  const { profileFolder, loopback, bridgeFile, hasTools } = options;
   prepareProfile(profileFolder);
-  loopback.expectWindow();
-  const browser = spawn(executablePath, windowFlags({ ...options, address: `${loopback.origin}/` }), {
-    // The protocol takes the two places after the usual ones.
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    // Ctrl+C in a terminal is for the program, which ends its browser in good order.
-    detached: process.platform !== 'win32',
-    // On Linux the browser takes the language of its date fields from here, elsewhere from its flag.
-    env: { ...process.env, LANGUAGE: 'vi' },
-  });
-  // It also closes the pipe.
-  browser.on('error', () => {});
-  const devtools = new Devtools(browser.stdio[3] as Writable, browser.stdio[4] as Readable);
-  const [targetId, bridge] = await Promise.all([firstPage(devtools), readFile(bridgeFile, 'utf8')]);
+  const [{ browser, devtools, targetId }, bridge] = await Promise.all([
+    startBrowser(options),
+    readFile(bridgeFile, 'utf8'),
+  ]);
   const { sessionId: session } = await devtools.send<{ sessionId: string }>('Target.attachToTarget', {
     targetId,
     flatten: true,
@@ -82,17 +74,43 @@ export async function launchBrowser(options: BrowserOptions): Promise<BrowserPag
   return new BrowserPage({ browser, devtools, targetId, session });
 }
 
-function firstPage(devtools: Devtools): Promise<string> {
+/**
+ * The browser of a program that was just killed may still hold the profile. A new one then hands its address to that
+ * one and leaves, and the old one goes on ending: so it is started again.
+ */
+async function startBrowser(options: BrowserOptions) {
+  const { executablePath, loopback } = options;
+  for (let start = 0; start < MAX_STARTS; start++) {
+    loopback.expectWindow();
+    const browser = spawn(executablePath, windowFlags({ ...options, address: `${loopback.origin}/` }), {
+      // The protocol takes the two places after the usual ones.
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      // Ctrl+C in a terminal is for the program, which ends its browser in good order.
+      detached: process.platform !== 'win32',
+      // On Linux the browser takes the language of its date fields from here, elsewhere from its flag.
+      env: { ...process.env, LANGUAGE: 'vi' },
+    });
+    // It also closes the pipe.
+    browser.on('error', () => {});
+    const devtools = new Devtools(browser.stdio[3] as Writable, browser.stdio[4] as Readable);
+    const targetId = await firstPage(devtools);
+    if (targetId) return { browser, devtools, targetId };
+  }
+  throw new Error('The browser left without opening a window');
+}
+
+/** Null when the browser leaves first. */
+function firstPage(devtools: Devtools): Promise<string | null> {
   return new Promise((resolve, reject) => {
-    const fail = () => reject(new Error('The browser opened no window'));
-    const timer = setTimeout(fail, STARTING_MS).unref();
+    const timer = setTimeout(() => reject(new Error('The browser opened no window')), STARTING_MS).unref();
     devtools.on<{ targetInfo: Target }>('Target.targetCreated', ({ targetInfo }) => {
       if (targetInfo.type !== 'page') return;
       clearTimeout(timer);
       resolve(targetInfo.targetId);
     });
-    devtools.closed.then(fail);
-    devtools.send('Target.setDiscoverTargets', { discover: true }).catch(fail);
+    const leave = () => resolve(null);
+    devtools.closed.then(leave);
+    devtools.send('Target.setDiscoverTargets', { discover: true }).catch(leave);
   });
 }
 
