@@ -4,22 +4,20 @@
  * deletes nothing more.
  */
 
-/** The row next to one that went, alone or as the last of its group. */
+/** The row next to one that went, alone or as the last of its group; for the last of all, what held it. */
 function neighbourOf(row: Element, removal: MutationRecord): HTMLElement | null {
   const gone = [...removal.removedNodes].find((node) => node.contains(row));
   if (!(gone instanceof Element)) return null;
   const alike = [removal.nextSibling, removal.previousSibling].filter(
     (node): node is HTMLElement => node?.nodeName === gone.nodeName && node.isConnected,
   );
-  if (gone === row) return alike[0] ?? null;
+  if (gone === row) return alike[0] ?? (removal.target as HTMLElement);
+  if (gone === row.parentElement) return removal.target as HTMLElement;
   return alike.find(({ className }) => className === gone.className)?.querySelector(row.nodeName) ?? null;
 }
 
 function focusRow(row: HTMLElement): void {
-  if (!row.hasAttribute('tabindex')) {
-    row.tabIndex = -1;
-    row.addEventListener('blur', () => row.removeAttribute('tabindex'), { once: true });
-  }
+  if (!row.hasAttribute('tabindex')) row.tabIndex = -1;
   row.focus({ preventScroll: true });
 }
 

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import '../ui/base.css';
 import { useUiStore } from '../client/ui-state';
@@ -47,6 +47,30 @@ it('shows toasts above an open dialog, where their buttons work, and keeps them 
   await expect.element(page.getByText('Đã lưu')).toBeVisible();
   await page.getByRole('status').getByRole('button', { name: 'Đóng' }).click();
   await expect.element(page.getByText('Đã lưu')).not.toBeInTheDocument();
+});
+
+it('offers its action at the next Tab, also from what has inherited the focus, and gives the focus back', async () => {
+  const undo = vi.fn();
+  const rows = (...names: string[]) => (
+    <>
+      {names.map((name) => (
+        <input key={name} aria-label={name} />
+      ))}
+      <ToastLayer />
+    </>
+  );
+  const { rerender } = await render(rows('một', 'hai', 'ba'));
+  await page.getByLabelText('một').click();
+  showToast({ text: 'Đã xóa', action: { label: 'Hoàn tác', run: undo }, expiresAt: Date.now() + 600_000 });
+  await expect.element(page.getByText('Đã xóa')).toBeVisible();
+  await rerender(rows('hai', 'ba'));
+  await page.getByLabelText('hai').click();
+
+  await userEvent.tab();
+  await expect.element(page.getByRole('button', { name: 'Hoàn tác' })).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByLabelText('hai')).toHaveFocus();
+  expect(undo).toHaveBeenCalledOnce();
 });
 
 it('shows what a dialog reports as it closes', async () => {

@@ -26,10 +26,42 @@ function useToastTimer({ id, expiresAt }: Toast, host: HTMLElement): void {
   }, [id, expiresAt, host, dismissToast]);
 }
 
-function ToastItem({ toast, host }: { toast: Toast; host: HTMLElement }) {
+/**
+ * What had the focus when the newest toast with an action came, or has inherited it since, as the neighbour of a
+ * deleted row does. From there Tab leads into the toasts: the end of the page is too far for the time that they stay.
+ */
+function useOrigin(toasts: readonly Toast[], host: HTMLElement): HTMLElement | undefined {
+  const [origin, setOrigin] = useState<HTMLElement>();
+  const toastId = toasts.findLast(({ action }) => action)?.id;
+  useLayoutEffect(() => {
+    if (toastId === undefined) return;
+    let current: HTMLElement | undefined;
+    function follow(): void {
+      const focused = document.activeElement as HTMLElement;
+      if (current?.isConnected || focused === document.body || host.contains(focused)) return;
+      current = focused;
+      setOrigin(focused);
+    }
+    follow();
+    document.addEventListener('focusin', follow);
+    return () => {
+      document.removeEventListener('focusin', follow);
+      setOrigin(undefined);
+    };
+  }, [toastId, host]);
+  return origin;
+}
+
+function ToastItem({ toast, host, origin }: { toast: Toast; host: HTMLElement; origin?: HTMLElement }) {
   const dismissToast = useUiStore((state) => state.dismissToast);
   useToastTimer(toast, host);
   const { id, text, tone, action } = toast;
+
+  function dismiss(): void {
+    origin?.focus({ preventScroll: true });
+    dismissToast(id);
+  }
+
   return (
     <div className={classes('toast-item', `toast-item--${tone}`)}>
       <span className="toast-item__text">{text}</span>
@@ -37,14 +69,14 @@ function ToastItem({ toast, host }: { toast: Toast; host: HTMLElement }) {
         <Button
           variant="ghost"
           onClick={() => {
-            dismissToast(id);
+            dismiss();
             action.run();
           }}
         >
           {action.label}
         </Button>
       )}
-      <IconButton icon="close" label={uiTexts.common.close} onClick={() => dismissToast(id)} />
+      <IconButton icon="close" label={uiTexts.common.close} onClick={dismiss} />
     </div>
   );
 }
@@ -59,12 +91,17 @@ function makeHost(): HTMLElement {
 }
 
 /** Puts the host into the only part of the page that can be reached, and above all that was opened since. */
-function raise(host: HTMLElement, topModal: HTMLElement | undefined, isShown: boolean): void {
+function raise(
+  host: HTMLElement,
+  topModal: HTMLElement | undefined,
+  isShown: boolean,
+  origin?: HTMLElement,
+): void {
   const focused = host.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
   const parent = topModal ?? document.body;
   if (host.parentElement !== parent) parent.append(host);
   if (host.matches(':popover-open')) host.hidePopover();
-  if (isShown) host.showPopover();
+  if (isShown) host.showPopover({ source: origin && parent.contains(origin) ? origin : undefined });
   focused?.focus();
 }
 
@@ -73,16 +110,17 @@ export function ToastLayer() {
   const toasts = useUiStore((state) => state.toasts);
   const openModals = useUiStore((state) => state.openModals);
   const [host] = useState(makeHost);
+  const origin = useOrigin(toasts, host);
 
   useLayoutEffect(() => {
     // A dialog that closes as a toast appears has left the page before it has left the list.
     const topModal = openModals.findLast((modal) => modal.isConnected);
-    raise(host, topModal, toasts.length > 0);
-  }, [host, openModals, toasts]);
+    raise(host, topModal, toasts.length > 0, origin);
+  }, [host, openModals, toasts, origin]);
   useLayoutEffect(() => () => host.remove(), [host]);
 
   return createPortal(
-    toasts.map((toast) => <ToastItem key={toast.id} toast={toast} host={host} />),
+    toasts.map((toast) => <ToastItem key={toast.id} toast={toast} host={host} origin={origin} />),
     host,
   );
 }

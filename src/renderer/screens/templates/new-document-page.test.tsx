@@ -146,6 +146,16 @@ it('names the document after the chosen sheets until the user has named it', asy
   expect(title()).toBe('Tên riêng');
 });
 
+it('begins each sheet at its first entry', async () => {
+  await openForm(templateOf([RECEIVER, PAYER]));
+  await page.getByRole('checkbox', { name: 'Chi' }).click();
+  await page.getByRole('checkbox', { name: 'Thu' }).click();
+  await button('Bắt đầu nhập').click();
+  await expect.element(receiver()).toHaveFocus();
+  await button('Mẫu tiếp theo').click();
+  await expect.element(page.getByRole('textbox', { name: 'Người nộp' })).toHaveFocus();
+});
+
 it('leads to the sheet that lacks a value, and from a mark to its entry', async () => {
   const entered = { templateId: 'form', values: { B1: 'An' }, extraRows: [], sheets: ['Chi', 'Thu'] };
   const bridge = await openForm(templateOf([RECEIVER, PAYER]), '?from=made', entered);

@@ -1,6 +1,7 @@
 import { type FieldValues, isAsked, type TemplateField } from '@qor/core/template-fields';
 import type { FieldList } from '@qor/core/template-values';
 import { memo, useId } from 'react';
+import { flushSync } from 'react-dom';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { classes } from '../../../ui/classes';
@@ -187,11 +188,18 @@ const FieldEntry = memo(function FieldEntry({
   );
 });
 
+function focusIn(entry: Element | null): void {
+  entry?.querySelector<HTMLElement>('input, select, textarea')?.focus({ preventScroll: true });
+  entry?.scrollIntoView({ block: 'nearest' });
+}
+
 /** Waits a frame, in which the sheet of the entry may still have to be drawn. */
 export function focusEntry(key: string): void {
-  requestAnimationFrame(() => {
-    const entry = document.querySelector(`[data-entry="${CSS.escape(key)}"]`);
-    entry?.querySelector<HTMLElement>('input, select, textarea')?.focus({ preventScroll: true });
-    entry?.scrollIntoView({ block: 'nearest' });
-  });
+  requestAnimationFrame(() => focusIn(document.querySelector(`[data-entry="${CSS.escape(key)}"]`)));
+}
+
+/** For the buttons below a sheet that `show` another one: its entries are filled from the top. */
+export function beginSheet(show: () => void): void {
+  flushSync(show);
+  focusIn(document.querySelector('[data-entry]'));
 }

@@ -25,7 +25,7 @@ import { DocumentStatusSelect } from '../../documents/document-fields';
 import { focusFirstInvalid } from '../field-input';
 import { templatesPath } from '../template-actions';
 import { FILED, UnsentWorkGuard } from '../unsent-work';
-import { FieldEntriesCard, focusEntry } from './field-entries';
+import { beginSheet, FieldEntriesCard, focusEntry } from './field-entries';
 import { GeneratePreview } from './generate-preview';
 import { SheetChooser, SheetStepsNav } from './sheet-choice';
 import { fieldsOn, hasSeveralSheets, type SheetStep } from './sheets';
@@ -72,10 +72,11 @@ function FormOrChoice({ workspace, source, generation }: FormProps) {
     );
   }
   if (hasSeveralSheets(template) && (isChoosing || chosen.length === 0)) {
-    const onDone = (sheets: string[]) => {
-      generation.choose(sheets);
-      setIsChoosing(false);
-    };
+    const onDone = (sheets: string[]) =>
+      beginSheet(() => {
+        generation.choose(sheets);
+        setIsChoosing(false);
+      });
     return (
       <SheetChooser template={template} offered={offered} start={chosen} documentDate={day} onDone={onDone} />
     );
@@ -114,7 +115,7 @@ function FormAndPreview({ workspace, source, generation, onChoose }: FormAndPrev
 
   const stepButton = (sheet: string | undefined, label: string) =>
     sheet !== undefined && (
-      <Button variant="secondary" onClick={() => goTo(sheet)}>
+      <Button variant="secondary" onClick={() => beginSheet(() => goTo(sheet))}>
         {label}
       </Button>
     );
