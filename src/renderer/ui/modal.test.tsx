@@ -4,6 +4,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import '../ui/base.css';
+import './form-page.css';
 import { useUiStore } from '../client/ui-state';
 import { ConfirmDialog } from './confirm-dialog';
 import { TextInput } from './inputs';
@@ -118,4 +119,17 @@ it('closes by a press beside it, not by one inside', async () => {
   expect(onClose).not.toHaveBeenCalled();
   await userEvent.click(document.documentElement, { position: { x: 5, y: 5 } });
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+it('stands in the middle of the window also when a card with spaced rows draws it', async () => {
+  await render(
+    <section className="form-card">
+      <p>Sao lưu</p>
+      <Modal title="Mật khẩu" onClose={() => undefined} />
+    </section>,
+  );
+  const dialog = page.getByRole('dialog');
+  await expect.element(dialog).toBeVisible();
+  const { top, bottom } = dialog.element().getBoundingClientRect();
+  expect(Math.abs(top - (innerHeight - bottom))).toBeLessThan(2);
 });

@@ -86,7 +86,9 @@ export const DocumentRow = memo(function DocumentRow({
           <span className="record-row__facts">
             <ExpiryBadge document={document} />
             <DocumentFileCount document={document} />
-            <DocumentStatusChip document={document} />
+            <span className="document-row__status">
+              <DocumentStatusChip document={document} />
+            </span>
             <span className="document-row__detail">{formatDay(document.documentDate)}</span>
           </span>
         </span>

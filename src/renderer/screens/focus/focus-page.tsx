@@ -32,7 +32,7 @@ function FocusHistoryCard({ timerState }: { timerState: string }) {
               {sessions.map((session) => (
                 <li key={session.id} className="focus-history__session">
                   <span className="muted">{formatDateTime(session.startedAt)}</span>
-                  <span className="one-line" title={workOf(session)}>
+                  <span className="few-lines" title={workOf(session)}>
                     {workOf(session)}
                   </span>
                   <span className="muted">{uiTexts.focus.outcome[session.outcome]}</span>

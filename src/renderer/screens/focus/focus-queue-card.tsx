@@ -30,7 +30,7 @@ function FocusQueueItem({ task, isLinked, onChoose }: FocusQueueItemProps) {
   return (
     <li className={classes('focus-item', isLinked && 'focus-item--linked')}>
       <button type="button" className="focus-item__choose" aria-pressed={isLinked} onClick={onChoose}>
-        <span className="focus-item__title one-line">{title}</span>
+        <span className="focus-item__title few-lines">{title}</span>
         <span className="focus-item__facts">
           <span className="one-line">{workspaceName}</span>
           <TaskDueLabel task={task} />

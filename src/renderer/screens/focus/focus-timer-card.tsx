@@ -35,7 +35,12 @@ function FocusTimerRing({ focus }: { focus: FocusState }) {
       </svg>
       <div className="focus-ring__middle">
         <span role="timer" className="focus-ring__time">
-          {formatCountdown(remaining)}
+          {[...formatCountdown(remaining)].map((sign, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a digit is known by its place
+            <span key={place} className={sign === ':' ? undefined : 'focus-ring__digit'}>
+              {sign}
+            </span>
+          ))}
         </span>
         <span className="muted">
           {`${uiTexts.focus.phases[phase]} · ${uiTexts.focus.cycles(cyclesCompleted, cyclesBeforeLongBreak)}`}

@@ -40,7 +40,7 @@ export function NoteToggle({ value, label, editLabel, placeholder, maxLength, on
       onClick={() => setIsEditing(true)}
     >
       <span className="visually-hidden">{editLabel} </span>
-      <span className="note-toggle__text">{value || placeholder}</span>
+      <span className="note-toggle__text few-lines">{value || placeholder}</span>
     </button>
   );
 }

@@ -173,6 +173,23 @@ it('gives the title the room in the smallest window, and shows every label of a 
   };
   // With `content-visibility: auto`, a row is at no point of the page until a frame has found it in view.
   await expect.poll(() => names.filter(isInSight)).toEqual(names);
-  const title = page.getByText(task.title).element();
-  expect(title.scrollWidth).toBe(title.clientWidth);
+  const row = page.getByRole('listitem').element();
+  expect(page.getByText(task.title).element().clientWidth).toBeGreaterThan(row.clientWidth * 0.75);
+});
+
+it('lets a long title run through the empty columns of its row, and wrap where they are taken', async () => {
+  const { innerWidth, innerHeight } = window;
+  await page.viewport(1280, 820);
+  // What the sidebar and the margins leave of it.
+  document.body.style.width = '968px';
+  onTestFinished(() => {
+    document.body.style.width = '';
+    return page.viewport(innerWidth, innerHeight);
+  });
+  const title = 'Gia hạn chữ ký số của Công ty TNHH MTV Nông sản Đắk Lắk trong tháng 12';
+  const items = [taskDetails({ title }), taskDetails({ id: 'staged', title, subtaskTotal: 2, priority: 3 })];
+  answer = ({ presence }) => (presence ? { total: 0 } : { items, total: 2 });
+  await open();
+  const linesOf = (text: Element) => Math.round(text.clientHeight / 20);
+  await expect.poll(() => page.getByText(title).elements().map(linesOf)).toEqual([1, 2]);
 });

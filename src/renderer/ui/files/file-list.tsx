@@ -56,7 +56,7 @@ export function FileList<Owner, File extends AttachmentRecord>(props: FileListPr
   const row = (file: File) => (
     <li key={file.id} className="file-row">
       <Icon name="clip" className="muted" />
-      <span className="file-row__name one-line" title={file.fileName}>
+      <span className="file-row__name few-lines" title={file.fileName}>
         {file.fileName}
       </span>
       <span className="file-row__size muted small figures" title={formatDateTime(file.createdAt)}>

@@ -112,8 +112,8 @@ export function DocumentTable({ items, showWorkspace, ...sorting }: ViewProps & 
 const DocumentTableRow = memo(function DocumentTableRow({ document, showWorkspace, actions }: ItemProps) {
   const { title, taskTitle } = document;
   const textCell = (name: TableColumn[0], text: string) => (
-    <td className={`${columnLook(name)} one-line`} title={text}>
-      {text}
+    <td className={columnLook(name)} title={text}>
+      <span className="few-lines">{text}</span>
     </td>
   );
   return (
@@ -127,14 +127,14 @@ const DocumentTableRow = memo(function DocumentTableRow({ document, showWorkspac
         >
           <FileKindBadge fileName={document.fileName} isSmall />
           <span className="record-row__text">
-            <span className="archive__title">{title}</span>
+            <span className="archive__title few-lines">{title}</span>
             {taskTitle && <span className="archive__line one-line">{taskTitle}</span>}
             <ExpiryBadge document={document} />
           </span>
         </button>
       </td>
       {textCell('number', document.number)}
-      <td className="one-line">
+      <td>
         {document.typeName ? (
           <DocumentType document={document} />
         ) : (
@@ -184,7 +184,7 @@ const DocumentCard = memo(function DocumentCard({ document, showWorkspace, actio
       >
         <FileKindBadge fileName={document.fileName} />
         <span className="record-row__text">
-          <span className="archive__title">{title}</span>
+          <span className="archive__title few-lines">{title}</span>
           <span className="archive__line one-line">{showWorkspace ? document.workspaceName : date}</span>
         </span>
       </button>

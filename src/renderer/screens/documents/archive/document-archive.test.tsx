@@ -1,8 +1,9 @@
 import { DEFAULT_SETTINGS } from '@qor/core/settings';
 import { MemoryRouter } from 'react-router';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import '../../../ui/base.css';
 import type { IpcPayload } from '../../../../shared/ipc-contract';
 import type { NamedStatusCount } from '../../../../shared/records/documents';
 import { useUiStore } from '../../../client/ui-state';
@@ -10,6 +11,7 @@ import { documentDetails, documentList } from '../../../testing/document-details
 import { installFakeBridge } from '../../../testing/fake-bridge';
 import { buttonWith } from '../../../testing/finders';
 import { openVault } from '../../../testing/open-vault';
+import { DocumentTable } from './archive-views';
 import { DocumentArchive } from './document-archive';
 
 const NAMED: NamedStatusCount[] = [
@@ -120,4 +122,34 @@ it('imports files as the chosen type, and names those that failed', async () => 
   await buttonWith('Lưu tệp có sẵn').click();
   await expect.poll(toasts).toEqual(['info: Đã lưu 1 giấy tờ vào kho', 'danger: Không lưu được: hỏng.doc']);
   expect(bridge.sent('documents.importFiles')).toEqual([{ workspaceId: 'office', typeId: 'letter' }]);
+});
+
+it('cuts nothing in the side columns at the width from which all of them are shown', async () => {
+  const { innerWidth, innerHeight } = window;
+  await page.viewport(1280, 820);
+  onTestFinished(() => page.viewport(innerWidth, innerHeight));
+  const sides = {
+    number: '128/2026/QĐ-MA',
+    typeName: 'Đề xuất mua hàng',
+    people: 'Công ty TNHH Phần mềm Sao Khuê',
+    workspaceName: 'Kế toán An Bình',
+  };
+  await render(
+    <MemoryRouter>
+      {/* What the sidebar and the margins leave of it. */}
+      <div style={{ width: 968 }}>
+        <DocumentTable
+          items={[documentDetails(sides)]}
+          showWorkspace
+          sort={{ key: 'date', isAscending: false }}
+          onSort={() => undefined}
+        />
+      </div>
+    </MemoryRouter>,
+  );
+  const isCut = (text: string) => {
+    const { scrollWidth, clientWidth, scrollHeight, clientHeight } = page.getByText(text).element();
+    return scrollWidth > clientWidth + 1 || scrollHeight > clientHeight + 1;
+  };
+  await expect.poll(() => Object.values(sides).filter(isCut)).toEqual([]);
 });

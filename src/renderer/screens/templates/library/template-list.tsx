@@ -85,7 +85,7 @@ const TemplateRow = memo(function TemplateRow({ template, types, base }: ItemPro
       <td>
         <div className="template-name">
           <FileKindBadge fileName={`${name}.${template.format}`} isSmall />
-          <strong className="one-line" title={name}>
+          <strong className="few-lines" title={name}>
             {name}
           </strong>
           {state === 'unfinished' && <span className="template-name__unfinished">{texts.notReady}</span>}
@@ -134,7 +134,7 @@ const TemplateCard = memo(function TemplateCard({ template, types, base }: ItemP
       <div className="template-card__row">
         <div className="template-name">
           <FileKindBadge fileName={`${name}.${template.format}`} />
-          <strong className="one-line" title={name}>
+          <strong className="few-lines" title={name}>
             {name}
           </strong>
           <span className="muted small">{templateSubtitle(template)}</span>

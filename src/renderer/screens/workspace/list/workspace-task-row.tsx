@@ -55,7 +55,7 @@ export const WorkspaceTaskRow = memo(function WorkspaceTaskRow({
         >
           <span
             className={classes(
-              'workspace-task__title task-columns__title one-line',
+              'workspace-task__title task-columns__title few-lines',
               statusCategory === StatusCategory.DONE && 'workspace-task__title--done',
             )}
           >

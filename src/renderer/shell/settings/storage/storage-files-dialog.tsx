@@ -195,7 +195,6 @@ const StorageFileRow = memo(function StorageFileRow({ file, isChosen, onToggle }
       <label className="storage-files__choice">
         <input
           type="checkbox"
-          className="checkbox__box"
           aria-label={texts.choose(label)}
           checked={isChosen}
           disabled={file.isCurrent}
