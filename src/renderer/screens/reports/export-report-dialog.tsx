@@ -56,8 +56,6 @@ export function ExportReportDialog({
   const lacksTask = isOne && chosen.length === 0;
   // The built-in reports need no templates, so they can be had even when that list fails.
   const isReady = !lacksTask && (templates.data !== undefined || templates.error !== null);
-  // A button that is disabled loses the focus, which must be there again after the preview or the file dialog.
-  const availability = { disabled: !isReady, 'aria-disabled': isBusy || undefined };
 
   async function withExport(use: (made: ReportExport) => unknown): Promise<void> {
     const ids = chosen.map(({ id }) => id);
@@ -118,11 +116,11 @@ export function ExportReportDialog({
           <Button variant="ghost" onClick={onClose}>
             {uiTexts.common.cancel}
           </Button>
-          <Button variant="secondary" {...availability} onClick={() => withExport(setPreview)}>
+          <Button variant="secondary" disabled={!isReady || isBusy} onClick={() => withExport(setPreview)}>
             <Icon name="print" />
             {uiTexts.report.print}
           </Button>
-          <Button {...availability} onClick={() => withExport(save)}>
+          <Button disabled={!isReady || isBusy} onClick={() => withExport(save)}>
             <Icon name="download" />
             {uiTexts.report.saveExcel}
           </Button>

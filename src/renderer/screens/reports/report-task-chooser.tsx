@@ -4,6 +4,7 @@ import { ipcClient } from '../../client/ipc-client';
 import { useDebounced } from '../../client/use-debounced';
 import { useQuery } from '../../client/use-query';
 import { uiTexts } from '../../texts/ui-texts';
+import { PlainButton } from '../../ui/button';
 import { ColorDot } from '../../ui/color-dot';
 import { ErrorBanner } from '../../ui/error-banner';
 import { SEARCH_DELAY_MS, SearchInput } from '../../ui/search-input';
@@ -62,22 +63,16 @@ export function ReportTaskChooser({ items, workspaceId, chosen, onChange }: Repo
         <p role="status" className={isFull ? 'report-warning' : 'small muted'}>
           {isFull ? texts.full(MAX_EXPORT_TASKS) : texts.chosen(chosen.length)}
         </p>
-        <button
-          type="button"
+        <PlainButton
           className="link-button"
           disabled={isFull || unchosen.length === 0}
           onClick={() => onChange([...chosen, ...unchosen].slice(0, MAX_EXPORT_TASKS))}
         >
           {texts.chooseAll}
-        </button>
-        <button
-          type="button"
-          className="link-button"
-          disabled={chosen.length === 0}
-          onClick={() => onChange([])}
-        >
+        </PlainButton>
+        <PlainButton className="link-button" disabled={chosen.length === 0} onClick={() => onChange([])}>
           {texts.chooseNone}
-        </button>
+        </PlainButton>
       </div>
       <div className="task-chooser__list">
         <ul aria-label={texts.tasks}>

@@ -50,7 +50,7 @@ const AgendaTaskRow = memo(function AgendaTaskRow({
       <TaskDoneToggle task={task} />
       <button type="button" className="agenda-row__open" onClick={() => openTask(task.id)}>
         <span
-          className={classes('agenda-row__title one-line', state === 'done' && 'agenda-row__title--done')}
+          className={classes('agenda-row__title few-lines', state === 'done' && 'agenda-row__title--done')}
         >
           {task.title}
         </span>
