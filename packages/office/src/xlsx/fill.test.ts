@@ -29,9 +29,9 @@ const field = (properties: Partial<TemplateField> = {}) =>
   newField({ id: 'f', sheet: 'Sheet1', cell: 'B2', ...properties });
 
 /** Fills one value into B2 of a sheet and gives the sheet back. */
-function fill(sheet: Sheet, properties: Partial<TemplateField>, value: string): Sheet {
+function fill(sheet: Sheet, properties: Partial<TemplateField>, value: string, options = OPTIONS): Sheet {
   const items = [{ field: field(properties), value, offset: 0 }];
-  return Workbook.open(fillWorkbookMarked(sheet.workbook.save(), items, OPTIONS).bytes).sheets[0]!;
+  return Workbook.open(fillWorkbookMarked(sheet.workbook.save(), items, options).bytes).sheets[0]!;
 }
 
 function sheetOf(text: string, code?: string): Sheet {
@@ -156,6 +156,14 @@ test('no text is cut off on paper, also where a formula writes it', () => {
   const heights = (cells: Sheet) => [1, 2, 3].map((row) => cells.rowHeight(row) > 15);
   expect(heights(fill(sheet!, {}, name))).toEqual([true, false, false]);
   expect(heights(fill(sheet!, { cell: 'B3' }, name))).toEqual([true, false, true]);
+});
+
+test('a report shows all of a value that is written once, and keeps the rows of its list even', () => {
+  const sheet = workbookOf({ Sheet1: { B2: 'Kỳ:', C2: 'x' } }).sheets[0]!;
+  const period = 'Từ ngày 21/12/2026 đến ngày 27/12/2026';
+  const isRaised = (isRepeated: boolean) =>
+    fill(sheet, { isRepeated }, period, { ...OPTIONS, replacesRows: true }).rowHeight(2) > 15;
+  expect([isRaised(false), isRaised(true)]).toEqual([true, false]);
 });
 
 test.each<[Partial<TemplateField>, number, string[], boolean]>([

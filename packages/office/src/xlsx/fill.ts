@@ -40,17 +40,21 @@ export function fillWorkbookMarked(
   const placed = addRows(workbook, replacesRows ? clearLists(workbook, items) : items);
   const cells = placed.map((item) => {
     const target = targetOf(workbook, item.field);
-    return { ...item, target, isMeantToWrap: item.field.wraps || wrapsText(target.sheet, target.address) };
+    // On paper nobody can look into a cell, but the list of a report keeps its even rows.
+    const staysEven = replacesRows && item.field.isRepeated;
+    const keepsWrapping = staysEven || item.field.wraps || wrapsText(target.sheet, target.address);
+    return { ...item, target, keepsWrapping };
   });
   const marks = cells.map(({ field, value, offset, target }) => {
     write(target, field, fitted(target, field, toContent(workbook, field, value), metrics), formats);
     return { key: `${field.id}:${offset}`, sheet: field.sheet, address: target.address };
   });
   const calculated = recalculate(workbook, { now });
-  // A document is read on paper, where nobody can look into a cell. A report keeps its even rows.
-  const tools = { metrics, formats, wrapsCutTexts: !replacesRows };
-  for (const { target, isMeantToWrap } of cells) fitText(target.sheet, target.address, isMeantToWrap, tools);
-  for (const { sheet, address } of calculated) fitText(sheet, address, wrapsText(sheet, address), tools);
+  const tools = { metrics, formats };
+  for (const { target, keepsWrapping } of cells) fitText(target.sheet, target.address, keepsWrapping, tools);
+  for (const { sheet, address } of calculated) {
+    fitText(sheet, address, replacesRows || wrapsText(sheet, address), tools);
+  }
   return { bytes: workbook.save(), marks };
 }
 

@@ -82,8 +82,6 @@ function growToFit(sheet: Sheet, address: CellAddress, metrics: FontMetrics): vo
 export interface FittingTools {
   metrics: FontMetrics;
   formats: ChangedFormats;
-  /** Whether a text that would be cut off wraps, though its cell does not ask for it. */
-  wrapsCutTexts: boolean;
 }
 
 export const wrapsText = (sheet: Sheet, address: CellAddress) =>
@@ -110,14 +108,14 @@ function wrapCutText(sheet: Sheet, address: CellAddress, { metrics, formats }: F
     );
 }
 
-/** Lets a cell show its whole text. `isMeantToWrap`: the template or the field asks for it, not just the value. */
+/** Lets a cell show its whole text. `keepsWrapping`: whether it wraps is settled, and not left to its value. */
 export function fitText(
   sheet: Sheet,
   address: CellAddress,
-  isMeantToWrap: boolean,
+  keepsWrapping: boolean,
   tools: FittingTools,
 ): void {
   if (!TEXT_TYPES.includes(sheet.cell(address)?.attributes.t ?? '')) return;
-  if (tools.wrapsCutTexts && !isMeantToWrap) wrapCutText(sheet, address, tools);
+  if (!keepsWrapping) wrapCutText(sheet, address, tools);
   if (wrapsText(sheet, address)) growToFit(sheet, address, tools.metrics);
 }
