@@ -32,7 +32,8 @@ async function startProgram() {
     exit.mockRestore();
     rmSync(folder, { recursive: true });
   });
-  const window = { isOpen: false, show: async () => void happened.push('window') } as HostWindow;
+  const show = async () => void happened.push('window');
+  const window = { isOpen: false, show, settle: async () => {} } as HostWindow;
   const host: WindowHost = { origin: '', handle() {}, createWindow: () => window, close: async () => {} };
   const desktop: Desktop = {
     dialogs: idle(),
