@@ -151,6 +151,7 @@ export const IPC_EVENTS = Object.freeze([
   'vault:changed',
   'data:changed',
   'backup:progress',
+  'reports:figures',
   'navigate:task',
   'navigate:document',
   'lan:changed',

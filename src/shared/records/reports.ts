@@ -118,7 +118,8 @@ export interface ReportDocument {
   workspaceName: string;
 }
 
-export interface PeriodReport {
+/** A report without its lists, which take as long again to read and to send. */
+export interface ReportFigures {
   from: string;
   to: string;
   createdAt: number;
@@ -126,6 +127,15 @@ export interface PeriodReport {
   previous: PeriodSummary | null;
   series: { step: SeriesStep; points: SeriesPoint[] };
   workspaces: ReportWorkspace[];
+}
+
+/** Announces the figures of a report that is still being answered. */
+export interface EarlyFigures {
+  workspaceId?: string;
+  figures: ReportFigures;
+}
+
+export interface PeriodReport extends ReportFigures {
   work: { items: ReportWorkItem[]; isTruncated: boolean };
   documents: { items: ReportDocument[]; isTruncated: boolean };
 }

@@ -3,14 +3,14 @@ import { type DateRange, daysBetween, isValidDateKey } from '@qor/core/dates';
 import { formatDay } from '@qor/core/formats';
 import { MAX_RANGE_DAYS } from '@qor/core/limits';
 import { RELATIVE_RANGES, REPORT_PERIOD_UNITS, type ReportPeriodUnit } from '@qor/core/periods';
-import { Fragment, lazy, memo, Suspense, useCallback, useDeferredValue, useEffect, useState } from 'react';
+import { Fragment, lazy, memo, Suspense, useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import { useSearchParams } from 'react-router';
-import type { PeriodReport, ReportWorkItem } from '../../../shared/records/reports';
+import type { PeriodReport, ReportFigures, ReportWorkItem } from '../../../shared/records/reports';
 import './reports.css';
 import { useAppState } from '../../client/app-state';
-import { ipcClient } from '../../client/ipc-client';
+import { ipcClient, onAppEvent } from '../../client/ipc-client';
 import { previousPeriod, relativeRange } from '../../client/periods';
-import { useQuery } from '../../client/use-query';
+import { type Query, useQuery } from '../../client/use-query';
 import { useSettings } from '../../client/use-settings';
 import { periodLabel } from '../../texts/period-label';
 import { uiTexts } from '../../texts/ui-texts';
@@ -60,6 +60,20 @@ async function loadReport(
   return { report, profile, unit, workspaceId };
 }
 
+/** The figures of the report on its way as soon as the main process announces them, else those of the loaded one. */
+function useFigures(query: Query<LoadedReport>, { from, to }: DateRange, workspaceId: string | undefined) {
+  const [early, setEarly] = useState<ReportFigures>();
+  useLayoutEffect(
+    () =>
+      onAppEvent('reports:figures', ({ figures, workspaceId: scope }) => {
+        if (figures.from === from && figures.to === to && scope === workspaceId) setEarly(figures);
+      }),
+    [from, to, workspaceId],
+  );
+  const report = query.data?.report;
+  return early && !query.error && early.createdAt > (report?.createdAt ?? 0) ? early : report;
+}
+
 /**
  * The search parameters that the screen was opened with. They leave the address, so that going back doesn't repeat
  * them. Only an open designer stays in it: its unsaved design is there again after a lock or a closed window.
@@ -87,6 +101,7 @@ export function ReportsPage() {
     () => loadReport(unit, range, workspaceId || undefined),
     JSON.stringify([unit, range, workspaceId]),
   );
+  const figures = useFigures(query, range, workspaceId || undefined);
 
   return (
     <div className="reports">
@@ -104,8 +119,10 @@ export function ReportsPage() {
         />
       </div>
       {unit === 'custom' && <ReportRangePicker value={range} today={today} onChange={setCustom} />}
-      <QueryView query={query} skeleton={<Skeleton style={{ height: '24rem' }} />}>
-        {(loaded) => <ReportsView loaded={loaded} />}
+      <QueryView query={{ ...query, data: figures }} skeleton={<Skeleton style={{ height: '24rem' }} />}>
+        {(shown) => (
+          <ReportsView figures={shown} loaded={query.data} workspaceId={workspaceId || undefined} />
+        )}
       </QueryView>
     </div>
   );
@@ -164,10 +181,19 @@ function rangeLabel({ from, to }: DateRange): string {
   return from === to ? formatDay(from) : `${formatDay(from)} – ${formatDay(to)}`;
 }
 
-function ReportsView({ loaded }: { loaded: LoadedReport }) {
-  const { report, profile, unit, workspaceId } = loaded;
-  // The lists begin below the edge of the window, so the overview is painted without waiting for them.
-  const listed = useDeferredValue<LoadedReport | null>(loaded, null);
+function periodOf({ report, unit }: LoadedReport): string {
+  return unit === 'custom' ? rangeLabel(report) : periodLabel(unit, report.from);
+}
+
+interface ReportsViewProps {
+  figures: ReportFigures;
+  /** Absent for the moment between the first figures and their lists. */
+  loaded: LoadedReport | undefined;
+  workspaceId: string | undefined;
+}
+
+function ReportsView({ figures, loaded, workspaceId: chosenId }: ReportsViewProps) {
+  const workspaceId = loaded ? loaded.workspaceId : chosenId;
   const workspaces = useAppState((state) => state.workspaces);
   const [exported, setExported] = useState<{ task?: ReportWorkItem } | null>(null);
   const exportTask = useCallback((task: ReportWorkItem) => setExported({ task }), []);
@@ -188,7 +214,6 @@ function ReportsView({ loaded }: { loaded: LoadedReport }) {
   }
 
   const scope = workspaces.find(({ id }) => id === workspaceId)?.name ?? texts.allWorkspaces;
-  const period = unit === 'custom' ? rangeLabel(report) : periodLabel(unit, report.from);
 
   return (
     <>
@@ -203,11 +228,17 @@ function ReportsView({ loaded }: { loaded: LoadedReport }) {
           {texts.export.open}
         </Button>
       </div>
-      <ReportOverview report={report} />
-      {listed && <ReportLists loaded={listed} onExport={exportTask} />}
-      {exported && (
+      <ReportOverview report={figures} />
+      {loaded && <ReportLists loaded={loaded} onExport={exportTask} />}
+      {loaded && exported && (
         <ExportReportDialog
-          period={{ report, profile, unit, scope, period }}
+          period={{
+            report: loaded.report,
+            profile: loaded.profile,
+            unit: loaded.unit,
+            scope,
+            period: periodOf(loaded),
+          }}
           task={exported.task}
           workspaceId={workspaceId}
           onConfigure={configure}
@@ -219,15 +250,15 @@ function ReportsView({ loaded }: { loaded: LoadedReport }) {
           <ErrorBanner error={templates.error} onRetry={templates.reload} />
         </Modal>
       )}
-      {configured !== null && templates.data && (
+      {loaded && configured !== null && templates.data && (
         <Suspense>
           <ReportTemplatesDialog
             templates={templates.data}
             workspaceId={workspaceId}
             workspaces={workspaces}
             value={configured}
-            report={report}
-            context={{ profile, scope }}
+            report={loaded.report}
+            context={{ profile: loaded.profile, scope }}
             onSelect={(id: string | null) => {
               showDesigner(id);
               void update({ reportTemplateId: id });
