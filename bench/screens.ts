@@ -43,6 +43,8 @@ const SCREENS: Readonly<Record<string, readonly Target[]>> = {
   'reports: this week': [['a', 'Báo cáo', '.line-chart']],
   'reports: this month': [['.period-picker button', 'Tháng', '.line-chart']],
   'reports: this year': [['.period-picker button', 'Năm', '.line-chart']],
+  'reports: this week, with the lists below the fold': [FOCUS, link('Báo cáo')],
+  'reports: this year, with the lists below the fold': [['.period-picker button', 'Năm']],
   'the storage tab': [['.user-menu button'], link('Cài đặt'), button('Dung lượng')],
   'the stored files of documents': [button('Tệp giấy tờ')],
   'the focus timer': [CLOSE, FOCUS],

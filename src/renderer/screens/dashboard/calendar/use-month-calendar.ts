@@ -1,8 +1,10 @@
 import { type CalendarMode, type CalendarRow, type CalendarState, NOTHING_HIDDEN } from '@qor/core/calendar';
-import { monthOf } from '@qor/core/dates';
+import { type DateRange, monthOf } from '@qor/core/dates';
 import type { CalendarHidden } from '@qor/core/settings';
 import { useCallback, useMemo, useState } from 'react';
 import { type CalendarRecord, calendarRecords } from '../../../../shared/calendar-table';
+import type { SessionStatus } from '../../../../shared/records/session';
+import { useAppState } from '../../../client/app-state';
 import { ipcClient } from '../../../client/ipc-client';
 import { toggled } from '../../../client/item-lists';
 import { keepUnchanged } from '../../../client/keep-unchanged';
@@ -50,6 +52,41 @@ function useCalendarChoices(): CalendarChoices {
   );
 }
 
+interface MonthTasks {
+  items: CalendarRecord[];
+  total: number;
+}
+
+/** The month that each dashboard loaded last, by its workspace. */
+type LastMonths = Map<string | undefined, { key: string; tasks: MonthTasks }>;
+
+/** A lock and a restore each bring a new status, and so forget them. */
+const LAST_MONTHS = new WeakMap<SessionStatus, LastMonths>();
+
+function lastMonths(): LastMonths {
+  const vault = useAppState.getState().vault!;
+  if (!LAST_MONTHS.has(vault)) LAST_MONTHS.set(vault, new Map());
+  return LAST_MONTHS.get(vault)!;
+}
+
+/**
+ * People come back to the overview all day, and a busy month takes as long to load as to draw. So it is drawn as it was
+ * left, and corrected a few frames later.
+ */
+function useMonthTasks(request: DateRange & { workspaceId?: string }): Query<MonthTasks> {
+  const key = JSON.stringify(request);
+  const [left] = useState(() => lastMonths().get(request.workspaceId));
+  const known = left?.key === key ? left.tasks : undefined;
+  const query = useQuery(async () => {
+    const months = lastMonths();
+    const table = await ipcClient.dashboard.calendar(request);
+    const tasks = keepUnchanged(known, { items: calendarRecords(table), total: table.total });
+    months.set(request.workspaceId, { key, tasks });
+    return tasks;
+  }, key);
+  return query.data || query.error ? query : { ...query, data: known };
+}
+
 const NO_TASKS: readonly CalendarRecord[] = [];
 
 /** The state of each task, followed by the minute. The list stays the same one until a state in it changes. */
@@ -80,7 +117,7 @@ const LANES = 3;
 export interface MonthCalendar {
   /** "2026-03", the month of the selected day. */
   month: string;
-  tasks: Query<{ items: CalendarRecord[]; total: number }>;
+  tasks: Query<MonthTasks>;
   /** The rows that hold a day of the month. */
   weeks: CalendarRow<CalendarTask>[];
   agendaOn(day: string): DayTasks;
@@ -99,11 +136,7 @@ export function useMonthCalendar(
 ): MonthCalendar {
   const month = monthOf(day);
   const days = useMemo(() => calendarDays(month), [month]);
-  const request = { workspaceId, from: days[0]!, to: days.at(-1)! };
-  const tasks = useQuery(async () => {
-    const table = await ipcClient.dashboard.calendar(request);
-    return { items: calendarRecords(table), total: table.total };
-  }, JSON.stringify(request));
+  const tasks = useMonthTasks({ workspaceId, from: days[0]!, to: days.at(-1)! });
   const choices = useCalendarChoices();
   const { hidden } = choices;
 
