@@ -10,7 +10,7 @@ import { browserPath } from '../src/main/platform/browser-path.js';
 import { ipcContract } from '../src/shared/ipc-contract';
 import { launchProgram } from '../tests/running-program';
 import { openNewVault } from './office/filled-vault';
-import { median, type Report, typical } from './office/typical';
+import { median, type Report, reportPaging } from './office/typical';
 
 const ROUNDS = 5;
 const ROWS_PER_PAGE = 48;
@@ -33,16 +33,11 @@ function ledger(pages: number): Uint8Array {
 }
 
 function measureSheets(report: Report): void {
-  const measure = (pages: number, runs?: number) => {
+  const prepare = (pages: number) => {
     const file = ledger(pages);
-    const render = () => renderExcel(file, { metrics: createSystemFontMetrics() });
-    const time = typical(render, runs);
-    report(`a ruled sheet becomes ${render().pages.length} pages`, time, 'ms');
-    return time;
+    return () => renderExcel(file, { metrics: createSystemFontMetrics() });
   };
-  measure(2);
-  const fifty = measure(50, ROUNDS);
-  report('twice the pages cost', measure(100, ROUNDS) / fifty, 'times');
+  reportPaging(report, 'a ruled sheet', prepare, { short: 2, long: 50, runs: ROUNDS });
 }
 
 function longWordFile(): Uint8Array {
@@ -52,7 +47,8 @@ function longWordFile(): Uint8Array {
 
 /** Printed by the browser, so that it has embedded fonts as real ones do. */
 async function longPdf(): Promise<Uint8Array> {
-  const browser = await puppeteer.launch({ executablePath: browserPath()!, args: ['--no-sandbox'] });
+  const args = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
+  const browser = await puppeteer.launch({ executablePath: browserPath()!, args });
   try {
     const page = await browser.newPage();
     const sheet = `<div style="break-after: page">${`<p>${CLAUSE.repeat(4)}</p>`.repeat(7)}</div>`;

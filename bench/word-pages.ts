@@ -3,22 +3,17 @@ import { renderFile } from '@qor/office/render-file';
 import { createSystemFontMetrics } from '../src/main/office/system-fonts';
 import { encodeMessage } from '../src/shared/messages';
 import { contract, paymentList } from './office/contract';
-import { type Report, typical } from './office/typical';
+import { type Report, reportPaging, typical } from './office/typical';
 
 const RUNS = 7;
 const TABLE_ROWS = 3000;
 
 export async function run(report: Report): Promise<void> {
-  const measure = (size: number, runs?: number) => {
+  const prepare = (size: number) => {
     const bytes = contract(size);
-    const render = () => renderWord(bytes, { metrics: createSystemFontMetrics() });
-    const time = typical(render, runs);
-    report(`a Word file becomes ${render().pages.length} pages`, time, 'ms');
-    return time;
+    return () => renderWord(bytes, { metrics: createSystemFontMetrics() });
   };
-  measure(3);
-  const hundred = measure(100, RUNS);
-  report('twice the pages cost', measure(200, RUNS) / hundred, 'times');
+  reportPaging(report, 'a Word file', prepare, { short: 3, long: 100, runs: RUNS });
 
   const pages = renderWord(contract(100), { metrics: createSystemFontMetrics() });
   report(

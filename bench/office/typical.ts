@@ -23,3 +23,21 @@ export function typical(work: (run: number) => unknown, runs = RUNS): number {
   });
   return median(times);
 }
+
+/** The time for a short file, and how it grows when a long one doubles. `prepare` makes a file of about so many pages. */
+export function reportPaging(
+  report: Report,
+  what: string,
+  prepare: (pages: number) => () => { pages: readonly unknown[] },
+  { short, long, runs }: { short: number; long: number; runs: number },
+): void {
+  function measure(pages: number, times?: number): number {
+    const render = prepare(pages);
+    const time = typical(render, times);
+    report(`${what} becomes ${render().pages.length} pages`, time, 'ms');
+    return time;
+  }
+  measure(short);
+  const single = measure(long, runs);
+  report('twice the pages cost', measure(2 * long, runs) / single, 'times');
+}

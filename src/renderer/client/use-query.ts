@@ -47,21 +47,23 @@ export interface Query<Data> extends Loaded<Data> {
 
 /**
  * Loads data when the component appears, when the key changes and whenever any data may have changed. The key
- * names what is loaded: a fixed text, an id, or the JSON text of the payload.
+ * names what is loaded: a fixed text, an id, or the JSON text of the payload. A `standIn` is shown until the first load
+ * ends, well or badly.
  */
-export function useQuery<Data>(load: () => Promise<Data>, key: string): Query<Data> {
+export function useQuery<Data>(load: () => Promise<Data>, key: string, standIn?: Data): Query<Data> {
   const [loaded, setLoaded] = useState<Loaded<Data>>({ error: null });
   const [runs] = useState(newestRun);
-  const latest = useLatest(load);
+  const latest = useLatest({ load, standIn });
 
   const reload = useCallback(async () => {
     const isNewest = runs.start();
     beginLoad(runs);
     try {
-      const answer = await latest.current();
+      const { load, standIn } = latest.current;
+      const answer = await load();
       if (!isNewest()) return;
       setLoaded((before) => {
-        const data = keepUnchanged(before.data, answer);
+        const data = keepUnchanged(before.data ?? standIn, answer);
         return data === before.data && !before.error ? before : { data, error: null };
       });
     } catch (error) {
@@ -81,5 +83,6 @@ export function useQuery<Data>(load: () => Promise<Data>, key: string): Query<Da
   useLayoutEffect(() => onDataChanged(reload), [reload]);
   useEffect(() => () => endLoad(runs), [runs]);
 
-  return { ...loaded, reload };
+  const isWaiting = loaded.data === undefined && !loaded.error;
+  return { ...loaded, data: isWaiting ? standIn : loaded.data, reload };
 }

@@ -76,15 +76,14 @@ function lastMonths(): LastMonths {
 function useMonthTasks(request: DateRange & { workspaceId?: string }): Query<MonthTasks> {
   const key = JSON.stringify(request);
   const [left] = useState(() => lastMonths().get(request.workspaceId));
-  const known = left?.key === key ? left.tasks : undefined;
-  const query = useQuery(async () => {
+  async function load(): Promise<MonthTasks> {
     const months = lastMonths();
     const table = await ipcClient.dashboard.calendar(request);
-    const tasks = keepUnchanged(known, { items: calendarRecords(table), total: table.total });
+    const tasks = { items: calendarRecords(table), total: table.total };
     months.set(request.workspaceId, { key, tasks });
     return tasks;
-  }, key);
-  return query.data || query.error ? query : { ...query, data: known };
+  }
+  return useQuery(load, key, left?.key === key ? left.tasks : undefined);
 }
 
 const NO_TASKS: readonly CalendarRecord[] = [];
