@@ -46,7 +46,12 @@ describe('filling a Word template', () => {
     ['Số:12', field('P1', { placement: 'colon' }), '013', 'Số: 013', ' 013'],
     ['Tiền', field('P1', { placement: 'after', type: 'money' }), '1234567', 'Tiền 1.234.567', ' 1.234.567'],
     ['', field('P1', { type: 'number' }), '1234.5', '1234,5', '1234,5'],
-    ['{{x}} {{x}}', { ...mark('x'), type: 'checkbox' }, 'true', '☑ {{x}}', '☑'],
+    ['{{x}} {{x}}', { ...mark('x'), type: 'checkbox' }, 'true', '☑ ☑', '☑'],
+    ['{{x}} và {{xy}}, {{x}}', mark('x'), 'An', 'An và {{xy}}, An', 'An'],
+    ['....../....../......', field('P1.2'), '02', '....../02/......', '02'],
+    ['năm 20.....', field('P1.1'), '26', 'năm 2026', '26'],
+    ['Điều 5.....', field('P1.1'), 'khoản 2', 'Điều 5 khoản 2', ' khoản 2'],
+    ['(Bằng chữ) (.....)', field('P1.1'), 'một', '(Bằng chữ) (một)', 'một'],
     [
       'Huế, ngày .. tháng .. năm ..',
       date,

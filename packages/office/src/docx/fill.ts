@@ -62,6 +62,13 @@ function trailerOf(text: string, { start, end }: Blank): string {
   return /^[\p{L}\p{N}(]/u.test(rest) ? ' ' : '';
 }
 
+/** None after a slash or an opening bracket, nor in the year "20..": what is written in by hand begins there too. */
+function gapOf(before: string, value: string): InsertionRange['gap'] {
+  return /[/([“‘]$/.test(before) || (/\d$/.test(before) && /^\d/.test(value))
+    ? ''
+    : gapBetween(before, value);
+}
+
 /** The paragraphs of one opened document, and where in them the value of a field goes. */
 class WordPlaces {
   readonly #document: WritableDocument;
@@ -83,7 +90,7 @@ class WordPlaces {
       const blank = findBlanks(paragraph)[address.blank - 1];
       if (!blank) return 'address';
       const trailer = value === '' ? '' : trailerOf(text, blank);
-      return { ...found, ...blank, gap: gapBetween(text.slice(0, blank.start), value), trailer };
+      return { ...found, ...blank, gap: gapOf(text.slice(0, blank.start), value), trailer };
     }
     const range = insertionRange(field, text, value);
     return field.placement === 'placeholder' && range.start === range.end
@@ -149,9 +156,26 @@ function replacementOf(places: WordPlaces, item: WordItem): Replacement {
   return { ...item, place, start, end: place.end, text: place.gap + written + place.trailer };
 }
 
+/** The further places of a mark that stands more than once in its paragraph. */
+function repetitionsOf(replacement: Replacement): Replacement[] {
+  const { field, place } = replacement;
+  if (field.placement !== 'placeholder') return [];
+  const mark = `{{${field.token}}}`;
+  const text = paragraphText(place.paragraph);
+  const found: Replacement[] = [];
+  for (
+    let start = text.indexOf(mark, place.end);
+    start >= 0;
+    start = text.indexOf(mark, start + mark.length)
+  ) {
+    found.push({ ...replacement, start, end: start + mark.length });
+  }
+  return found;
+}
+
 /** Each value is moved by what the replacements before it in its paragraph add to the text or take from it. */
-function marksOf(replacements: readonly Replacement[]): TextMark[] {
-  return replacements.map(({ field, offset = 0, place, start, text }) => {
+function marksOf(marked: readonly Replacement[], replacements: readonly Replacement[]): TextMark[] {
+  return marked.map(({ field, offset = 0, place, start, text }) => {
     const before = replacements.filter((other) => other.place.number === place.number && other.start < start);
     const shift = before.reduce((total, other) => total + other.text.length - (other.end - other.start), 0);
     const key = `${field.id}:${offset}`;
@@ -165,13 +189,14 @@ export function fillWordMarked(
   items: readonly WordItem[],
 ): { bytes: Uint8Array; marks: TextMark[] } {
   const places = new WordPlaces(bytes);
-  const replacements = items.map((item) => replacementOf(places, item));
+  const marked = items.map((item) => replacementOf(places, item));
+  const replacements = [...marked, ...marked.flatMap(repetitionsOf)];
   // From the back, so that the offsets of those still to come stay true.
   for (const { place, start, end, text } of replacements.toSorted((a, b) => b.start - a.start)) {
     if (text !== '' || start < end) replaceCharacters(place.paragraph, start, end, text);
   }
-  for (const { field, place } of replacements) {
+  for (const { field, place } of marked) {
     if (field.align !== 'keep') places.align(place, field.align);
   }
-  return { bytes: places.save(), marks: marksOf(replacements) };
+  return { bytes: places.save(), marks: marksOf(marked, replacements) };
 }
