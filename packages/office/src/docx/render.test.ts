@@ -45,6 +45,16 @@ describe('drawing', () => {
     ]);
   });
 
+  it('draws the rules of a table over every shading in it', () => {
+    const borders =
+      '<w:tblBorders><w:bottom w:val="single" w:sz="4"/><w:insideH w:val="single" w:sz="4"/></w:tblBorders>';
+    const white = '<w:shd w:fill="FFFFFF"/>';
+    const shaded = row([cell(paragraph(run('a', white), white), white)]);
+    const { pages } = renderWord(docxOf(table([1000], [shaded, shaded], borders) + PAGE), { metrics });
+    const types = pages[0]!.items.map(({ type }) => type);
+    expect(types.join(' ')).toMatch(/^(rect ){6}(line )+text text$/);
+  });
+
   it('raises and highlights text, and underlines a space as wide as it is stretched', () => {
     const raised = run(
       '2',

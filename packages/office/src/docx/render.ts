@@ -30,23 +30,31 @@ interface Pen {
 const showsSpaces = (font: WordFont) =>
   Boolean(font.underline || font.strike || font.highlight || font.shade);
 
-function textItems(box: LineBox, dx: number, dy: number, metrics: FontMetrics): PageItem[] {
-  const items: PageItem[] = [];
-  const baseline = box.baseline + dy;
-  for (const placed of placeTexts(box.lines[0]!, box.textX0, box.textX1, box.lineAlign, showsSpaces)) {
-    const { text, x, width } = placed;
-    const font: WordFont = placed.font;
-    const fill = font.highlight ?? font.shade;
-    if (fill) {
-      const { ascent, height } = metrics.line(font);
-      items.push(rectItem(x + dx, baseline - ascent, width, height, { fill }));
-    }
-    items.push(pieceItem(x + dx, baseline - (font.raise ?? 0), text, width, font));
-  }
-  return items;
+const fillOf = (font: WordFont) => font.highlight ?? font.shade;
+
+const placedTexts = ({ lines, textX0, textX1, lineAlign }: LineBox) =>
+  placeTexts(lines[0]!, textX0, textX1, lineAlign, showsSpaces);
+
+/** What lies behind highlighted and shaded words. */
+function textFills(box: LineBox, dx: number, dy: number, metrics: FontMetrics): PageItem[] {
+  if (!box.runs.some(({ font }) => fillOf(font))) return [];
+  return placedTexts(box).flatMap(({ x, width, font }) => {
+    const fill = fillOf(font);
+    if (!fill) return [];
+    const { ascent, height } = metrics.line(font);
+    return [rectItem(x + dx, box.baseline + dy - ascent, width, height, { fill })];
+  });
 }
 
-/** From back to front: pictures behind the text, fills and lines, the other pictures, the text. */
+function textItems(box: LineBox, dx: number, dy: number): PageItem[] {
+  const baseline = box.baseline + dy;
+  return placedTexts(box).map(({ text, x, width, font }) => {
+    const { raise = 0 }: WordFont = font;
+    return pieceItem(x + dx, baseline - raise, text, width, font);
+  });
+}
+
+/** From back to front: pictures behind the text, all fills, all lines, the other pictures, the text. */
 function fragmentItems(fragment: LayoutFragment, dx: number, dy: number, pen: Pen): PageItem[] {
   const items: PageItem[] = [];
   const draw = <T>(things: readonly T[], itemsOf: (thing: T) => PageItem[]) => {
@@ -62,12 +70,15 @@ function fragmentItems(fragment: LayoutFragment, dx: number, dy: number, pen: Pe
     );
 
   drawPictures(true);
-  draw(fragment.frames, ({ x0, x1, y0, y1, fill, borders }) => {
-    const lines = frameLines(x0 + dx, y0 + dy, x1 + dx, y1 + dy, borders);
-    return fill ? [rectItem(x0 + dx, y0 + dy, x1 - x0, y1 - y0, { fill }), ...lines] : lines;
-  });
+  draw(fragment.frames, ({ x0, x1, y0, y1, fill }) =>
+    fill ? [rectItem(x0 + dx, y0 + dy, x1 - x0, y1 - y0, { fill })] : [],
+  );
+  draw(fragment.boxes, (box) => (box.isSingle ? textFills(box, dx, dy, pen.metrics) : []));
+  draw(fragment.frames, ({ x0, x1, y0, y1, borders }) =>
+    frameLines(x0 + dx, y0 + dy, x1 + dx, y1 + dy, borders),
+  );
   drawPictures(false);
-  draw(fragment.boxes, (box) => (box.isSingle ? textItems(box, dx, dy, pen.metrics) : []));
+  draw(fragment.boxes, (box) => (box.isSingle ? textItems(box, dx, dy) : []));
   return items;
 }
 
