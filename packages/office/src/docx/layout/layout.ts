@@ -58,7 +58,8 @@ export class Layout {
     this.defaultTab = options.defaultTab;
     this.sharesBox = options.sharesBox ?? (() => false);
     this.compatibilityMode = options.compatibilityMode ?? WORD_2013;
-    this.shrink = this.compatibilityMode >= WORD_2013 ? MAX_SHRINK : 0;
+    // Boxes are shared only on the way to a workbook, and a cell cannot narrow its spaces.
+    this.shrink = options.sharesBox || this.compatibilityMode < WORD_2013 ? 0 : MAX_SHRINK;
     this.budget = new PageBudget(options.warnings, WORD_WORK);
     this.#fieldText = options.fieldText ?? (() => '1');
   }

@@ -7,12 +7,14 @@ import { convertWordToExcel } from './convert';
 
 const PAGE_BREAK = paragraph('<w:r><w:br w:type="page"/></w:r>');
 const TABLE = table([2000], [row([cell('Logo')])]);
+const WORD_2013 = '<w:compat><w:compatSetting w:name="compatibilityMode" w:val="15"/></w:compat>';
 const aligned = (content: string, side: string) => paragraph(content, `<w:jc w:val="${side}"/>`);
 
 function convert(body: string, { header = '', footer = '', isExact = true } = {}) {
   const file = docxOf(
     `${body}<w:sectPr><w:headerReference r:id="h"/><w:footerReference r:id="f"/></w:sectPr>`,
     {
+      settings: WORD_2013,
       relations: [
         ['h', 'header', 'h.xml'],
         ['f', 'footer', 'f.xml'],
@@ -38,6 +40,11 @@ it('gives every line a row, or every paragraph a cell', () => {
   expect(texts.length).toBeGreaterThan(2);
   expect(texts.join(' ')).toBe(text);
   expect(convert(paragraph(text), { isExact: false }).texts).toEqual([text]);
+});
+
+it('puts no more into a justified line than its cell can show', () => {
+  const text = 'Mọi sửa đổi phải được lập thành văn bản và có chữ ký của hai bên. '.repeat(9).trim();
+  expect(convert(aligned(run(text), 'both')).texts).toEqual(convert(paragraph(text)).texts);
 });
 
 it('keeps a mark in one cell where the line ends inside it', () => {
