@@ -18,6 +18,11 @@ export interface FontFace {
   leading: number;
 }
 
+interface FileFace extends FontFace {
+  /** Whether it has a glyph for the character. */
+  has(codePoint: number): boolean;
+}
+
 interface TableEntry {
   offset: number;
   length: number;
@@ -100,7 +105,7 @@ export function readFaces(read: (offset: number, length: number) => Uint8Array):
   });
 }
 
-function loadFace(bytes: Uint8Array, offset: number): FontFace | null {
+function loadFace(bytes: Uint8Array, offset: number): FileFace | null {
   const file = viewOf(bytes);
   const tables = tableDirectory(bytes, offset);
   const [head, hhea, hmtx, cmap, os2] = ['head', 'hhea', 'hmtx', 'cmap', 'OS/2'].map((tag) =>
@@ -124,6 +129,7 @@ function loadFace(bytes: Uint8Array, offset: number): FontFace | null {
   const glyphOf = readCharacterMap(file, cmap.offset);
   const advances = new Map<number, number>();
   return {
+    has: (codePoint) => glyphOf(codePoint) !== 0,
     advance(codePoint) {
       let advance = advances.get(codePoint);
       if (advance === undefined) {
@@ -141,7 +147,7 @@ function loadFace(bytes: Uint8Array, offset: number): FontFace | null {
 }
 
 /** Loads one face of a font file, or null when the file is too damaged to measure with. */
-export function readFace(bytes: Uint8Array, offset: number): FontFace | null {
+export function readFace(bytes: Uint8Array, offset: number): FileFace | null {
   try {
     return loadFace(bytes, offset);
   } catch (error) {

@@ -7,12 +7,16 @@ import { createLoader, indexFonts } from './system-fonts';
 const u16 = (...values: number[]) => values.flatMap((value) => [(value >> 8) & 0xff, value & 0xff]);
 const utf16 = (text: string) => u16(...Array.from(text, (letter) => letter.charCodeAt(0)));
 
+/** A format 12 character map of one letter. */
+const characterMapOf = (letter: number) =>
+  u16(...[0, 1, 3, 10, 0, 12], ...[12, 0, 0, 28, 0, 0, 0, 1], ...[0, letter, 0, letter, 0, 1]);
+
 /** A face whose every character is as wide as `advance` thousandths of the font size. */
-function fontFile(family: string, style: string, advance: number): Buffer {
+function fontFile(family: string, style: string, advance: number, letter?: string): Buffer {
   const names = u16(0, 2, 30, 3, 1, 1033, 1, family.length * 2, 0, 3, 1, 1033, 2, style.length * 2);
   const tables: [tag: string, bytes: number[]][] = [
     ['name', [...names, ...u16(family.length * 2), ...utf16(family + style)]],
-    ['cmap', u16(0, 0)],
+    ['cmap', letter ? characterMapOf(letter.charCodeAt(0)) : u16(0, 0)],
     ['head', [...u16(0, 0, 0, 0, 0, 0, 0, 0, 0), ...u16(1000)]],
     ['hhea', u16(0, 0, 800, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1)],
     ['hmtx', u16(advance, 0)],
@@ -65,4 +69,10 @@ it('measures an office font by its free twin only where it is not installed itse
   expect(widthOfCalibri()).toBe(0.4);
   writeFileSync(join(root, 'b', 'own.ttf'), fontFile('Calibri', 'Regular', 500));
   expect(widthOfCalibri()).toBe(0.5);
+});
+
+it('measures by the version of a font that has Vietnamese letters', () => {
+  writeFileSync(join(root, 'b', 'thu-2.ttf'), fontFile('Thử', 'Regular', 600, 'ế'));
+  const load = createLoader(() => indexFonts({ folders: [root], hasSubfolders: true }));
+  expect(load('Thử', false, false)?.advance(0x41)).toBe(0.6);
 });

@@ -5,6 +5,7 @@ import { type FaceEntry, type FontFace, readFace, readFaces } from '@qor/office/
 import { createFontMetrics, type FontLoader, type FontMetrics } from '@qor/office/font-metrics';
 
 const FONT_FILE = /\.(ttf|otf|ttc)$/i;
+const VIETNAMESE_LETTER = 'ế'.codePointAt(0)!;
 
 /**
  * Free fonts with the very widths of those that office files name. Where only these are installed, as on Linux,
@@ -23,7 +24,7 @@ interface FacePlace {
   offset: number;
 }
 
-type FontIndex = ReadonlyMap<string, FacePlace>;
+type FontIndex = ReadonlyMap<string, FacePlace[]>;
 
 export interface FontFolders {
   folders: string[];
@@ -79,9 +80,9 @@ function listFaces(path: string): FaceEntry[] {
   }
 }
 
-/** The place of every installed face. Of two that have the same name and style, the first one found counts. */
+/** The places of every installed face. Several have the same name and style where two versions are installed. */
 export function indexFonts({ folders, hasSubfolders }: FontFolders): FontIndex {
-  const index = new Map<string, FacePlace>();
+  const index = new Map<string, FacePlace[]>();
   for (const path of folders.flatMap((folder) => listFonts(folder, hasSubfolders))) {
     let faces: FaceEntry[];
     try {
@@ -91,22 +92,35 @@ export function indexFonts({ folders, hasSubfolders }: FontFolders): FontIndex {
     }
     for (const { family, bold, italic, offset } of faces) {
       const key = keyOf(family, bold, italic);
-      if (!index.has(key)) index.set(key, { path, offset });
+      const places = index.get(key);
+      if (places) places.push({ path, offset });
+      else index.set(key, [{ path, offset }]);
     }
   }
   return index;
+}
+
+/** Of the versions of one face, the first that has Vietnamese letters: the window draws with that one. */
+function readBest(places: readonly FacePlace[]): FontFace | null {
+  let first: FontFace | null = null;
+  for (const { path, offset } of places) {
+    const face = readFace(readFileSync(path), offset);
+    if (face?.has(VIETNAMESE_LETTER)) return face;
+    first ??= face;
+  }
+  return first;
 }
 
 /** Gives the faces of an index. A family without the wanted style is measured by its regular face. */
 export function createLoader(index: () => FontIndex): (...face: Parameters<FontLoader>) => FontFace | null {
   return (family, bold, italic) => {
     const fonts = index();
-    const placeOf = (name: string) =>
+    const placesOf = (name: string) =>
       fonts.get(keyOf(name, bold, italic)) ?? fonts.get(keyOf(name, false, false));
-    const place = placeOf(family) ?? placeOf(METRIC_TWINS.get(family.toLowerCase()) ?? family);
-    if (!place) return null;
+    const places = placesOf(family) ?? placesOf(METRIC_TWINS.get(family.toLowerCase()) ?? family);
+    if (!places) return null;
     try {
-      return readFace(readFileSync(place.path), place.offset);
+      return readBest(places);
     } catch {
       // Fonts are removed while the program runs.
       return null;
