@@ -28,7 +28,7 @@ const TEMPLATES = ['Tuần', 'Tháng'].map(
   }),
 );
 
-async function openDialog() {
+async function openDialog(binding = TITLES) {
   await page.viewport(1280, 820);
   openVault();
   const bridge = installFakeBridge({
@@ -36,6 +36,7 @@ async function openDialog() {
       design: ({ id }) => ({
         ...TEMPLATES.find((template) => template.id === id)!,
         ...{
+          config: { ...EMPTY_REPORT_CONFIG, fields: [binding] },
           sheets: [{ name: 'Phiếu' }],
           problems: {},
           isDirty: false,
@@ -75,6 +76,15 @@ it('binds a label to the figure that it names, behind its text, and saves by key
   await expect
     .poll(() => bridge.sent('reportTemplates.save'))
     .toMatchObject([{ values: { config: { fields } } }]);
+});
+
+it('stays on the sheet of a replaced file when a binding names one that is gone', async () => {
+  const { bridge } = await openDialog({ ...TITLES, sheet: 'Cũ' });
+  await page.getByRole('combobox', { name: 'Dữ liệu', exact: true }).click();
+  await page.getByRole('combobox', { name: 'Chọn dữ liệu cho ô B4…' }).selectOptions('task.code');
+  await expect
+    .poll(() => bridge.sent('reportTemplates.keepDesign').at(-1))
+    .toMatchObject({ values: { config: { fields: [{ sheet: 'Cũ' }, { sheet: 'Phiếu', cell: 'B4' }] } } });
 });
 
 it('leaves a changed design only once it is saved', async () => {

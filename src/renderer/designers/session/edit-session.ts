@@ -90,7 +90,8 @@ export function useSheetEditSession(
     ...{ sheetName, mode, setMode, selection, setSelection, clip, setClip, painter, setPainter },
     ...{ canUndo, canRedo, isBusy: queued > 0 },
     setSheetName(name) {
-      setSheet(name);
+      // A binding may still name a sheet that the file had before it was replaced.
+      if (sheets.some((sheet) => sheet.name === name)) setSheet(name);
       setSelection(START);
     },
     whenIdle: () => tail.current,
