@@ -8,7 +8,10 @@ const isLeftAlone = (event: Event, target: Element = document.body) => target.di
 it.each<[string, KeyboardEventInit, boolean]>([
   ['a new window', { key: 'n', ctrlKey: true }, false],
   ['a private window', { key: 'N', ctrlKey: true, shiftKey: true }, false],
+  ['the window closed', { key: 'w', ctrlKey: true }, false],
+  ['the window closed by its other key', { key: 'F4', ctrlKey: true }, false],
   ['the page loaded anew', { key: 'F5' }, false],
+  ['the page loaded anew by a key of its own', { key: 'BrowserRefresh' }, false],
   ['copying', { key: 'c', ctrlKey: true }, true],
   ['a letter', { key: 'n' }, true],
   ['a letter of the second layer', { key: 'e', ctrlKey: true, altKey: true }, true],

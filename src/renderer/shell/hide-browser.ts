@@ -1,12 +1,13 @@
 /** With Ctrl: windows, tabs, files and lists of the browser, its search and print, and the page loaded anew. */
-const LETTERS = new Set('defghjklnoprstu');
-const FUNCTION_KEYS = new Set(['F1', 'F3', 'F5', 'F7']);
+const LETTERS = new Set('defghjklnoprstuw');
+const FUNCTION_KEYS = new Set(['F1', 'F3', 'F5', 'F7', 'BrowserRefresh']);
 /** There Ctrl with a letter moves through a text. */
 const IS_MAC = navigator.platform.startsWith('Mac');
 
 function refuseKey(event: KeyboardEvent): void {
   // Ctrl and Alt together write letters on some keyboards.
-  const isShortcut = event.ctrlKey && !event.altKey && !IS_MAC && LETTERS.has(event.key.toLowerCase());
+  const isBrowsers = LETTERS.has(event.key.toLowerCase()) || event.key === 'F4';
+  const isShortcut = event.ctrlKey && !event.altKey && !IS_MAC && isBrowsers;
   if (isShortcut || FUNCTION_KEYS.has(event.key)) event.preventDefault();
 }
 

@@ -13,12 +13,19 @@ const QUIET = [
   '--disable-default-apps',
   '--disable-domain-reliability',
   '--disable-extensions',
+  // A page that prints opens the system's own dialog.
+  '--disable-print-preview',
   '--disable-quic',
   '--disable-search-engine-choice-screen',
   '--disable-spell-checking',
   '--disable-sync',
   '--hide-crash-restore-bubble',
   '--metrics-recording-only',
+  // Else a bar across the window warns of our other flags.
+  '--test-type',
+  // On Windows a browser may start itself anew, and the new one has no pipe to us.
+  '--do-not-de-elevate',
+  '--edge-skip-compat-layer-relaunch',
 ];
 
 const UNWANTED_FEATURES = [
@@ -66,6 +73,6 @@ export function windowFlags({ address, profileFolder, isHeadless, devtoolsPort }
   ];
   if (devtoolsPort !== null) flags.push(`--remote-debugging-port=${devtoolsPort}`);
   // The browser's own sandbox refuses to start for root, and for nobody else.
-  if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type');
+  if (process.getuid?.() === 0) flags.push('--no-sandbox');
   return flags;
 }
