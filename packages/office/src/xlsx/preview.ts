@@ -97,6 +97,11 @@ export function describeWorkbook(bytes: Uint8Array): { name: string }[] {
 /** One sheet as a grid to look at and to mark cells in. The workbook's formulas are worked out at `now`. */
 export function previewSheet(workbook: Workbook, sheetName: string, { now }: { now: Date }): SheetGrid {
   recalculate(workbook, { now });
+  return gridOf(workbook, sheetName);
+}
+
+/** For whoever looks at several sheets of a workbook, and has worked its formulas out once. */
+export function gridOf(workbook: Workbook, sheetName: string): SheetGrid {
   const sheet =
     workbook.sheet(sheetName) ?? workbook.sheets.find(({ isHidden }) => !isHidden) ?? workbook.sheets[0]!;
   const size = extent(sheet);

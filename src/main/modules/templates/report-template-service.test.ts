@@ -2,9 +2,10 @@ import { randomUUID } from 'node:crypto';
 import type { ReportField } from '@qor/core/report-files';
 import { createFontMetrics } from '@qor/office/font-metrics';
 import type { TestCells } from '@qor/office/xlsx/calculation/test-workbook';
+import { Sheet } from '@qor/office/xlsx/sheet';
 import { contentsOf } from '@qor/office/xlsx/test-file';
 import { Workbook } from '@qor/office/xlsx/workbook';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { ReportTemplateService } from './report-template-service';
 import { openTestTemplates, workbook } from './test-templates';
 
@@ -53,6 +54,17 @@ it('turns a wide sheet, and takes the fields of the first sheet that has any', a
   expect(added).toEqual({ id, fieldCount: 2, turnedSheets: ['Bìa'] });
   expect(await service.preview({ id })).toMatchObject({ orientation: 'landscape', page: { across: 1 } });
   expect(values).toMatchObject({ name: 'Báo cáo tuần', config: { filter: { stepsOnly: true } } });
+});
+
+it('works the formulas of a ledger out for all its sheets at once, not again for each', async () => {
+  const formulaCells = vi.spyOn(Sheet.prototype, 'formulaCells');
+  onTestFinished(() => formulaCells.mockRestore());
+  // Every sheet is turned and offers a field, which its formula then refuses.
+  const day: TestCells = { A1: 'Hạn', A2: '=1+1', T1: 'x' };
+  const days = Object.fromEntries(Array.from({ length: 31 }, (_, index) => [`Ngày ${index + 1}`, day]));
+  const { added } = await open(days);
+  expect([added.fieldCount, added.turnedSheets.length]).toEqual([0, 31]);
+  expect(formulaCells.mock.calls.length).toBeLessThan(31 * 4);
 });
 
 it.each<[string, Partial<ReportField>]>([

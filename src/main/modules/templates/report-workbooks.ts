@@ -11,12 +11,13 @@ import {
 } from '@qor/core/report-files';
 import { suggestReportFields } from '@qor/core/report-suggestions';
 import type { FontMetrics } from '@qor/office/font-metrics';
-import { editWorkbook } from '@qor/office/xlsx/edit';
+import { recalculate } from '@qor/office/xlsx/calculation/calculate';
+import { SheetEditor } from '@qor/office/xlsx/edit';
 import { fillWorkbook } from '@qor/office/xlsx/fill';
-import { describeWorkbook, previewSheet } from '@qor/office/xlsx/preview';
+import { describeWorkbook, gridOf } from '@qor/office/xlsx/preview';
 import { pageLayout, renderExcel } from '@qor/office/xlsx/printing/render';
 import { Workbook } from '@qor/office/xlsx/workbook';
-import { editSheetFile, FORMATS, previewSheetFile } from './template-engine';
+import { editSheetFile, inspectWorkbook, previewSheetFile } from './template-engine';
 
 /** All that report templates ask of the office engine; loaded when one is first used. */
 
@@ -29,7 +30,11 @@ interface Tools {
 
 /** The sheets that people see, and why fields cannot take their values. */
 export function findReportProblems(bytes: Uint8Array, fields: readonly ReportField[]) {
-  const { sheets, problems } = FORMATS.xlsx.inspect(bytes, reportFieldsOf(fields));
+  return problemsIn(Workbook.open(bytes), fields);
+}
+
+function problemsIn(workbook: Workbook, fields: readonly ReportField[]) {
+  const { sheets, problems } = inspectWorkbook(workbook, reportFieldsOf(fields));
   for (const field of fields) {
     const problem = reportFieldProblem(field, fields);
     if (problem) problems[field.id] = problem;
@@ -39,29 +44,28 @@ export function findReportProblems(bytes: Uint8Array, fields: readonly ReportFie
 
 /** A table that nobody has set up for printing would come out of the printer in strips. */
 export function fitWideSheets(original: Uint8Array, { metrics, now }: Tools) {
-  let bytes = original;
   const turnedSheets: string[] = [];
   const workbook = Workbook.open(original);
   for (const { name, isHidden, hasPageSetup } of workbook.sheets) {
     if (isHidden || hasPageSetup || pageLayout(workbook, name, { metrics }).across <= 1) continue;
-    bytes = editWorkbook(bytes, name, { kind: 'page', orientation: 'landscape', fit: 'width' }, { now });
+    new SheetEditor(workbook, name).page({ orientation: 'landscape', fit: 'width' });
     turnedSheets.push(name);
   }
-  return { bytes, turnedSheets };
+  if (turnedSheets.length === 0) return { bytes: original, turnedSheets };
+  recalculate(workbook, { now });
+  return { bytes: workbook.save(), turnedSheets };
 }
 
 /** The fields of the first sheet whose headings and labels give any that can be filled. */
 export function suggestFields(bytes: Uint8Array, now: Date): ReportField[] {
   const workbook = Workbook.open(bytes);
+  recalculate(workbook, { now });
   for (const { name: sheet } of workbook.sheets.filter(({ isHidden }) => !isHidden)) {
-    const suggestions = suggestReportFields(previewSheet(workbook, sheet, { now }).cells).slice(
-      0,
-      MAX_REPORT_FIELDS,
-    );
+    const suggestions = suggestReportFields(gridOf(workbook, sheet).cells).slice(0, MAX_REPORT_FIELDS);
     const fields = reportFieldsSchema.parse(
       suggestions.map((found) => ({ ...found, id: randomUUID(), sheet })),
     );
-    const { problems } = findReportProblems(bytes, fields);
+    const { problems } = problemsIn(workbook, fields);
     const usable = fields.filter(({ id }) => !problems[id]);
     if (usable.length > 0) return usable;
   }

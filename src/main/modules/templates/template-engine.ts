@@ -47,16 +47,17 @@ interface FormatEngine {
   ): { bytes: Uint8Array; render(): RenderedPages };
 }
 
+export function inspectWorkbook(workbook: Workbook, fields: readonly TemplateField[]) {
+  const problems: FieldProblems = {};
+  for (const field of fields) {
+    const problem = field.cell && (checkField(workbook, field) ?? checkList(workbook, field));
+    if (problem) problems[field.id] = problem;
+  }
+  return { sheets: workbook.sheets.filter(({ isHidden }) => !isHidden).map(({ name }) => name), problems };
+}
+
 const excel: FormatEngine = {
-  inspect(bytes, fields) {
-    const workbook = Workbook.open(bytes);
-    const problems: FieldProblems = {};
-    for (const field of fields) {
-      const problem = field.cell && (checkField(workbook, field) ?? checkList(workbook, field));
-      if (problem) problems[field.id] = problem;
-    }
-    return { sheets: workbook.sheets.filter(({ isHidden }) => !isHidden).map(({ name }) => name), problems };
-  },
+  inspect: (bytes, fields) => inspectWorkbook(Workbook.open(bytes), fields),
   preview: (bytes, { sheet, ...tools }) => ({ kind: 'grid', ...previewSheetFile(bytes, sheet, tools) }),
   fill(template, items, options) {
     const { bytes, marks } = fillWorkbookMarked(template, items, options);
