@@ -58,6 +58,18 @@ test('edits move the fields of their sheet, and undo brings back file and fields
   expect(templates.hasUnsaved).toBe(false);
 });
 
+test('the preview has rows as tall as their text, where the file leaves that open', async () => {
+  const { templates, id, call } = await openDesign();
+  const edits = [
+    { kind: 'setCell', cell: 'A1', value: 'một\nhai\nba' },
+    { kind: 'format', range: 'A2', font: { size: 20 } },
+  ];
+  for (const edit of edits) await templates.edit({ ...call, edit: sheetEdit.parse(edit) });
+  const preview = await templates.preview({ id, isDraft: true });
+  const [lines = 0, title = 0, plain] = preview.kind === 'grid' ? preview.rows : [];
+  expect([lines > 3 * 11, title > 20, plain]).toEqual([true, true, 15]);
+});
+
 test('nobody is asked to save the design of a template that a paired computer has removed', async () => {
   const { templates, db, id, call } = await openDesign();
   await templates.edit({ ...call, edit: ROW_ON_TOP });

@@ -106,7 +106,10 @@ export function previewSheetFile(
 ): SheetPreview {
   const workbook = Workbook.open(bytes);
   const grid = previewSheet(workbook, sheet, tools);
-  return { ...grid, page: pageLayout(workbook, grid.name, tools) };
+  const { rowHeight, ...page } = pageLayout(workbook, grid.name, tools);
+  // Most files leave the height of their rows open, to be fitted to the text.
+  const rows = grid.rows.map((height, index) => Math.max(height, rowHeight(index + 1)));
+  return { ...grid, rows, page };
 }
 
 export function editSheetFile(

@@ -9,7 +9,7 @@ import type { Sheet } from '../sheet';
 import type { SheetPrintLayout } from '../sheet-grid';
 import { Workbook } from '../workbook';
 import { headerFooterItems } from './header-footer';
-import { MAX_PAGES, planSheet, type SheetPrintPlan } from './plan';
+import { MAX_PAGES, planSheet } from './plan';
 import { measureSheet, type PrintedSheet, type SheetTools } from './printed-sheet';
 import { placeOnPage, sheetPageItems } from './sheet-page';
 
@@ -33,12 +33,8 @@ class SheetRenderer {
     this.#printed = measureSheet(sheet, tools);
   }
 
-  plan(): SheetPrintPlan {
-    return planSheet(this.#printed);
-  }
-
   render(): SheetPage[] {
-    const plan = this.plan();
+    const plan = planSheet(this.#printed);
     const scaled = { ...this.#printed, scale: plan.scale };
     const { budget } = scaled;
     const pages: SheetPage[] = [];
@@ -67,16 +63,22 @@ function toolsOf(metrics: FontMetrics): SheetTools {
   };
 }
 
-/** How a sheet prints. For a name that no sheet has, the first one that people see; failing that, the first. */
+/**
+ * How a sheet prints, and how tall its rows are then. For a name that no sheet has, the first one that people see;
+ * failing that, the first.
+ */
 export function pageLayout(
   workbook: Workbook,
   sheetName: string,
   { metrics }: { metrics: FontMetrics },
-): SheetPrintLayout {
+): SheetPrintLayout & { rowHeight(row: number): number } {
   const sheet =
     workbook.sheet(sheetName) ?? workbook.sheets.find(({ isHidden }) => !isHidden) ?? workbook.sheets[0]!;
-  const { across, down, scale } = new SheetRenderer(sheet, toolsOf(metrics)).plan();
-  return { across, down, scale: Math.round(scale * 100) / 100 };
+  const printed = measureSheet(sheet, toolsOf(metrics));
+  const { across, down, scale } = planSheet(printed);
+  // The plan has measured most rows, which is what takes the time.
+  const rowHeight = (row: number) => printed.rows.span(row, row);
+  return { across, down, scale: Math.round(scale * 100) / 100, rowHeight };
 }
 
 /** On the first page that shows its cell; `offset` is the number of pages before these. */
