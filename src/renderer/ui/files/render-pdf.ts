@@ -69,8 +69,8 @@ async function openPdf(bytes: Uint8Array) {
   });
 }
 
-/** Answers the address of the picture. */
-async function rasterize(page: PDFPageProxy, dpi: number): Promise<string> {
+/** Answers the address of the picture, unless `signal` aborts first: a small file can ask for drawing without end. */
+async function rasterize(page: PDFPageProxy, dpi: number, signal?: AbortSignal): Promise<string> {
   const { width, height } = page.getViewport({ scale: 1 });
   const scale = Math.min(
     dpi / POINTS_PER_INCH,
@@ -81,12 +81,16 @@ async function rasterize(page: PDFPageProxy, dpi: number): Promise<string> {
   const canvas = document.createElement('canvas');
   canvas.width = Math.max(1, Math.round(viewport.width));
   canvas.height = Math.max(1, Math.round(viewport.height));
+  // Drawing for the screen would wait for animation frames, which a minimised window doesn't get.
+  const drawing = page.render({ canvas, viewport, intent: 'print' });
+  const cancel = () => drawing.cancel();
+  signal?.addEventListener('abort', cancel);
   try {
-    // Drawing for the screen would wait for animation frames, which a minimised window doesn't get.
-    await page.render({ canvas, viewport, intent: 'print' }).promise;
+    await drawing.promise;
     // The content security policy allows pictures in data addresses, not in blobs.
     return canvas.toDataURL('image/jpeg', JPEG_QUALITY);
   } finally {
+    signal?.removeEventListener('abort', cancel);
     canvas.width = 0;
     page.cleanup();
   }
@@ -130,7 +134,9 @@ class Rasterizer {
   async #read(page: PDFPageProxy, signal: AbortSignal | undefined): Promise<string> {
     signal?.throwIfAborted();
     try {
-      const address = this.#addresses.get(page) ?? (await rasterize(page, this.#dpi));
+      // A page that is merely scrolled past is finished, and there when it comes near again.
+      const closing = signal && this.#options.signal;
+      const address = this.#addresses.get(page) ?? (await rasterize(page, this.#dpi, closing));
       this.#addresses.set(page, address);
       return address;
     } catch (error) {
