@@ -57,4 +57,21 @@ describe('the view of a file', () => {
     db.prepare('UPDATE attachments SET size_bytes = ?').run(sizeBytes);
     expect(await attachments.view(file)).toEqual({ title: fileName, rendered: null, ...expected });
   });
+
+  it('is laid out once, however often the data change while it is open', async () => {
+    const { attachments, fileStore, taskId, write } = openTask();
+    const [one, other] = [
+      await attachments.add(taskId, write('a.png')),
+      await attachments.add(taskId, write('b.png')),
+    ];
+    const [{ rendered }, again] = await Promise.all([attachments.view(one), attachments.view(one)]);
+    expect(again.rendered).toBe(rendered);
+    expect((await attachments.view(other)).rendered).not.toEqual(rendered);
+
+    // Its row can arrive from another computer before its content does.
+    await fileStore.discard([one.id]);
+    await expect(attachments.view(one)).rejects.toMatchObject({ code: 'FILE_CORRUPTED' });
+    await fileStore.put(one.id, [Buffer.from('a.png')]);
+    expect((await attachments.view(one)).rendered).toEqual(rendered);
+  });
 });

@@ -22,15 +22,30 @@ export interface ViewedFile {
   sizeBytes: number;
 }
 
+/**
+ * The file that was last laid out in each open vault. Its content never changes, but the window asks for it anew at
+ * every change of data.
+ */
+const lastViews = new WeakMap<FileStore, { id: string; contents: Promise<FileContents> }>();
+
 /** A stored file as the window shows it. The window draws a PDF by itself. */
 export async function viewFile(file: ViewedFile): Promise<FileContents> {
-  const { fileStore, metrics, id, fileName, sizeBytes } = file;
+  const { fileStore, id, fileName, sizeBytes } = file;
   const extension = extensionOf(fileName).toLowerCase();
   if (OLD_FORMATS.has(extension)) return { rendered: null, reason: 'old' };
   if (sizeBytes > (MAX_BYTES.get(extension) ?? MAX_OTHER_BYTES)) return { rendered: null, reason: 'large' };
+  if (extension === '.pdf') return { rendered: null, pdf: await fileStore.read(id) };
 
+  const last = lastViews.get(fileStore);
+  if (last?.id === id) return last.contents;
+  const contents = layOut(file);
+  lastViews.set(fileStore, { id, contents });
+  contents.catch(() => lastViews.delete(fileStore));
+  return contents;
+}
+
+async function layOut({ fileStore, metrics, id, fileName }: ViewedFile): Promise<FileContents> {
   const bytes = await fileStore.read(id);
-  if (extension === '.pdf') return { rendered: null, pdf: bytes };
   // The renderers are large, and on most days nobody views a file.
   const { renderFile } = await import('@qor/office/render-file');
   const rendered = renderFile(bytes, fileName, { metrics: metrics() });
