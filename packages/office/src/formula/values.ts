@@ -99,6 +99,8 @@ export function fail(error: CellError): never {
   throw new Failure(error);
 }
 
+/** Thousands in groups. In "0,5" the comma stands before decimals, which no program reads as 5. */
+const GROUPED = /^\s*[+-]?[1-9]\d{0,2}(?:,\d{3})+(?![\d,])/;
 const NUMERIC = /^\s*[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?\s*%?\s*$/i;
 
 export function isNumeric(text: string): boolean {
@@ -115,7 +117,7 @@ export function toNumber(value: CellValue): number {
   const single = firstOf(value);
   if (single instanceof CellError) fail(single);
   if (typeof single !== 'string') return Number(single);
-  const text = single.replaceAll(',', '');
+  const text = single.replace(GROUPED, (groups) => groups.replaceAll(',', ''));
   if (!isNumeric(text)) return readMoment(single) ?? fail(VALUE_ERROR);
   return text.includes('%') ? Number(text.replace('%', '')) / 100 : Number(text);
 }

@@ -1,4 +1,5 @@
 import { clamp } from '@qor/core/numbers';
+import { parseNumber } from '@qor/core/typed-numbers';
 import { englishAmount, vietnameseAmount } from '@qor/core/words';
 import { decimalFormat } from '../decimal-format';
 import {
@@ -110,8 +111,13 @@ function numberOnly(value: CellValue): number {
   return typeof single === 'string' ? 0 : toNumber(single);
 }
 
+/** An amount that stands in its cell as a text was typed there: 250.000 is no 250. */
 function inWords(write: (amount: number) => string | null): EagerFunction {
-  return (amount) => write(toNumber(amount)) ?? fail(NUMBER_ERROR);
+  return (amount) => {
+    const single = firstOf(amount);
+    const typed = typeof single === 'string' ? parseNumber(single) : null;
+    return write(typed ?? toNumber(single)) ?? fail(NUMBER_ERROR);
+  };
 }
 
 export const TEXT_FUNCTIONS: Readonly<Record<string, EagerFunction>> = {
