@@ -14,6 +14,12 @@ const TICKED = '☑';
 const NOT_TICKED = '☐';
 const MONEY_FORMAT = '#,##0';
 
+/** Money shows all of its decimals: 0,35 is no 0. */
+function moneyFormat(number: number): string {
+  const [, decimals] = String(number).split('.');
+  return decimals ? `${MONEY_FORMAT}.${'0'.repeat(decimals.length)}` : MONEY_FORMAT;
+}
+
 // Making a formatter costs far more than using it, and forms format hundreds of numbers at each key press.
 const numberFormatter = new Intl.NumberFormat('vi-VN', { maximumFractionDigits: 10 });
 
@@ -31,7 +37,7 @@ export function cellValue(field: Pick<TemplateField, 'type' | 'time'>, value: st
     const number = parseExactNumber(value);
     if (number === null) return { kind: 'text', value, wraps: false };
     return type === 'money'
-      ? { kind: 'number', value: number, format: MONEY_FORMAT }
+      ? { kind: 'number', value: number, format: moneyFormat(number) }
       : { kind: 'number', value: number };
   }
   if (type === 'dateTime') {

@@ -44,3 +44,13 @@ export function parseExactNumber(text: string): number | null {
   const digits = text.replace(/\D/g, '').replace(/^0+|0+$/g, '');
   return digits.length > CELL_DIGITS ? null : number;
 }
+
+const ENTRY = /^[+-]?[\d.,\s]+$/;
+/** 007 and 0912 345 678 are no amounts. */
+const LEADING_ZERO = /^0\d/;
+
+/** The number that a text becomes when it is typed into a worksheet cell; null when it stays a text. */
+export function cellNumber(text: string): number | null {
+  const typed = text.trim();
+  return ENTRY.test(typed) && !LEADING_ZERO.test(typed) ? parseExactNumber(typed) : null;
+}

@@ -46,7 +46,7 @@ export function fillWorkbookMarked(
     return { ...item, target, keepsWrapping };
   });
   const marks = cells.map(({ field, value, offset, target }) => {
-    write(target, field, fitted(target, field, toContent(workbook, field, value), metrics), formats);
+    write(target, field, fitted(target, field, toContent(target, field, value), metrics), formats);
     return { key: `${field.id}:${offset}`, sheet: field.sheet, address: target.address };
   });
   const calculated = recalculate(workbook, { now });

@@ -15,6 +15,7 @@ export interface AlignmentChanges {
   horizontal?: string;
   vertical?: string;
   wrap?: boolean;
+  shrink?: boolean;
 }
 
 export interface CellAlignment {
@@ -206,11 +207,12 @@ export class WorkbookStyles {
     return patchFont(properties, changes, 'rFont');
   }
 
-  withAlignment(index: number, { horizontal, vertical, wrap }: AlignmentChanges): number {
+  withAlignment(index: number, { horizontal, vertical, wrap, shrink }: AlignmentChanges): number {
     const changes: XmlElement['attributes'] = {};
     if (horizontal) changes.horizontal = horizontal;
     if (vertical) changes.vertical = vertical;
     if (wrap !== undefined) changes.wrapText = wrap ? '1' : '0';
+    if (shrink) changes.shrinkToFit = '1';
     return this.#copyFormat(index, { applyAlignment: '1' }, changes);
   }
 

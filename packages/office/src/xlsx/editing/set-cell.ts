@@ -1,5 +1,5 @@
 import { type CellAddress, MAX_COLUMN, MAX_ROW } from '@qor/core/cells';
-import { parseExactNumber } from '@qor/core/typed-numbers';
+import { cellNumber } from '@qor/core/typed-numbers';
 import { isAccepted, storedFormula } from '../../formula/typed';
 import { checkFormula } from '../calculation/check';
 import type { SheetEditor } from '../edit';
@@ -16,10 +16,6 @@ export interface TextsPaste {
   cell: string;
   rows: readonly (readonly string[])[];
 }
-
-const NUMBER_SIGNS = /^[+-]?[\d.,\s]+$/;
-/** 007 and 0912 345 678 are no amounts. */
-const LEADING_ZERO = /^0\d/;
 
 function enterFormula(editor: SheetEditor, address: CellAddress, typed: string): void {
   const formula = storedFormula(typed.replaceAll('\r', '').replaceAll('\n', ' '));
@@ -53,7 +49,7 @@ function enter(editor: SheetEditor, place: CellAddress, value: string): void {
     return;
   }
   if (sheet.hasFormula(address)) editor.unshare();
-  const number = NUMBER_SIGNS.test(text) && !LEADING_ZERO.test(text) ? parseExactNumber(text) : null;
+  const number = cellNumber(text);
   if (number === null) enterText(editor, address, value);
   else sheet.setNumber(address, number);
 }

@@ -1,13 +1,19 @@
 import { cellValue, vietnameseNumber } from '@qor/core/cell-content';
 import { DAY_SECONDS } from '@qor/core/dates';
 import { parseMoment, type TimeSetting, usesClock, usesDate } from '@qor/core/moments';
+import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
+import { cellNumber } from '@qor/core/typed-numbers';
+import { masked } from '../../formula/format-code';
+import { steady } from '../../formula/precision';
 import type { Workbook } from '../workbook';
+import type { FieldTarget } from './target';
 
 /** What is written into a cell. */
 export type FilledContent =
   | { kind: 'text'; value: string; wraps?: boolean }
-  | { kind: 'number'; value: number; format?: string }
+  /** `shrinks`: it is too wide for its cell. */
+  | { kind: 'number'; value: number; format?: string; shrinks?: boolean }
   | FilledMoment;
 
 /** A date, a time or both, stored as the number that a workbook has for it. `text` is the moment as written. */
@@ -23,7 +29,12 @@ export interface FilledMoment {
 
 const DEFAULT_DATE = 'dd/mm/yyyy';
 const DEFAULT_CLOCK = 'hh:mm';
-const DECIMALS = 8;
+export const GENERAL = 'General';
+const PERCENT = 100;
+/** What makes a number format one for figures. */
+const FIGURES = /[#0?]|general/i;
+/** Phone and account numbers, several lines, and spaces that part more than thousands. */
+const NO_FIGURE = /^(?:\+84|\d{15})|\n|\s(?!\d{3}(?!\d))/;
 
 /** A moment as a number: the days since the workbook's first one, and the time as a part of a day. */
 function serialOf(workbook: Workbook, text: string, time: TimeSetting): number {
@@ -31,25 +42,57 @@ function serialOf(workbook: Workbook, text: string, time: TimeSetting): number {
   const days = date && usesDate(time) ? workbook.dateSerial(date) : 0;
   if (!clock || !usesClock(time)) return days;
   const seconds = Number(clock.hour) * 3600 + Number(clock.minute) * 60 + Number(clock.second);
-  return Number((days + seconds / DAY_SECONDS).toFixed(DECIMALS));
+  return days + seconds / DAY_SECONDS;
+}
+
+/** Whether the value has its cell for itself, as it also does in place of a mark that is all of the cell's text. */
+function standsAlone(
+  { sheet, address }: FieldTarget,
+  field: Pick<TemplateField, 'placement' | 'type' | 'time' | 'token'>,
+  value: string,
+): boolean {
+  const text = sheet
+    .runs(address)
+    .map((run) => run.text)
+    .join('');
+  const { start, end } = insertionRange(field, text, value);
+  return (text.slice(0, start) + text.slice(end)).trim() === '';
+}
+
+/** What stands alone in a cell for figures is one, also when it was entered as a text. */
+function figureIn({ sheet, address }: FieldTarget, content: FilledContent, value: string): FilledContent {
+  const { styles } = sheet.workbook;
+  const index = sheet.styleIndex(address);
+  const code = masked(styles.formatCode(index));
+  const isPercentage = code.includes('%');
+  const share = isPercentage && value.includes('%') ? PERCENT : 1;
+  if (content.kind === 'number') return { ...content, value: steady(content.value / share) };
+
+  const typed = (share === 1 ? value : value.replace('%', '')).trim();
+  const isForFigures = code !== GENERAL && FIGURES.test(code) && !styles.isDate(index);
+  const figure = isForFigures && !NO_FIGURE.test(typed) ? cellNumber(typed) : null;
+  // A bare 10 in a cell for percentages would read 1000%.
+  if (figure === null || (isPercentage && share === 1 && Math.abs(figure) > 1)) return content;
+  return { kind: 'number', value: steady(figure / share) };
 }
 
 /** Numbers and moments stay what they are only where they stand alone; among other text they are written out. */
 export function toContent(
-  workbook: Workbook,
-  field: Pick<TemplateField, 'type' | 'time' | 'placement'>,
+  target: FieldTarget,
+  field: Pick<TemplateField, 'type' | 'time' | 'placement' | 'token'>,
   value: string,
 ): FilledContent {
   const content = cellValue(field, value);
-  const isAlone = field.placement === 'replace';
+  const isAlone = standsAlone(target, field, value);
   if (content.kind === 'moment') {
     const { value: text, moment, format } = content;
     if (!isAlone) return { kind: 'text', value: text };
     const isPlain = format === DEFAULT_DATE || format === DEFAULT_CLOCK;
-    const serial = serialOf(workbook, moment, field.time);
+    const serial = serialOf(target.sheet.workbook, moment, field.time);
     return { kind: 'moment', value: serial, text, format, isDate: true, isPlain };
   }
-  if (content.kind === 'text' || isAlone) return content;
+  if (isAlone) return figureIn(target, content, value);
+  if (content.kind === 'text') return content;
   const written = content.format ? vietnameseNumber(content.value) : String(content.value).replace('.', ',');
   return { kind: 'text', value: written };
 }

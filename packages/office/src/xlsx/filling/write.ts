@@ -1,11 +1,12 @@
 import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FontMetrics } from '../../font-metrics';
+import { formatNumber } from '../../formula/format';
 import { bare } from '../../formula/format-code';
 import type { CellRun } from '../cell-texts';
 import type { ChangedFormats } from '../changed-formats';
 import type { AlignmentChanges } from '../styles';
-import type { FilledContent, FilledMoment } from './content';
+import { type FilledContent, type FilledMoment, GENERAL } from './content';
 import { textWidth } from './fit-text';
 import type { FieldTarget } from './target';
 
@@ -40,7 +41,7 @@ function insertText(
   ];
 }
 
-const GENERAL = 'General';
+const TEXT = '@';
 const DAY_CODES = /[dy]|mmm/i;
 
 /** Whether the cell already has a format for such a moment, whose look then stays. */
@@ -51,33 +52,30 @@ function keepsLook({ sheet, address }: FieldTarget, { format, isPlain }: FilledM
   return isPlain && styles.isDate(index) && showsDay(styles.formatCode(index)) === showsDay(format);
 }
 
-/** A date that does not fit becomes text, as a number would be shown as "####". */
+/** The number as its cell will show it. In the General format it may lose decimals. */
+function shownNumber(target: FieldTarget, content: FilledContent & { kind: 'number' }): string {
+  const { workbook } = target.sheet;
+  const code =
+    newNumberFormat(target, content) ?? workbook.styles.formatCode(target.sheet.styleIndex(target.address));
+  return formatNumber(code === GENERAL ? Math.trunc(content.value) : content.value, code);
+}
+
+/** What does not fit would be shown as "####": a number is written smaller, and a date becomes text. */
 export function fitted(
   target: FieldTarget,
   field: Pick<TemplateField, 'wraps'>,
   content: FilledContent,
   metrics: FontMetrics,
 ): FilledContent {
-  if (content.kind !== 'moment') return content;
+  if (content.kind === 'text') return content;
   const { sheet, address } = target;
   const { workbook } = sheet;
   const index = sheet.styleIndex(address);
+  const isTooWide = (shown: string) =>
+    metrics.width(shown, workbook.styles.fontOf(index)) > textWidth(sheet, address);
+  if (content.kind === 'number') return { ...content, shrinks: isTooWide(shownNumber(target, content)) };
   const shown = keepsLook(target, content) ? workbook.formatNumber(content.value, index) : content.text;
-  const isTooWide = metrics.width(shown, workbook.styles.fontOf(index)) > textWidth(sheet, address);
-  return field.wraps || isTooWide ? { kind: 'text', value: content.text, wraps: true } : content;
-}
-
-/** The alignment that a field sets itself; null when it leaves the one of its cell. */
-function alignmentOf({
-  align,
-  verticalAlign,
-  wraps,
-}: Pick<TemplateField, 'align' | 'verticalAlign' | 'wraps'>): AlignmentChanges | null {
-  const changes: AlignmentChanges = {};
-  if (align !== 'keep') changes.horizontal = align;
-  if (verticalAlign !== 'keep') changes.vertical = verticalAlign;
-  if (wraps) changes.wrap = true;
-  return Object.keys(changes).length > 0 ? changes : null;
+  return field.wraps || isTooWide(shown) ? { kind: 'text', value: content.text, wraps: true } : content;
 }
 
 /** The number format that the content brings along, unless the cell has one that suits it. */
@@ -85,8 +83,34 @@ function newNumberFormat(target: FieldTarget, content: FilledContent): string | 
   if (content.kind === 'text') return undefined;
   if (content.kind === 'moment') return keepsLook(target, content) ? undefined : content.format;
   const { sheet, address } = target;
-  const code = sheet.workbook.styles.formatCode(sheet.styleIndex(address));
-  return code === GENERAL ? content.format : undefined;
+  const { styles } = sheet.workbook;
+  const index = sheet.styleIndex(address);
+  if (styles.isDate(index)) return content.format ?? GENERAL;
+  return [GENERAL, TEXT].includes(styles.formatCode(index)) ? content.format : undefined;
+}
+
+/** Numbers and dates go to the right by themselves, in a wide merged cell far from the caption beside their mark. */
+function strays({ sheet, address }: FieldTarget, { placement }: TemplateField, { kind }: FilledContent) {
+  const { from, to } = sheet.range(address);
+  const { horizontal } = sheet.workbook.styles.alignment(sheet.styleIndex(address));
+  return kind !== 'text' && placement !== 'replace' && from.column < to.column && horizontal === 'general';
+}
+
+/** Null when the alignment of the cell stays. */
+function newAlignment(
+  target: FieldTarget,
+  field: TemplateField,
+  content: FilledContent,
+): AlignmentChanges | null {
+  const { align, verticalAlign, wraps } = field;
+  const changes: AlignmentChanges = {};
+  if (align !== 'keep') changes.horizontal = align;
+  else if (strays(target, field, content)) changes.horizontal = 'left';
+  if (verticalAlign !== 'keep') changes.vertical = verticalAlign;
+  if (wraps) changes.wrap = true;
+  else if (content.kind === 'number' && content.shrinks)
+    Object.assign(changes, { wrap: false, shrink: true });
+  return Object.keys(changes).length > 0 ? changes : null;
 }
 
 function formatFor(
@@ -98,7 +122,7 @@ function formatFor(
   const old = target.sheet.styleIndex(target.address);
   const wraps = content.kind === 'text' && (content.wraps || content.value.includes('\n'));
   const code = newNumberFormat(target, content);
-  const alignment = alignmentOf(field);
+  const alignment = newAlignment(target, field, content);
   if (!wraps && !code && !alignment) return old;
   return formats.change(old, JSON.stringify([wraps, code, alignment]), (styles) => {
     let format = old;

@@ -1,0 +1,136 @@
+import { parseCell } from '@qor/core/cells';
+import { DEFAULT_TIME } from '@qor/core/moments';
+import type { FieldValues, TemplateField } from '@qor/core/template-fields';
+import { type TestCells, workbookOf } from '@qor/office/xlsx/calculation/test-workbook';
+import { Workbook } from '@qor/office/xlsx/workbook';
+import { expect, test } from 'vitest';
+import { field, openTestTemplates } from './test-templates';
+
+/** A small form of an accountant, filled as its user would. Everything is named by its cell. */
+interface Form {
+  cells: TestCells;
+  /** The number formats of cells that have one; those that hold nothing are drawn empty. */
+  formats?: Record<string, string>;
+  /** The cells that were clicked, and what was set for fields that the marks of the file gave. */
+  fields?: Record<string, Partial<TemplateField>>;
+  entered: Record<string, string>;
+  /** The further lines of a list. */
+  lines?: Record<string, string>[];
+  /** What the filed document shows. */
+  shows: Record<string, string>;
+}
+
+const CLOCK = { type: 'dateTime', time: { ...DEFAULT_TIME, parts: ['hour', 'minute'] } } as const;
+
+function fileOf({ cells, formats = {} }: Form): Uint8Array<ArrayBuffer> {
+  const workbook = workbookOf({ Phiếu: cells });
+  const [sheet] = workbook.sheets;
+  for (const [cell, code] of Object.entries(formats)) {
+    sheet!.setStyle(parseCell(cell)!, workbook.styles.withNumberFormat(0, code));
+  }
+  workbook.archive.markChanged(workbook.stylesPart);
+  return new Uint8Array(workbook.save());
+}
+
+function fieldsOf({ fields: settings = {} }: Form, marked: readonly TemplateField[]): TemplateField[] {
+  const clicked = Object.entries(settings).filter(([cell]) => !marked.some((mark) => mark.cell === cell));
+  return [
+    ...marked.map((mark) => ({ ...mark, ...settings[mark.cell] })),
+    ...clicked.map(([cell, properties]) => field(cell, properties)),
+  ];
+}
+
+test.each<[string, Form]>([
+  [
+    'marks alone in their cells',
+    {
+      cells: { A2: '{{so_luong}}', B2: '{{don_gia}}', C2: '=A2*B2', C3: '=SUM(B2:C2)' },
+      formats: { B2: '#,##0', C2: '#,##0" đ"' },
+      entered: { A2: '3', B2: '412.000' },
+      shows: { B2: '412,000', C2: '1,236,000 đ', C3: '1648000' },
+    },
+  ],
+  [
+    'a list, some of whose lines are drawn',
+    {
+      cells: { A2: '{{hang}}', B2: '{{gia}}', A4: 'Cộng', B4: '=SUM(B2:B3)' },
+      formats: { A3: 'General', B3: 'General' },
+      fields: { A2: { isRepeated: true }, B2: { isRepeated: true } },
+      entered: { A2: 'Mực', B2: '500.000' },
+      lines: [
+        { A2: 'Giấy', B2: '250.000' },
+        { A2: 'Bút', B2: '0,5' },
+      ],
+      shows: { A4: 'Bút', B4: '0.5', A5: 'Cộng', B5: '750000.5' },
+    },
+  ],
+  [
+    'money in cells of every kind',
+    {
+      cells: { B2: '{{gia_a}}', B3: '{{gia_b}}', B4: '{{gia_c}}', B5: '{{gia_d}}', B6: '=SUM(B2:B5)' },
+      formats: { B3: '@', B4: 'dd/mm/yyyy', B5: '#,##0.00 "$"' },
+      entered: { B2: '0,35', B3: '2.500.000', B4: '412.000', B5: '1,5' },
+      shows: { B2: '0.35', B3: '2,500,000', B4: '412,000', B5: '1.50 $', B6: '2912001.85' },
+    },
+  ],
+  [
+    'figures that were typed into texts',
+    {
+      cells: { B3: '{{luong}}', B5: '=SUM(B2:B3)*B4', B6: 'x', B7: '=VND(B6)' },
+      formats: { B2: '#,##0', B3: '#,##0', B4: '0%', B5: '#,##0' },
+      fields: { B2: {}, B4: { type: 'choice', options: ['8%', '10%'] }, B6: {} },
+      entered: { B2: '8500000', B3: '730.000', B4: '10%', B6: '923.000' },
+      shows: {
+        ...{ B2: '8,500,000', B3: '730,000', B4: '10%', B5: '923,000', B6: '923.000' },
+        B7: 'Chín trăm hai mươi ba nghìn đồng chẵn.',
+      },
+    },
+  ],
+  [
+    'codes, which stay as they were typed',
+    {
+      cells: {},
+      formats: { B3: '#,##0', B4: '0', B5: '#,##0', B6: '#,##0', B7: '#,##0', B8: '0%' },
+      fields: { B2: {}, B3: {}, B4: {}, B5: {}, B6: {}, B7: { type: 'multiline' }, B8: {} },
+      entered: {
+        ...{ B2: '8500000', B3: '0012', B4: '0312345678', B5: '190367256720191', B6: '+84 912 345 678' },
+        ...{ B7: '100\n200', B8: '10' },
+      },
+      shows: {
+        ...{ B2: '8500000', B3: '0012', B4: '0312345678', B5: '190367256720191', B6: '+84 912 345 678' },
+        ...{ B7: '100\n200', B8: '10' },
+      },
+    },
+  ],
+  [
+    'percentages and hours',
+    {
+      cells: { B2: '{{vao}}', C2: '{{ra}}', D2: '=(C2-B2)*24', B3: 2000, C3: '{{giam}}', D3: '=B3*C3' },
+      formats: { C3: '0%' },
+      fields: { B2: CLOCK, C2: CLOCK, C3: { type: 'number' } },
+      entered: { B2: '07:00', C2: '11:00', C3: '10%' },
+      shows: { B2: '07:00', D2: '4', C3: '10%', D3: '200' },
+    },
+  ],
+])('what is filed adds up: %s', async (_, form) => {
+  const { templates, add, fileStore } = openTestTemplates();
+  const { id, fields: marked } = await add(fileOf(form));
+  const fields = fieldsOf(form, marked);
+  templates.update({ id, fields });
+  const valuesOf = (entered: Record<string, string>): FieldValues =>
+    Object.fromEntries(
+      Object.entries(entered).map(([cell, value]) => [
+        fields.find((filled) => filled.cell === cell)!.id,
+        value,
+      ]),
+    );
+  const { fileId } = await templates.generate({
+    ...{ id, title: 'Phiếu', documentDate: '2026-03-05' },
+    values: valuesOf(form.entered),
+    extraRows: (form.lines ?? []).map(valuesOf),
+  });
+
+  const [sheet] = Workbook.open(await fileStore.read(fileId)).sheets;
+  const shown = Object.keys(form.shows).map((cell) => [cell, sheet!.displayText(parseCell(cell)!)]);
+  expect(Object.fromEntries(shown)).toEqual(form.shows);
+});
