@@ -20,6 +20,7 @@ const PAPER: ReadonlyMap<number, readonly [number, number]> = new Map([
   [13, [515.9, 728.5]],
 ]);
 const MIN_SCALE = 0.1;
+const SCALE_STEP = 0.01;
 /** A form that is this much too tall was made to fit one page, with other fonts or another printer. */
 const ONE_PAGE_TOLERANCE = 1.07;
 /** A drawing may reach this far into a column or row that is not printed. */
@@ -173,12 +174,23 @@ function manualBreaks({ root }: Sheet, list: 'rowBreaks' | 'colBreaks'): Set<num
   return new Set(elements(first(root, list), 'brk').map((node) => numberAttribute(node, 'id') ?? 0));
 }
 
-/** Cuts a band where the room ends and at the manual breaks. What is larger than the room gets a band of its own. */
-function splitAxis(axis: Axis, [from, to]: Band, room: number, breaks: ReadonlySet<number>): Band[] {
+/**
+ * Cuts a band where the room ends and at the manual breaks. What is larger than the room gets a band of its own.
+ * Titles take room only where they are repeated, which is behind them.
+ */
+function splitAxis(
+  axis: Axis,
+  [from, to]: Band,
+  room: number,
+  breaks: ReadonlySet<number>,
+  titles: Band | null = null,
+): Band[] {
   const bands: Band[] = [];
+  const titleSize = titles ? axis.span(...titles) : 0;
+  const roomFrom = (start: number) => (titles && start > titles[1] ? room - titleSize : room);
   let start = from;
   for (let index = from + 1; index <= to; index += 1) {
-    if (axis.span(start, index) <= room + 0.01 && !breaks.has(index - 1)) continue;
+    if (axis.span(start, index) <= roomFrom(start) + 0.01 && !breaks.has(index - 1)) continue;
     bands.push([start, index - 1]);
     start = index;
   }
@@ -215,15 +227,21 @@ export function planSheet(printed: PrintedSheet): SheetPrintPlan {
   const room = { x: page.width - page.left - page.right, y: page.height - page.top - page.bottom };
   const total = { x: columns.span(...whole.x), y: rows.span(...whole.y) };
   const rowBreaks = manualBreaks(sheet, 'rowBreaks');
-  const scale = chooseScale(page, room, total, rowBreaks.size > 0);
+  let scale = chooseScale(page, room, total, rowBreaks.size > 0);
 
   // Titles that fill the page would push every row off it.
   const titleRows =
     defined.titleRows && rows.span(...defined.titleRows) * scale < room.y ? defined.titleRows : null;
-  const titleHeight = titleRows ? rows.span(...titleRows) : 0;
   const slack = page.fit ? 0.5 : 0.1;
+  const cutRows = () => splitAxis(rows, whole.y, room.y / scale + slack, rowBreaks, titleRows);
+  let down = cutRows();
+  // Several pages hold a little less than their height: no row is cut, and the titles are repeated.
+  const mostDown = (rowBreaks.size === 0 && page.fit?.height) || Number.POSITIVE_INFINITY;
+  while (down.length > mostDown && scale > MIN_SCALE) {
+    scale = Math.max(MIN_SCALE, scale - SCALE_STEP);
+    down = cutRows();
+  }
   const across = splitAxis(columns, whole.x, room.x / scale + slack, manualBreaks(sheet, 'colBreaks'));
-  const down = splitAxis(rows, whole.y, room.y / scale - titleHeight + slack, rowBreaks);
 
   const count = across.length * down.length;
   if (count > MAX_PAGES) warnings.add('truncated');

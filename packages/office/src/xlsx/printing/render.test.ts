@@ -111,17 +111,26 @@ describe('planning', () => {
   });
 
   it('goes down before it goes across, repeats the title rows and marks the cell below them', () => {
-    const cells = { A1: 'tên', I1: 'tiền', A35: 'cuối', A36: 'đầu', I45: 'hết' };
+    const cells = { A1: 'tên', I1: 'tiền', A36: 'cuối', A37: 'đầu', I45: 'hết' };
     const file = fileOf(
       [sheetOf({ A1: 'bìa' }), sheetOf(cells)],
       named('Print_Titles', "'$3:$4'!$1:$1").replace('"0"', '"1"'),
     );
     const mark = (key: string, row: number) => ({ key, sheet: 'Sheet2', address: { row, column: 1 } });
-    const { pages, marks } = render(file, [mark('below', 36), mark('unprinted', 900)]);
+    const { pages, marks } = render(file, [mark('below', 37), mark('unprinted', 900)]);
     expect(pages.map(linesOf)).toEqual([['bìa'], ['tên', 'cuối'], ['tên', 'đầu'], ['tiền'], ['tiền', 'hết']]);
     expect(marks).toEqual([
       { key: 'below', page: 2, rects: [{ x: 50.4, y: 74, width: expect.closeTo(60), height: 20 }] },
     ]);
+  });
+
+  it.each([
+    ['a full page', { A36: 'ký tên' }, '', 1],
+    ['a sheet that fits one page', { A60: 'ký tên' }, FIT, 1],
+    ['a sheet that fits two pages', { A100: 'ký tên' }, `${FIT}<pageSetup fitToHeight="2"/>`, 2],
+  ])('pushes no row off %s for the titles', (_name, cells, more, down) => {
+    const file = fileOf([sheetOf({ A1: 'tên', ...cells }, more)], named('Print_Titles', 'Sheet1!$1:$3'));
+    expect(pageLayout(Workbook.open(file), 'Sheet1', { metrics })).toMatchObject({ down });
   });
 
   it('gives an empty sheet no page, unless it holds a mark or no sheet shows anything', () => {
