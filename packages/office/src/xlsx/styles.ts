@@ -56,7 +56,9 @@ export class WorkbookStyles {
     this.theme = readTheme(theme);
     for (const entry of elements(first(root, 'numFmts'))) {
       const id = Number(attribute(entry, 'numFmtId'));
-      if (!this.#codes.has(id)) this.#codes.set(id, attribute(entry, 'formatCode') ?? GENERAL);
+      const code = attribute(entry, 'formatCode') ?? GENERAL;
+      // Some programs write "GENERAL".
+      if (!this.#codes.has(id)) this.#codes.set(id, code.toLowerCase() === 'general' ? GENERAL : code);
     }
     this.#readLists();
   }

@@ -1,5 +1,6 @@
 import type { CellAddress, CellRange } from '@qor/core/cells';
 import type { Font } from '../../font-metrics';
+import { isDateCode } from '../../formula/format';
 import { lineTextItems } from '../../page-items';
 import type { PageRect, TextItem } from '../../page-model';
 import {
@@ -31,6 +32,8 @@ const LINE_OF_SIZE = 1.25;
 const OVERFLOW_TOLERANCE = 2;
 /** A text that is this much too wide fitted with other fonts or another printer: it is set closer, not cut. */
 const SQUEEZE_TOLERANCE = 1.05;
+/** The least share of its size that a date shrinks to: "5/29/2014" needs less room than "29/05/2014". */
+const MIN_DATE_SHARE = 0.85;
 /** The most that a spreadsheet program keeps in a cell. */
 const MAX_CHARACTERS = 32_767;
 /** The most that the General format shows. */
@@ -158,9 +161,14 @@ function textLines(scaled: ScaledCells, cell: CellText): LayoutLine[] {
   return [fitLine(scaled, line, overflowRoom(scaled, cell, line.used))];
 }
 
+/** The share of its size at which the text of a cell fits on one line. */
+function fittingShare(scaled: ScaledCells, cell: CellText): number {
+  return Math.min(1, Math.max(1, cell.right - cell.left) / singleLine(scaled, runsOf(scaled, cell)).used);
+}
+
 function shrunkLine(scaled: ScaledCells, cell: CellText): LayoutLine {
   const runs = runsOf(scaled, cell);
-  const share = Math.min(1, Math.max(1, cell.right - cell.left) / singleLine(scaled, runs).used);
+  const share = fittingShare(scaled, cell);
   return singleLine(
     scaled,
     runs.map((run) => ({ ...run, font: scaledFont(run.font, share) })),
@@ -220,6 +228,8 @@ function numberLines(scaled: ScaledCells, cell: CellText): LayoutLine[] {
   for (const text of roundedForms(scaled, cell)) if (fits(text)) return lineOf(text);
   const wrapped = cell.wraps && wrappedLines(scaled, cell, [{ text: cell.text, font }]);
   if (wrapped && showsWhole(wrapped, cell)) return wrapped;
+  if (isDateCode(cell.style.numberFormat) && fittingShare(scaled, cell) >= MIN_DATE_SHARE)
+    return [shrunkLine(scaled, cell)];
   const count = Math.floor(room / scaled.metrics.width('#', font));
   return lineOf('#'.repeat(Math.min(Math.max(count, 1), cell.text.length)));
 }

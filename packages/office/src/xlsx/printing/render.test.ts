@@ -21,15 +21,17 @@ const STYLE = {
   wrappedMoney: 8,
   shrunkMoney: 9,
   across: 10,
+  moment: 11,
+  capitals: 12,
 };
-const STYLES = `<styleSheet><fonts><font><sz val="12"/><name val="Thử"/></font></fonts>
+const STYLES = `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="GENERAL"/></numFmts><fonts><font><sz val="12"/><name val="Thử"/></font></fonts>
   <fills><fill/><fill><patternFill patternType="solid"><fgColor rgb="FFFFEE00"/></patternFill></fill></fills>
   <borders><border/><border><left style="thick"/><bottom style="dashed"/></border></borders>
   <cellXfs><xf/><xf numFmtId="3"/><xf numFmtId="14"/><xf><alignment horizontal="right"/></xf>
   <xf><alignment wrapText="1"/></xf><xf fillId="1"/><xf borderId="1"/>
   <xf><alignment horizontal="justify" vertical="top"/></xf><xf numFmtId="3"><alignment wrapText="1"/></xf>
   <xf numFmtId="3"><alignment shrinkToFit="1"/></xf>
-  <xf><alignment horizontal="centerContinuous"/></xf></cellXfs></styleSheet>`;
+  <xf><alignment horizontal="centerContinuous"/></xf><xf numFmtId="22"/><xf numFmtId="164"/></cellXfs></styleSheet>`;
 
 /** Columns of 60 points with room for 9 characters, 8 to a page; rows of 20 points, 36 to a page. */
 const SIZES = '<sheetFormatPr defaultColWidth="10" defaultRowHeight="20" customHeight="1"/>';
@@ -180,12 +182,13 @@ describe('the text of a cell', () => {
     ['is never a part of a number', { A1: [12_500_000, STYLE.money] }, '', ['#########']],
     ['nor a number broken into lines', { A1: [12_500_000, STYLE.wrappedMoney] }, '', ['#########']],
     ['unless it may shrink', { A1: [12_500_000, STYLE.shrunkMoney] }, '', ['12,500,000']],
-    ['is never a part of a date', { A1: [45_000, STYLE.date] }, '', ['#########']],
+    ['is a date that nearly fits', { A1: [45_000, STYLE.date] }, '', ['15/03/2023']],
+    ['is never a part of a date', { A1: [45_000, STYLE.moment] }, '', ['#########']],
     [
       'is rounded in the General format',
-      { A1: 12345.678966, A2: 1234567890.5 },
+      { A1: 12345.678966, A2: 1234567890.5, A3: [12345.678966, STYLE.capitals] },
       '',
-      ['12345.679', '#########'],
+      ['12345.679', '#########', '12345.679'],
     ],
   ])('%s', (_name, cells, more, lines) => {
     expect(linesOf(firstPage(cells, more))).toEqual(lines);
