@@ -47,13 +47,22 @@ export class Placeholders {
     }
   }
 
-  /** The shape here that a placeholder inherits from: by its index, else by its kind. */
-  counterpart(shape: XmlElement): XmlElement | undefined {
+  /** The shape of a layout that a placeholder of a slide inherits from: by its index, else by its kind. */
+  onLayout(shape: XmlElement): XmlElement | undefined {
+    const placeholder = placeholderOf(shape);
+    const index = placeholder && attribute(placeholder, 'idx');
+    const shared = index === undefined ? undefined : this.#byIndex.get(index);
+    return shared ?? (placeholder && this.#byKind.get(kindOf(placeholder)));
+  }
+
+  /**
+   * The shape of a master that a placeholder of a layout inherits from. The indexes of a master are its own: "2" is
+   * its date, and the second text of many layouts. Pictures, tables and charts inherit from its body.
+   */
+  onMaster(shape: XmlElement): XmlElement | undefined {
     const placeholder = placeholderOf(shape);
     if (!placeholder) return undefined;
-    const index = attribute(placeholder, 'idx');
-    return (
-      (index === undefined ? undefined : this.#byIndex.get(index)) ?? this.#byKind.get(kindOf(placeholder))
-    );
+    const kind = kindOf(placeholder);
+    return this.#byKind.get(kind === 'title' || HIDDEN.has(kind) ? kind : 'body');
   }
 }

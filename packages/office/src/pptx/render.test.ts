@@ -128,7 +128,9 @@ describe('inheritance', () => {
         placeholder('type="subTitle" idx="7"', '<noFill/>', body(`<p>${run('thân', 'b="0"')}</p>`) + green),
       {
         'master.xml': part(
-          placeholder('type="title"', at(1, 2) + solid('EEEEEE')),
+          placeholder('type="title"', at(1, 2) + solid('EEEEEE')) +
+            // The indexes of a master have nothing to do with those of a layout.
+            placeholder('type="dt" idx="7"', '', '<txBody><lstStyle><lvl1pPr algn="r"/></lstStyle></txBody>'),
           '',
           `<txStyles>${title}</txStyles>`,
         ),

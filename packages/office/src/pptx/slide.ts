@@ -209,8 +209,8 @@ export class SlideRenderer {
     const placeholder = placeholderOf(shape);
     const body = first(shape, 'txBody');
     if (placeholder && (scope.isBehind || (needsOwnText(placeholder) && !body))) return;
-    const onLayout = this.#layout.placeholders.counterpart(shape);
-    const inherited = [onLayout, this.#master.placeholders.counterpart(onLayout ?? shape)];
+    const onLayout = this.#layout.placeholders.onLayout(shape);
+    const inherited = [onLayout, this.#master.placeholders.onMaster(onLayout ?? shape)];
     const chain = [shape, ...inherited];
     const stated = nearest(chain, (link) => boxOf(first(link, 'spPr', 'xfrm')));
     if (!stated) return;
@@ -270,7 +270,7 @@ export class SlideRenderer {
   }
 
   #picture(picture: XmlElement, scope: Scope): void {
-    const chain = [picture, this.#layout.placeholders.counterpart(picture)];
+    const chain = [picture, this.#layout.placeholders.onLayout(picture)];
     const stated = nearest(chain, (link) => boxOf(first(link, 'spPr', 'xfrm')));
     if (!stated) return;
     const box = scope.map(stated);
