@@ -7,6 +7,9 @@ export type AppErrorCode = ErrorCode | 'RESTART_REQUIRED';
 
 /** What the user reads about a failure, chosen by its code. */
 export function errorText(code: string, details?: ErrorDetails): string {
+  if (code === 'TEMPLATE_CELL' && details?.reason === 'listFormula') {
+    return uiTexts.template.list.formula(String(details.cell));
+  }
   const reason = code === 'SHEET_EDIT' ? entryOf(uiTexts.sheet.reasons, details?.reason) : undefined;
   return reason ?? entryOf(uiTexts.errors, code) ?? uiTexts.errors.INTERNAL;
 }

@@ -155,6 +155,8 @@ export const templateFields = {
     line: (line: number) => `Dòng ${line}`,
     removeLine: (line: number) => `Xóa dòng ${line}`,
     addLine: 'Thêm dòng',
+    formula: (cell: string) =>
+      `Không thêm được dòng vào danh sách vì công thức ở ô ${cell} lấy số liệu ở dòng khác. Hãy sửa công thức trong mẫu: thêm dấu $ vào địa chỉ đó, ví dụ $B$1.`,
   },
   pattern: 'Chuỗi tự đặt',
   patternPlaceholder: 'Ví dụ: TTr-{năm}{tháng}-{số}',

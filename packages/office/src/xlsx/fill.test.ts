@@ -127,6 +127,25 @@ describe('values among text', () => {
   });
 });
 
+test('every line of a list keeps the words around its marks', () => {
+  const workbook = workbookOf({ Sheet1: { A5: '{{tu}} - {{den}}, {{ca}}', B5: 'Ca: …', C5: '{{ca}}' } });
+  const mark = (token: string, cell: string, isRepeated: boolean) =>
+    field({ id: token + cell, cell, placement: 'placeholder', token, isRepeated });
+  const once = [mark('ca', 'A5', false), mark('ca', 'C5', false)];
+  const repeated = [mark('tu', 'A5', true), mark('den', 'A5', true)];
+  repeated.push(field({ cell: 'B5', placement: 'colon', isRepeated: true }));
+  const items = [
+    ...once.map((own) => ({ field: own, value: 'sáng', offset: 0 })),
+    ...[0, 1, 2].flatMap((offset) => repeated.map((own) => ({ field: own, value: `${offset + 7}`, offset }))),
+  ];
+  const { bytes } = fillWorkbookMarked(workbook.save(), items, OPTIONS);
+  expect(contentsOf(Workbook.open(bytes).sheets[0]!)).toEqual({
+    ...{ A5: '7 - 7, sáng', B5: 'Ca: 7', C5: 'sáng' },
+    ...{ A6: '8 - 8, sáng', B6: 'Ca: 8' },
+    ...{ A7: '9 - 9, sáng', B7: 'Ca: 9' },
+  });
+});
+
 test('rows grow for wrapped text, also in merged cells', () => {
   const sheet = sheetOf('');
   sheet.addMerge(parseRange('B2:C3')!);

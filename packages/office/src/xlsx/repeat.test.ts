@@ -90,17 +90,17 @@ describe('lists that grow', () => {
 
   test('repeat what stands beside their fields: a number goes on, a unit and a formula stay', () => {
     const sheet = sheetOf(
-      { A5: 1, B5: 'old', C5: 'cái', D5: '=B5*2', E5: 1.5, F5: '=SUM(B1:B4)' },
+      { A5: 1, B5: 'old', C5: 'cái', D5: '=B5*2', E5: 1.5, F5: '=SUM(B5:B7)' },
       [5, 6, 7],
     );
     sheet.setRuns(at('C7'), [{ text: 'hộp', properties: null }]);
     sheet.setNumber(at('A6'), 2);
     addRows(sheet.workbook, lines(3, 'B5'));
     expect(contentsOf(sheet)).toEqual({
-      ...{ A5: '1', B5: 'old', C5: 'cái', D5: '=B5*2', E5: '1.5', F5: '=SUM(B1:B4)' },
-      ...{ A6: '2', C6: 'cái', D6: '=B6*2', E6: '1.5' },
-      ...{ A7: '3', C7: 'cái', D7: '=B7*2', E7: '1.5' },
-      ...{ A8: '4', C8: 'cái', D8: '=B8*2', E8: '1.5' },
+      ...{ A5: '1', B5: 'old', C5: 'cái', D5: '=B5*2', E5: '1.5', F5: '=SUM(B5:B9)' },
+      ...{ A6: '2', B6: 'old', C6: 'cái', D6: '=B6*2', E6: '1.5' },
+      ...{ A7: '3', B7: 'old', C7: 'cái', D7: '=B7*2', E7: '1.5' },
+      ...{ A8: '4', B8: 'old', C8: 'cái', D8: '=B8*2', E8: '1.5' },
       C9: 'hộp',
     });
   });
@@ -110,6 +110,28 @@ test('a number that was typed as text goes on as text', () => {
   const sheet = sheetOf({ A5: '09' }, [5]);
   addRows(sheet.workbook, lines(2, 'B5'));
   expect(contentsOf(sheet)).toEqual({ A5: '09', A6: '10', A7: '11' });
+});
+
+test('a rate that stands right of the first field is the same in every line', () => {
+  const sheet = sheetOf({ C5: 200_000, D5: '=B5*C5' }, [5, 6]);
+  sheet.setNumber(at('C6'), 200_000);
+  expect(places(addRows(sheet.workbook, lines(2, 'B5')))).toBe('B5 B6 B7');
+  expect(contentsOf(sheet)).toMatchObject({ C6: '200000', C7: '200000', D7: '=B7*C7' });
+});
+
+test('a number in cells merged down the sheet counts once', () => {
+  const sheet = sheetOf({ C5: 500 }, [5, 6]);
+  sheet.addMerge({ from: at('C5'), to: at('C6') });
+  addRows(sheet.workbook, lines(1, 'B5'));
+  expect(contentsOf(sheet)).toEqual({ C5: '500' });
+});
+
+test('a list gets no new line whose formula would be missing', () => {
+  const sheet = () => sheetOf({ B1: 2000, C5: '=B5*B1' }, [5, 6]);
+  expect(places(addRows(sheet().workbook, lines(1, 'B5')))).toBe('B5 B6');
+  expect(() => addRows(sheet().workbook, lines(2, 'B5'))).toThrow(
+    expect.objectContaining({ code: 'TEMPLATE_CELL', details: { cell: 'C5', reason: 'listFormula' } }),
+  );
 });
 
 describe('lists in tables', () => {
@@ -163,7 +185,7 @@ describe('lists in tables', () => {
 
 test('a list row as wide as the sheet is repeated without searching it once per cell', () => {
   const sheet = sheetOf({});
-  for (let column = 2; column <= MAX_COLUMN; column += 1) sheet.setNumber({ row: 5, column }, 1);
-  addRows(sheet.workbook, lines(3, 'A5'));
-  expect([2, MAX_COLUMN].map((column) => sheet.rawText({ row: 8, column }))).toEqual(['4', '1']);
+  for (let column = 1; column <= MAX_COLUMN; column += 1) sheet.setNumber({ row: 5, column }, 1);
+  addRows(sheet.workbook, lines(3, 'B5'));
+  expect([1, MAX_COLUMN].map((column) => sheet.rawText({ row: 8, column }))).toEqual(['4', '1']);
 });

@@ -1,9 +1,10 @@
 import { cellName, parseCell } from '@qor/core/cells';
+import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import { type SheetEdit, SheetEditor } from './edit';
 import { movedCell } from './editing/moved-cell';
-import { copyConstants, emptyRowsBelow, type GrowingList } from './filling/list-lines';
+import { copyConstants, emptyRowsBelow, type GrowingList, unrepeatableFormula } from './filling/list-lines';
 import type { Sheet } from './sheet';
 import type { Workbook } from './workbook';
 
@@ -40,6 +41,28 @@ function spread(items: readonly FillItem[], { row }: GrowingList): void {
   }
 }
 
+/** A mark that shares its cell with marks of a list, but is asked once, has its value in every line. */
+function repeatShared(items: readonly FillItem[], { row, count, columns }: GrowingList): FillItem[] {
+  return items.flatMap((item) => {
+    const address = item.field.isRepeated ? null : parseCell(item.field.cell);
+    if (address?.row !== row || !columns.has(address.column)) return [];
+    return Array.from({ length: count }, (_, index) => {
+      const cell = cellName({ ...address, row: row + index + 1 });
+      return { ...item, field: { ...item.field, cell }, offset: index + 1 };
+    });
+  });
+}
+
+/** A line without a formula of its list would be missing in the totals, and no one would see it. */
+function refuseUnrepeatable(sheet: Sheet, list: GrowingList): void {
+  const cell = unrepeatableFormula(sheet, list);
+  if (!cell) return;
+  throw new DomainError(ErrorCode.TEMPLATE_CELL, 'A formula of the list looks at other rows', {
+    cell: cellName(cell),
+    reason: 'listFormula',
+  });
+}
+
 /** Makes room for every line of every list and gives the items with the cells in which they end up. */
 export function addRows(workbook: Workbook, items: readonly FillItem[]): FillItem[] {
   const placed = copyItems(items);
@@ -47,14 +70,17 @@ export function addRows(workbook: Workbook, items: readonly FillItem[]): FillIte
     const sheet = workbook.sheet(list.sheet);
     if (!sheet) continue;
     const own = placed.filter(isOn(list.sheet));
-    const free = emptyRowsBelow(sheet, list, new Set(own.map(({ field }) => field.cell)));
+    const taken = new Set(own.map(({ field }) => field.cell));
+    const free = emptyRowsBelow(sheet, list, taken);
     if (list.count > free) {
+      refuseUnrepeatable(sheet, list);
       const insertion = { row: list.row + free, count: list.count - free };
       new SheetEditor(workbook, list.sheet).insertRows({ ...insertion, allowsTables: true });
       follow(own, { kind: 'insertRows', ...insertion });
     }
     spread(own, list);
-    copyConstants(sheet, list);
+    placed.push(...repeatShared(own, list));
+    copyConstants(sheet, list, taken);
   }
   return placed;
 }

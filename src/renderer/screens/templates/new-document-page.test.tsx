@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { EnteredDocument, TemplateDetails } from '../../../shared/records/templates';
 import { useUiStore } from '../../client/ui-state';
 import { documentDetails } from '../../testing/document-details';
+import { refuse } from '../../testing/fake-bridge';
 import {
   address,
   asksBeforeClosing,
@@ -191,4 +192,16 @@ it('takes a choice that is not on the list, and adds it to the shared one', asyn
 it('says which place of the file cannot be filled', async () => {
   await openForm(templateOf([ITEM], { problems: { B5: 'listInMerge' } }));
   await expect.element(page.getByText('Hàng (B5): Ô này được gộp qua nhiều dòng')).toBeVisible();
+});
+
+it('says which formula keeps a list from growing', async () => {
+  const template = templateOf([ITEM]);
+  const bridge = await openForm(template);
+  const render = ({ extraRows = [] }: { extraRows?: unknown[] }) =>
+    extraRows.length > 0 ? refuse('TEMPLATE_CELL', { cell: 'D5', reason: 'listFormula' }) : pagesOf(template);
+  bridge.answer({ templates: { render } });
+  await button('Thêm dòng').click();
+  await expect.element(page.getByText(/công thức ở ô D5 .* ví dụ \$B\$1/)).toBeVisible();
+  await button('Xóa dòng 2').click();
+  await expect.element(page.getByText(/công thức ở ô D5/)).not.toBeInTheDocument();
 });

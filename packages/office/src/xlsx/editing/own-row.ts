@@ -1,20 +1,32 @@
 import { FormulaError } from '../../formula/formula-error';
-import type { Corner } from '../../formula/references';
+import type { CellReference, Corner } from '../../formula/references';
 import { mapReferences } from '../../formula/rewrite';
+
+/** Null for a formula that cannot be read. */
+function referencesOf(formula: string): CellReference[] | null {
+  const references: CellReference[] = [];
+  try {
+    mapReferences(formula, (reference) => {
+      references.push(reference);
+      return reference;
+    });
+  } catch (error) {
+    if (error instanceof FormulaError) return null;
+    throw error;
+  }
+  return references;
+}
 
 /** Whether a formula means the same in every line of a list: it looks at its own row, the one above, or fixed cells. */
 export function ownRowOnly(formula: string, row: number): boolean {
   const isOwn = (corner: Corner) =>
     corner.row === null || corner.isRowFixed || corner.row === row || corner.row === row - 1;
-  let areOwn = true;
-  try {
-    mapReferences(formula, (reference) => {
-      areOwn &&= isOwn(reference.from) && (reference.to === null || isOwn(reference.to));
-      return reference;
-    });
-  } catch (error) {
-    if (error instanceof FormulaError) return false;
-    throw error;
-  }
-  return areOwn;
+  return referencesOf(formula)?.every(({ from, to }) => isOwn(from) && (!to || isOwn(to))) ?? false;
+}
+
+/** Whether a formula in the first line of a list is about the list as a whole, such as a total beside it. */
+export function isOfWholeList(formula: string, row: number): boolean {
+  const reaches = ({ sheet, from, to }: CellReference) =>
+    sheet === null && Number(from.row) <= row && Number(to?.row) > row;
+  return referencesOf(formula)?.every(reaches) ?? false;
 }

@@ -5,7 +5,8 @@ import type { SingleValue } from '../../formula/values';
 import { first } from '../../xml';
 import { storedValue } from '../calculation/stored-value';
 import { readableFormula } from '../cell-formulas';
-import { ownRowOnly } from '../editing/own-row';
+import { isOfWholeList, ownRowOnly } from '../editing/own-row';
+import { isCovered } from '../editing/places';
 import type { Sheet } from '../sheet';
 
 /** The repeated fields of one row and how many lines follow it. */
@@ -20,10 +21,16 @@ export interface GrowingList {
 
 const RUNNING_NUMBER = /^\d{1,9}$/;
 
-/** The first cell of a list row that holds something: only there a number counts the lines. */
-function rowStart(sheet: Sheet, row: number): CellAddress {
-  const columns = [...(sheet.rows.get(row)?.cells.keys() ?? [])];
-  return { row, column: Math.min(...columns.filter((column) => sheet.hasContent({ row, column }))) };
+/** The cells of a list row that hold something. */
+function filledCells(sheet: Sheet, row: number): CellAddress[] {
+  return [...(sheet.rows.get(row)?.cells.keys() ?? [])]
+    .map((column) => ({ row, column }))
+    .filter((cell) => sheet.hasContent(cell) && !isCovered(sheet, cell));
+}
+
+/** The first cell of a list row that the form or a field fills: only there a number counts the lines. */
+function rowStart(sheet: Sheet, { row, columns }: GrowingList): CellAddress {
+  return { row, column: Math.min(...columns, ...filledCells(sheet, row).map(({ column }) => column)) };
 }
 
 const isConstant = (sheet: Sheet, address: CellAddress) =>
@@ -91,7 +98,7 @@ function isFree(
 export function emptyRowsBelow(sheet: Sheet, list: GrowingList, taken: ReadonlySet<string>): number {
   // What stands below a table is none of its lines.
   const last = Math.min(list.row + list.count, sheet.dataRows(list.row)?.to ?? Number.POSITIVE_INFINITY);
-  const start = rowStart(sheet, list.row);
+  const start = rowStart(sheet, list);
   let row = list.row;
   while (row < last && isFree(sheet, list, start, row + 1, taken)) row += 1;
   return row - list.row;
@@ -106,9 +113,13 @@ function lineWriter(
   const { row } = source;
   const formulaNode = first(sheet.cell(source), 'f');
   if (formulaNode) {
-    const formula = formulaNode.attributes.t === 'array' ? '' : readableFormula(sheet, source);
-    if (!formula || !ownRowOnly(formula, row)) return null;
-    return (address) => sheet.setFormula(address, moveFormula(formula, address.row - row, 0));
+    const { t, ref } = formulaNode.attributes;
+    const formula = readableFormula(sheet, source);
+    if (!formula || !ownRowOnly(formula, row) || (t === 'array' && ref !== cellName(source))) return null;
+    return (address) => {
+      sheet.setFormula(address, moveFormula(formula, address.row - row, 0));
+      if (t === 'array') first(sheet.cell(address), 'f')!.attributes = { t, ref: cellName(address) };
+    };
   }
   const content = sheet.content(source);
   return (address) => {
@@ -119,16 +130,27 @@ function lineWriter(
   };
 }
 
-/** Repeats what a list row holds beside its fields in the further lines. What a line already holds stays. */
-export function copyConstants(sheet: Sheet, { row, count, columns }: GrowingList): void {
-  const start = rowStart(sheet, row);
-  for (const column of [...(sheet.rows.get(row)?.cells.keys() ?? [])]) {
-    const source = { row, column };
-    if (columns.has(sheet.anchor(source).column) || !sheet.hasContent(source)) continue;
+/** The cell of a list row whose formula looks at other rows, so that nobody can say what it would be in a new line. */
+export function unrepeatableFormula(sheet: Sheet, { row }: GrowingList): CellAddress | undefined {
+  return filledCells(sheet, row).find((cell) => {
+    const formula = readableFormula(sheet, cell);
+    return formula && !ownRowOnly(formula, row) && !isOfWholeList(formula, row);
+  });
+}
+
+/**
+ * Repeats what a list row holds in the further lines: also the text among which its fields write, but not the cells of
+ * other fields. What a line already holds stays. `taken` are the cells of all fields, by name.
+ */
+export function copyConstants(sheet: Sheet, list: GrowingList, taken: ReadonlySet<string>): void {
+  const { row, count, columns } = list;
+  const start = rowStart(sheet, list);
+  for (const source of filledCells(sheet, row)) {
+    if (taken.has(cellName(source)) && !columns.has(source.column)) continue;
     const write = lineWriter(sheet, start, source);
     for (let line = 1; write && line <= count; line += 1) {
-      const address = { row: row + line, column };
-      if (!sheet.hasContent(address)) write(address);
+      const address = { row: row + line, column: source.column };
+      if (!sheet.hasContent(address) && !isCovered(sheet, address)) write(address);
     }
   }
 }

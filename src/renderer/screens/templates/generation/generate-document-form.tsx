@@ -3,6 +3,7 @@ import { type FormEvent, useCallback, useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { TemplateDetails } from '../../../../shared/records/templates';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
+import { AppError } from '../../../client/app-error';
 import { ipcClient } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
 import { useAction } from '../../../client/use-action';
@@ -128,7 +129,11 @@ function FormAndPreview({ workspace, source, generation, onChoose }: FormAndPrev
       )}
       <div className="generation">
         <form className="generation__form" noValidate onSubmit={submit}>
-          <PlaceProblems template={template} generation={generation} />
+          <PlaceProblems
+            template={template}
+            generation={generation}
+            refusal={preview.data && preview.error}
+          />
           <FieldEntriesCard
             key={current}
             title={entriesTitle(steps, position)}
@@ -247,14 +252,19 @@ function Heading({ source: { template, task, edited } }: { source: GenerationSou
 function PlaceProblems({
   template: { problems },
   generation,
+  refusal,
 }: {
   template: TemplateDetails;
   generation: Generation;
+  /** Of the preview, which goes on showing the document as it was before. */
+  refusal: Error | null | undefined;
 }) {
   const refused = generation.fields.filter(({ id }) => id in problems);
-  if (refused.length === 0) return null;
+  const isListRefused = refusal instanceof AppError && refusal.details?.reason === 'listFormula';
+  if (refused.length === 0 && !isListRefused) return null;
   return (
     <ul className="generation__problems">
+      {isListRefused && <li>{refusal.message}</li>}
       {refused.map(({ id, label, cell }) => (
         <li key={id}>
           {label} ({cell}): {entryOf(texts.problems, problems[id]) ?? uiTexts.errors.TEMPLATE_CELL}
