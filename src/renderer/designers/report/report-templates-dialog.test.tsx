@@ -50,17 +50,17 @@ async function openDialog(binding = TITLES) {
       save: ({ id }) => ({ id }),
     },
   });
-  const onSelect = vi.fn();
+  const [onSelect, onClose] = [vi.fn(), vi.fn()];
   const dialog = (
     <ReportTemplatesDialog
-      {...{ templates: TEMPLATES, workspaceId: 'w', workspaces: [], value: null, onSelect, onClose() {} }}
+      {...{ templates: TEMPLATES, workspaceId: 'w', workspaces: [], value: null, onSelect, onClose }}
       report={periodReportOf([])}
       context={{ profile: DEFAULT_PROFILE, scope: 'Cá nhân' }}
     />
   );
   const { rerender } = await render(dialog);
   await expect.element(page.getByRole('application')).toBeVisible();
-  return { bridge, onSelect, drawDeferred: () => rerender(dialog) };
+  return { bridge, onSelect, onClose, drawDeferred: () => rerender(dialog) };
 }
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -101,6 +101,16 @@ it('leaves a changed design only once it is saved', async () => {
   await expect.element(page.getByLabelText('Tên mẫu')).toHaveValue('Tháng');
   const saved = { id: 'Tuần', values: { config: { filter: { stepsOnly: true } } } };
   expect(bridge.sent('reportTemplates.save').at(-1)).toMatchObject(saved);
+});
+
+it('drops the text of the formula bar with Escape, and stays open', async () => {
+  const { onClose } = await openDialog();
+  await button('Chỉnh sửa tệp').click();
+  const bar = page.getByRole('textbox', { name: 'Thanh công thức ô A1' });
+  await bar.fill('x');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(bar).toHaveValue('Phòng ban:');
+  expect(onClose).not.toHaveBeenCalled();
 });
 
 it('has one result made at a time, and then only the latest', async () => {

@@ -71,8 +71,10 @@ export interface DesignControls extends DesignStatus {
   file: FileCalls;
   /** Sends the values now, unless the main process has them. */
   keep(): Promise<void>;
-  /** Always current, and true from the moment an edit is sent. */
+  /** Always current. */
   hasUnsaved(): boolean;
+  /** Counts as unsaved what the main process doesn't have yet. Gives the end of it. */
+  holdUnsaved(): () => void;
   /** False after a failure. Neither this nor `discard` waits for queued edits. */
   save(): Promise<boolean>;
   discard(): Promise<true>;
@@ -113,8 +115,8 @@ function openSession<Design extends OpenedDesign, State extends DesignState, Val
   run: RunAction,
 ) {
   const { id, problems, isDirty, canUndo, canRedo, revision } = design;
-  const store = createStore<DesignStatus & { state: State }>(() => ({
-    state: toState(design),
+  const store = createStore<DesignStatus & { state: State; held: number }>(() => ({
+    ...{ state: toState(design), held: 0 },
     ...{ problems, isDirty, canUndo, canRedo, revision, isSaving: false },
   }));
   const { getState: now, setState: show } = store;
@@ -212,17 +214,22 @@ function openSession<Design extends OpenedDesign, State extends DesignState, Val
   };
   const changeFields = (next: (drafts: State['drafts']) => State['drafts']) =>
     change(({ drafts }) => ({ drafts: next(drafts) }) as Partial<State>);
-  const hasUnsaved = () => now().isDirty || isEditUnderWay;
+  const hasUnsaved = () => now().isDirty || now().held > 0;
+  function holdUnsaved(): () => void {
+    show({ held: now().held + 1 });
+    return () => show({ held: now().held - 1 });
+  }
 
   /** With nothing unsaved here, a change from the other computer shows: else the next save would take it back. */
   function follow(loaded: Design): void {
-    if (hasUnsaved() || loaded.isDirty) return;
+    if (now().isDirty || isEditUnderWay || loaded.isDirty) return;
     const state = toState(loaded);
     // What was just saved here stays as it was typed.
     if (JSON.stringify(toValues(state)) !== JSON.stringify(toValues(now().state))) show({ state });
   }
 
-  return { store, follow, actions: { keep, file, change, changeFields, hasUnsaved, save, discard } };
+  const actions = { keep, file, change, changeFields, hasUnsaved, holdUnsaved, save, discard };
+  return { store, follow, actions };
 }
 
 /** Starts from the design as it was loaded; a designer that is to start again gets a new key. */
@@ -234,7 +241,7 @@ export function useDesignSession<
 >(design: Design, adapter: DesignAdapter<Design, State, Values, Field>): DesignSession<State> {
   const run = useAction();
   const [{ store, follow, actions }] = useState(() => openSession(design, adapter, run));
-  const { state, ...status } = useStore(store);
+  const { state, held, ...status } = useStore(store);
 
   // The timer dies with the page, and the question before quitting is asked only for what was kept.
   useSettling(actions.keep);
@@ -247,5 +254,6 @@ export function useDesignSession<
     if (!status.isDirty) store.setState({ problems: design.problems });
   }, [store, status.isDirty, design.problems]);
 
-  return { ...state, ...status, ...actions, canSave: state.name.trim() !== '' };
+  const isDirty = status.isDirty || held > 0;
+  return { ...state, ...status, ...actions, isDirty, canSave: state.name.trim() !== '' };
 }

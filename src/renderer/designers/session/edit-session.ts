@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import type { TemplateFormat } from '../../../shared/records/templates';
 import { useAskBeforeClosing } from '../../client/use-ask-before-closing';
 import { useSettling } from '../../client/use-settling';
@@ -37,6 +37,7 @@ export interface EditSession {
   painter: SheetSource | null;
   setPainter(painter: SheetSource | null): void;
   isBusy: boolean;
+  holdUnsaved: DesignControls['holdUnsaved'];
   canUndo: boolean;
   canRedo: boolean;
   /** Settles when all that is queued so far has been answered. */
@@ -53,16 +54,50 @@ interface DesignedFile {
   format?: TemplateFormat;
 }
 
+/** How many calls have yet to be answered, as far as it shows. */
+function useQueueLength(): [shown: number, change: (by: 1 | -1) => void] {
+  const [shown, setShown] = useState(0);
+  const [length, isPressed] = [useRef(0), useRef(false)];
+
+  // What is busy is disabled. A press on a button takes the focus from an editor, which then sends its text, and the
+  // button must still be there to be clicked when the mouse is let go.
+  const show = useCallback(() => {
+    if (!isPressed.current || length.current === 0) setShown(length.current);
+  }, [length, isPressed]);
+  useEffect(() => {
+    function press(): void {
+      isPressed.current = true;
+    }
+    function release(): void {
+      isPressed.current = false;
+      show();
+    }
+    const releaseAfterClick = () => setTimeout(release);
+    window.addEventListener('pointerdown', press, true);
+    window.addEventListener('pointerup', releaseAfterClick, true);
+    return () => {
+      window.removeEventListener('pointerdown', press, true);
+      window.removeEventListener('pointerup', releaseAfterClick, true);
+    };
+  }, [isPressed, show]);
+
+  function change(by: 1 | -1): void {
+    length.current += by;
+    show();
+  }
+  return [shown, change];
+}
+
 export function useSheetEditSession(
   { sheets, format }: DesignedFile,
-  { file, keep, canUndo, canRedo }: DesignControls,
+  { file, keep, canUndo, canRedo, holdUnsaved }: DesignControls,
 ): EditSession {
   const [sheetName, setSheet] = useState(sheets[0]?.name ?? '');
   const [mode, setMode] = useState<DesignMode>('fields');
   const [selection, setSelection] = useState(START);
   const [clip, setClip] = useState<SheetClip | null>(null);
   const [painter, setPainter] = useState<SheetSource | null>(null);
-  const [queued, setQueued] = useState(0);
+  const [queued, changeQueued] = useQueueLength();
   const tail = useRef(Promise.resolve());
 
   // Only the first edit of the queue has been sent.
@@ -76,8 +111,8 @@ export function useSheetEditSession(
 
   /** A call reads the design's values when its turn comes, so it carries the places that the edits before it moved. */
   function enqueue(call: () => Promise<void>): Promise<void> {
-    setQueued((count) => count + 1);
-    tail.current = tail.current.then(call).finally(() => setQueued((count) => count - 1));
+    changeQueued(1);
+    tail.current = tail.current.then(call).finally(() => changeQueued(-1));
     return tail.current;
   }
 
@@ -88,7 +123,7 @@ export function useSheetEditSession(
 
   return {
     ...{ sheetName, mode, setMode, selection, setSelection, clip, setClip, painter, setPainter },
-    ...{ canUndo, canRedo, isBusy: queued > 0 },
+    ...{ canUndo, canRedo, holdUnsaved, isBusy: queued > 0 },
     setSheetName(name) {
       // A binding may still name a sheet that the file had before it was replaced.
       if (sheets.some((sheet) => sheet.name === name)) setSheet(name);
@@ -100,11 +135,16 @@ export function useSheetEditSession(
       if (edit.kind !== 'pasteCells') setClip(null);
       return enqueue(() =>
         format === 'docx' ? file.editWord(edit as WordEditObject) : file.edit(sheet, edit as SheetEditObject),
-      );
+      ).finally(holdUnsaved());
     },
     undo: () => step('undo'),
     redo: () => step('redo'),
   };
+}
+
+/** While an editor holds a text that it hasn't sent, the design isn't saved. */
+export function useUnsentText(holdUnsaved: DesignControls['holdUnsaved'], isUnsent: boolean): void {
+  useEffect(() => (isUnsent ? holdUnsaved() : undefined), [isUnsent, holdUnsaved]);
 }
 
 export function isSaveShortcut({

@@ -1,12 +1,12 @@
 import { MAX_CELL_LENGTH } from '@qor/core/limits';
 import type { CellStyle } from '@qor/office/xlsx/styles';
-import { type KeyboardEvent, type Ref, useState } from 'react';
-import { useSettling } from '../../client/use-settling';
+import type { KeyboardEvent, Ref } from 'react';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { classes } from '../../ui/classes';
 import { TextArea } from '../../ui/inputs';
 import { PickSelect } from '../ribbon/controls';
+import { type BarTextProps, useBarText } from '../session/bar-text';
 import { fontCss } from './cell-css';
 import { directionOf } from './keys';
 import { type ArrowKey, isArrowKey } from './selection';
@@ -86,30 +86,31 @@ export function SheetCellEditor({
   );
 }
 
-interface FormulaBarProps {
-  /** The name of the active cell, and what one would type to get its content. */
+interface FormulaBarProps extends Omit<BarTextProps, 'place'> {
+  /** Of the active cell. */
   name: string;
-  content: string;
   isBusy: boolean;
-  onWrite(text: string): void;
+  /** The user is done with the bar. */
+  onDone(): void;
 }
 
-export function FormulaBar({ name, content, isBusy, onWrite }: FormulaBarProps) {
-  const [typed, setTyped] = useState({ name, content, text: content });
-  if (typed.name !== name || typed.content !== content) setTyped({ name, content, text: content });
-  const { text } = typed;
-  const setText = (next: string) => setTyped({ name, content, text: next });
-  useSettling(() => text !== content && onWrite(text));
+export function FormulaBar({ name, content, isBusy, holdUnsaved, onWrite, onDone }: FormulaBarProps) {
+  const { text, setText, write, barProps } = useBarText({ place: name, content, holdUnsaved, onWrite });
+
+  function finish(): void {
+    write();
+    onDone();
+  }
 
   function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>): void {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
     event.preventDefault();
     if (event.altKey) setText(breakLine(event.currentTarget));
-    else onWrite(text);
+    else finish();
   }
 
   return (
-    <div className="formula-bar">
+    <div className="formula-bar" {...barProps}>
       <span className="formula-bar__name">{name}</span>
       <i className="formula-bar__sign" aria-hidden="true">
         fx
@@ -130,7 +131,7 @@ export function FormulaBar({ name, content, isBusy, onWrite }: FormulaBarProps) 
         items={texts.examples.map(([formula, purpose]) => [formula, `${purpose}: ${formula}`])}
         onPick={setText}
       />
-      <Button variant="secondary" disabled={isBusy || text === content} onClick={() => onWrite(text)}>
+      <Button variant="secondary" disabled={isBusy || text === content} onClick={finish}>
         {texts.write}
       </Button>
     </div>

@@ -25,18 +25,21 @@ const VIEW = sheetPreview(
 );
 
 let sent: (SheetEditObject | 'undo' | 'redo')[];
+let answered: Promise<void> | undefined;
 
 function Pane() {
   const file = {
     async edit(_: string, edit: SheetEditObject) {
       sheetEdit.parse(edit);
       sent.push(edit);
+      await answered;
     },
     step: async (direction: 'undo' | 'redo') => void sent.push(direction),
   };
   const edits = useSheetEditSession({ sheets: [VIEW] }, {
     file,
     keep: async () => {},
+    holdUnsaved: () => () => {},
     canUndo: true,
     canRedo: false,
   } as DesignControls);
@@ -74,6 +77,7 @@ beforeEach(async () => {
   await page.viewport(1280, 1000);
   openVault();
   sent = [];
+  answered = undefined;
   await render(<Pane />);
 });
 
@@ -123,6 +127,37 @@ describe('typing in a cell', () => {
     expect(sent).toEqual([]);
     expect(toasts()).toEqual([texts.tooLong, texts.tooLong]);
   });
+});
+
+it('writes a text of the formula bar once: on Enter, or when the focus leaves the bar', async () => {
+  const bar = (name: string) => page.getByRole('textbox', { name: texts.formulaBar(name) });
+  await bar('A1').click();
+  await userEvent.keyboard('x{Escape}, lớp{Tab}{Shift>}{Tab}{/Shift}');
+  expect(sent).toEqual([]);
+  await select('C3');
+  await bar('C3').click();
+  await userEvent.keyboard('7{Enter}{ArrowDown}');
+  expect(sent).toEqual([
+    { kind: 'setCell', cell: 'A1', value: 'Họ tên, lớp' },
+    { kind: 'setCell', cell: 'C3', value: '7' },
+  ]);
+});
+
+it('takes the click that ends the typing in a cell, although the text is still on its way', async () => {
+  let answer = () => {};
+  answered = new Promise((resolve) => {
+    answer = resolve;
+  });
+  await userEvent.keyboard('x');
+  await named(texts.wrap).click();
+  expect(sent).toHaveLength(1);
+  answer();
+  await expect
+    .poll(() => sent)
+    .toEqual([
+      { kind: 'setCell', cell: 'A1', value: 'x' },
+      { kind: 'format', range: 'A1', alignment: { wrap: true } },
+    ]);
 });
 
 it('answers the keys of a spreadsheet, and lets Escape and Tab out', async () => {

@@ -13,7 +13,7 @@ import { useUiStore } from '../../client/ui-state';
 import { useLatest } from '../../client/use-latest';
 import { uiTexts } from '../../texts/ui-texts';
 import type { SheetEditObject } from '../session/design-session';
-import type { EditSession } from '../session/edit-session';
+import { type EditSession, useUnsentText } from '../session/edit-session';
 import { type CellEditing, SheetCellEditor } from './cell-editor';
 import { useSheetClipboard } from './clipboard';
 import { fillEdit, sheetCommands } from './commands';
@@ -69,6 +69,7 @@ export function SheetEditPane({ view, edits }: { view: SheetPreview; edits: Edit
   const name = cellName(selection.from);
   const cell = cellAt(view, selection.from);
   const style = styleOf(view, cell);
+  useUnsentText(edits.holdUnsaved, editing !== undefined && editing.value !== cellEditText(cell));
   const commands = sheetCommands({ selection, isMerged: isMerged(cell), clipboard, apply });
 
   /** The container hands the focus on to the editor, which on the way commits what it holds. */
@@ -189,10 +190,7 @@ export function SheetEditPane({ view, edits }: { view: SheetPreview; edits: Edit
       <SheetRibbon
         {...{ view, edits, clipboard, commands }}
         onEdit={apply}
-        onWrite={(text) => {
-          write(name, text);
-          focusGrid();
-        }}
+        onWrite={(text) => write(name, text)}
         onDone={focusGrid}
       />
       <SheetGridView

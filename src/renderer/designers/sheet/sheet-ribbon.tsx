@@ -132,7 +132,12 @@ export function SheetRibbon({ view, edits, clipboard, commands, onEdit, onWrite,
   return (
     <Ribbon label={texts.tools} isBusy={isBusy} groups={groups}>
       <CutAcrossWarning view={view} onEdit={onEdit} />
-      <FormulaBar name={cellName(from)} content={cellEditText(cell)} isBusy={isBusy} onWrite={onWrite} />
+      <FormulaBar
+        name={cellName(from)}
+        content={cellEditText(cell)}
+        holdUnsaved={edits.holdUnsaved}
+        {...{ isBusy, onWrite, onDone }}
+      />
       <p className="sheet-pane__hint">
         <span role="status">{texts.selected(range)}</span> {texts.hint}
       </p>

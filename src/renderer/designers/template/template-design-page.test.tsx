@@ -85,7 +85,11 @@ it('takes a form from a click on its cells to making a document', async () => {
   ]);
 });
 
-it('saves with Ctrl+S what is still being typed in a cell, after the edit that writes it', async () => {
+it.each([
+  ['a cell', 'Ctrl+S'],
+  ['the bar', 'Ctrl+S'],
+  ['the bar', 'a click'],
+])('saves what is still being typed in %s with %s, after the edit that writes it', async (place, key) => {
   await open({ fields: [field('Phiếu', 'A1')] });
   bridge.answer({
     templates: {
@@ -96,7 +100,11 @@ it('saves with Ctrl+S what is still being typed in a cell, after the edit that w
     },
   });
   await button(uiTexts.sheet.modes.edit).click();
-  await userEvent.keyboard('x{Control>}s{/Control}');
+  if (place === 'the bar') await page.getByRole('textbox', { name: uiTexts.sheet.formulaBar('A1') }).click();
+  await userEvent.keyboard('x');
+  await expect.element(page.getByRole('status').first()).toHaveTextContent(texts.unsaved);
+  if (key === 'Ctrl+S') await userEvent.keyboard('{Control>}s{/Control}');
+  else await button(texts.save).click();
   await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
   expect(saved().fields[0]!.cell).toBe('B9');
 });

@@ -129,7 +129,8 @@ describe('the pane', () => {
     await page.viewport(1200, 900);
     const sent: unknown[] = [];
     const apply = async (_: string, edit: unknown) => void sent.push(edit);
-    await render(<WordEditPane view={VIEW} edits={{ isBusy: false, canUndo: true, apply, undo: vi.fn() }} />);
+    const edits = { isBusy: false, canUndo: true, apply, undo: vi.fn(), holdUnsaved: () => () => {} };
+    await render(<WordEditPane view={VIEW} edits={edits} />);
     await userEvent.click(shape(paragraph));
     return sent;
   }
@@ -165,11 +166,15 @@ describe('the pane', () => {
     expect(sent).toEqual([setText(8, 'xy')]);
   });
 
-  it('keeps the line breaks of a paragraph in the text bar', async () => {
+  it('keeps the line breaks of a paragraph in the text bar, and writes it once', async () => {
     const sent = await open(1);
-    await page.getByRole('toolbar').getByRole('textbox').click();
+    const bar = page.getByRole('toolbar').getByRole('textbox');
+    await bar.click();
     await userEvent.keyboard('{Control>}{End}{/Control}:{Enter}');
-    expect(sent).toEqual([setText(1, 'Kính\ngửi:')]);
+    await bar.click();
+    await userEvent.keyboard('{Control>}{End}{/Control}!');
+    await userEvent.click(shape(8));
+    expect(sent).toEqual([setText(1, 'Kính\ngửi:'), setText(1, 'Kính\ngửi:!')]);
   });
 
   it('counts the dragged rows for its menus', async () => {

@@ -14,7 +14,7 @@ import { useLatest } from '../../client/use-latest';
 import { uiTexts } from '../../texts/ui-texts';
 import { PageColumn } from '../../ui/pages/page-viewer';
 import type { WordEditObject } from '../session/design-session';
-import type { EditSession } from '../session/edit-session';
+import { type EditSession, useUnsentText } from '../session/edit-session';
 import { readClipboardTable } from '../sheet/clipboard-text';
 import { InlineParagraphEditor } from './inline-editor';
 import { keyCommand, type WordCommand } from './keys';
@@ -34,7 +34,7 @@ import { WordRibbon } from './word-ribbon';
 
 interface WordEditPaneProps {
   view: RenderedPages & { name: string };
-  edits: Pick<EditSession, 'isBusy' | 'canUndo' | 'apply' | 'undo'>;
+  edits: Pick<EditSession, 'isBusy' | 'holdUnsaved' | 'canUndo' | 'apply' | 'undo'>;
 }
 
 function pasteEdit(selection: WordSelection, data: DataTransfer): WordEditObject {
@@ -58,6 +58,8 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
   /** The paragraph that is being typed over. */
   const [typedOver, setTypedOver] = useState<number | null>(null);
   const isOpen = typedOver !== null;
+  const [isChanged, setIsChanged] = useState(false);
+  useUnsentText(edits.holdUnsaved, isChanged);
 
   // A shortcut may lead away from the designer without any blur. Only a layout effect still finds the text area.
   const latestClose = useLatest(closeEditor);
@@ -84,8 +86,9 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
     const { value } = editor.current!;
     editor.current!.value = '';
     setTypedOver(null);
-    const isChanged = value !== paragraphOf(view, typedOver)?.text;
-    if (outcome === 'commit' && isChanged) apply({ kind: 'setText', paragraph: typedOver, value });
+    setIsChanged(false);
+    if (outcome === 'commit' && value !== paragraphOf(view, typedOver)?.text)
+      apply({ kind: 'setText', paragraph: typedOver, value });
   }
 
   function moveTo(next: WordSelection): void {
@@ -169,9 +172,12 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
         view={view}
         selection={selection}
         isBusy={edits.isBusy}
+        holdUnsaved={edits.holdUnsaved}
         canUndo={edits.canUndo}
         onEdit={(edit) => fromRibbon(() => apply(edit))}
         onUndo={() => fromRibbon(edits.undo)}
+        onWrite={apply}
+        onDone={takeFocus}
       />
       <PageColumn
         pages={view.pages}
@@ -192,7 +198,10 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
           target={target}
           look={focused?.look}
           isOpen={isOpen}
-          onInput={() => setTypedOver(typedOver ?? focused?.number ?? null)}
+          onInput={({ currentTarget }) => {
+            setTypedOver(typedOver ?? focused?.number ?? null);
+            setIsChanged(currentTarget.value !== focused?.text);
+          }}
           onBlur={() => closeEditor('commit')}
         />
       </PageColumn>

@@ -2,7 +2,6 @@ import type { PageOrientation } from '@qor/core/editing';
 import { MAX_CELL_LENGTH, MAX_EDIT_ROWS, MAX_NEW_COLUMNS } from '@qor/core/limits';
 import type { ParagraphLook, RenderedPages } from '@qor/office/page-model';
 import { type ReactNode, useState } from 'react';
-import { useSettling } from '../../client/use-settling';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { Icon } from '../../ui/icon';
@@ -16,6 +15,7 @@ import {
   ToolToggleButton,
 } from '../ribbon/controls';
 import { FillBorderTools, FontTools, PageTools, VerticalAlignTools } from '../ribbon/groups';
+import { type BarTextProps, useBarText } from '../session/bar-text';
 import type { WordEditObject } from '../session/design-session';
 import { MAX_SIZE } from './overlays';
 import {
@@ -229,31 +229,29 @@ function TableTools({ view, selection: { table, from, to }, onEdit }: TableTools
 
 /** A text area of one row, since an input would drop the paragraph's line breaks. */
 function ParagraphTextBar({
-  text,
   isBusy,
-  onCommit,
-}: {
-  text: string;
-  isBusy: boolean;
-  onCommit(text: string): void;
-}) {
-  const [typed, setTyped] = useState(text);
-  const canWrite = !isBusy && typed !== text;
-  useSettling(() => typed !== text && onCommit(typed));
+  onDone,
+  ...bar
+}: BarTextProps & Pick<WordRibbonProps, 'isBusy' | 'onDone'>) {
+  const { text, setText, write, barProps } = useBarText(bar);
+  const canWrite = !isBusy && text !== bar.content;
   return (
     <form
       className="word-ribbon__text"
+      {...barProps}
       onSubmit={(event) => {
         event.preventDefault();
-        if (canWrite) onCommit(typed);
+        if (!canWrite) return;
+        write();
+        onDone();
       }}
     >
       <TextArea
         rows={1}
         aria-label={texts.content}
         maxLength={MAX_CELL_LENGTH}
-        value={typed}
-        onChange={({ target }) => setTyped(target.value)}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
         onKeyDown={(event) => {
           if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
           event.preventDefault();
@@ -276,10 +274,16 @@ interface WordRibbonProps extends Tools {
   selection: WordSelection | null;
   isBusy: boolean;
   canUndo: boolean;
+  holdUnsaved: BarTextProps['holdUnsaved'];
   onUndo(): void;
+  /** Like `onEdit`, for a text bar that the user may be leaving for another place than the pages. */
+  onWrite(edit: WordEditObject): void;
+  /** Gives the focus back to the pages. */
+  onDone(): void;
 }
 
-export function WordRibbon({ view, selection, isBusy, canUndo, onEdit, onUndo }: WordRibbonProps) {
+export function WordRibbon(props: WordRibbonProps) {
+  const { view, selection, isBusy, canUndo, holdUnsaved, onEdit, onUndo, onWrite, onDone } = props;
   const focused = paragraphOf(view, selection?.paragraph);
   const { number: paragraph = 0, text = '', look = NO_LOOK } = focused ?? {};
   const paragraphs = selectedParagraphs(view, selection);
@@ -306,10 +310,10 @@ export function WordRibbon({ view, selection, isBusy, canUndo, onEdit, onUndo }:
     <Ribbon label={texts.tools} isBusy={isBusy} groups={groups}>
       <Offered when={Boolean(focused)}>
         <ParagraphTextBar
-          key={`${paragraph}:${text}`}
-          text={text}
-          isBusy={isBusy}
-          onCommit={(value) => onEdit({ kind: 'setText', paragraph, value })}
+          place={paragraph}
+          content={text}
+          {...{ isBusy, holdUnsaved, onDone }}
+          onWrite={(value) => onWrite({ kind: 'setText', paragraph, value })}
         />
       </Offered>
       <p className="word-ribbon__hints muted">

@@ -1,0 +1,59 @@
+import { type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { useLatest } from '../../client/use-latest';
+import { useSettling } from '../../client/use-settling';
+import type { DesignControls } from './design-session';
+import { useUnsentText } from './edit-session';
+
+export interface BarTextProps {
+  /** Which cell or paragraph the bar is for. */
+  place: string | number;
+  content: string;
+  holdUnsaved: DesignControls['holdUnsaved'];
+  onWrite(text: string): void;
+}
+
+/**
+ * The text in a bar above the file. What was changed in it is written once: on request, else when the focus leaves the
+ * bar, and at the latest when the bar or the page goes. `barProps` go on the element around all that belongs to the bar.
+ */
+export function useBarText({ place, content, holdUnsaved, onWrite }: BarTextProps) {
+  const [typed, setTyped] = useState({ place, content, text: content, sent: content });
+  const isUnsent = typed.text !== typed.sent;
+  if (typed.place !== place || typed.content !== content) {
+    // The reply to one text must not take away what has been typed since.
+    const text = isUnsent && typed.place === place ? typed.text : content;
+    setTyped({ place, content, text, sent: content });
+  }
+
+  // Whoever writes hands the focus on, and the bar is left before it is drawn again.
+  const written = useRef<typeof typed>(undefined);
+  function write(): void {
+    written.current = typed;
+    setTyped({ ...typed, sent: typed.text });
+    onWrite(typed.text);
+  }
+  function writeUnsent(): void {
+    if (isUnsent && written.current !== typed) write();
+  }
+  const latestWriteUnsent = useLatest(writeUnsent);
+  useEffect(() => () => latestWriteUnsent.current(), [latestWriteUnsent]);
+  useSettling(writeUnsent);
+  useUnsentText(holdUnsaved, isUnsent);
+
+  const barProps = {
+    onBlur({ currentTarget, relatedTarget }: FocusEvent): void {
+      // When the user turns to another window, the focus stays where it is.
+      const isInside = [relatedTarget, document.activeElement].some((element) =>
+        currentTarget.contains(element),
+      );
+      if (!isInside) writeUnsent();
+    },
+    onKeyDown(event: KeyboardEvent): void {
+      if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
+      // Else it would close the dialog around the designer.
+      event.preventDefault();
+      setTyped({ place, content, text: content, sent: content });
+    },
+  };
+  return { text: typed.text, setText: (text: string) => setTyped({ ...typed, text }), write, barProps };
+}
