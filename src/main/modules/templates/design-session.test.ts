@@ -58,6 +58,18 @@ test('edits move the fields of their sheet, and undo brings back file and fields
   expect(templates.hasUnsaved).toBe(false);
 });
 
+test('undo and redo leave what was typed since, and point no field at another place', async () => {
+  const { templates, id, call } = await openDesign();
+  const [first, ...others] = (await templates.edit({ ...call, edit: ROW_ON_TOP })).fields;
+  const fields = [{ ...first!, label: 'Mới' }, ...others, field('A1'), field('C4')];
+  await templates.keepDesign({ id, values: valuesOf(fields) });
+  const undone = await templates.undo({ id });
+  expect(undone.fields[0]!.label).toBe('Mới');
+  // What stands in a row that is gone has to be placed again.
+  expect(places(undone)).toEqual(['B2', 'B3', 'B3', '', 'C3']);
+  expect(places(await templates.redo({ id }))).toEqual(places({ fields }));
+});
+
 test('the preview has rows as tall as their text, where the file leaves that open', async () => {
   const { templates, id, call } = await openDesign();
   const edits = [

@@ -8,8 +8,7 @@ import type {
   TemplateRecord,
 } from '../../../shared/records/templates';
 import { type DesignValues, loadEngine, type Payload, type TemplateContext } from './template-context';
-import { draftState, progressOf, type TemplateDraft } from './template-drafts';
-import type { EditedFile } from './template-engine';
+import { draftState, type EditedFile, progressOf, type TemplateDraft } from './template-drafts';
 import { storeFile, switchFile } from './template-files';
 import {
   describeTemplate,
@@ -107,11 +106,7 @@ function changeFile(
     if (template.format !== format)
       throw new DomainError(ErrorCode.INVALID_STATE, 'The template is of another kind');
     const draft = context.drafts.open(template);
-    const { bytes, placeOf } = apply(await loadEngine(), await fileOf(context, template, draft));
-    const fields = values.fields.map((field) => (field.cell ? { ...field, cell: placeOf(field) } : field));
-    // The undo step pairs the file before the edit with the fields at their places before it.
-    draft.values = values;
-    context.drafts.change(draft, bytes, { ...values, fields });
+    context.drafts.change(draft, values, apply(await loadEngine(), await fileOf(context, template, draft)));
     return stateOf(context, template, draft);
   });
 }

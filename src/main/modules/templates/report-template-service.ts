@@ -68,7 +68,13 @@ async function readWorkbook(path: string): Promise<NamedFile> {
 /** The user's own workbooks with cells that are bound to the figures of a report. The window works the figures out. */
 export class ReportTemplateService {
   readonly #parts: Dependencies;
-  readonly #drafts = new TemplateDrafts<DesignValues>((id) => this.#find(id) !== undefined);
+  readonly #drafts = new TemplateDrafts<DesignValues>(
+    (id) => this.#find(id) !== undefined,
+    ({ config, ...values }, change) => ({
+      ...values,
+      config: { ...config, fields: config.fields.map(change) },
+    }),
+  );
 
   constructor(parts: Dependencies) {
     this.#parts = parts;
@@ -171,13 +177,8 @@ export class ReportTemplateService {
       const draft = this.#drafts.open(savedOf(template));
       const { editSheetFile } = await loadEngine();
       const file = await this.#fileOf(template, draft);
-      const { bytes, placeOf } = editSheetFile(file, sheet, edit, new Date(this.#parts.now()));
-      const fields = values.config.fields.map((field) =>
-        field.cell ? { ...field, cell: placeOf(field) } : field,
-      );
-      // The undo step pairs the file before the edit with the fields at their places before it.
-      draft.values = values;
-      this.#drafts.change(draft, bytes, { ...values, config: { ...values.config, fields } });
+      const edited = editSheetFile(file, sheet, edit, new Date(this.#parts.now()));
+      this.#drafts.change(draft, values, edited);
       return this.#stateOf(template, draft);
     });
   }

@@ -1,29 +1,35 @@
 import { expect, test } from 'vitest';
-import { progressOf, TemplateDrafts } from './template-drafts';
+import { type PlacedField, progressOf, TemplateDrafts } from './template-drafts';
 
 const template = { id: 'a', workbookFileId: 'first' };
 
 function openDraft() {
-  const drafts = new TemplateDrafts<string>(() => true);
+  const drafts = new TemplateDrafts<PlacedField[]>(
+    () => true,
+    (fields, change) => fields.map(change),
+  );
   return { drafts, draft: drafts.open(template) };
 }
 
-test('undo and redo bring back the file with the values that belonged to it', () => {
+const fieldAt = (cell: string) => ({ id: cell, sheet: 'S', cell });
+/** An edit that moves every field from A1 to A2. */
+const editTo = (bytes: Uint8Array) => ({ bytes, placeAfter: () => 'A2', placeBefore: () => 'A1' });
+
+test('undo and redo bring back the file, and the places that the fields had in it', () => {
   const { drafts, draft } = openDraft();
   const edited = new Uint8Array([1]);
-  draft.values = 'before';
-  drafts.change(draft, edited, 'after');
+  drafts.change(draft, [fieldAt('A1')], editTo(edited));
 
   drafts.step(template, 'undo');
-  expect(draft).toMatchObject({ bytes: null, values: 'before' });
+  expect(draft).toMatchObject({ bytes: null, values: [{ cell: 'A1' }] });
   expect(progressOf(draft)).toEqual({ isDirty: true, canUndo: false, canRedo: true, revision: 2 });
   expect(() => drafts.step(template, 'undo')).toThrow('There is nothing to undo');
 
   drafts.step(template, 'redo');
-  expect(draft).toMatchObject({ bytes: edited, values: 'after', revision: 3 });
+  expect(draft).toMatchObject({ bytes: edited, values: [{ cell: 'A2' }], revision: 3 });
 
   drafts.step(template, 'undo');
-  drafts.change(draft, edited, 'other');
+  drafts.change(draft, [], editTo(edited));
   expect(() => drafts.step(template, 'redo')).toThrow('There is nothing to redo');
 });
 
@@ -34,15 +40,15 @@ test.each([
 ])('of $changes changes to files of $size bytes the last $kept can be undone', ({ changes, size, kept }) => {
   const { drafts, draft } = openDraft();
   const bytes = new Uint8Array(size);
-  for (let count = 1; count <= changes; count += 1) drafts.change(draft, bytes, `${count}`);
+  for (let count = 1; count <= changes; count += 1) drafts.change(draft, [], editTo(bytes));
   while (drafts.stepBack(draft));
-  expect(draft.values).toBe(`${changes - kept}`);
+  expect(draft.undone.length).toBe(kept);
 });
 
 test('only a draft with something in it is unsaved, and it ends with the file it started from', () => {
   const { drafts, draft } = openDraft();
   expect(drafts.isEmpty).toBe(true);
-  draft.values = 'typed';
+  draft.values = [];
   expect(drafts.isEmpty).toBe(false);
   expect(drafts.find({ ...template, workbookFileId: 'second' })).toBeNull();
   expect(drafts.isEmpty).toBe(true);

@@ -6,23 +6,60 @@ const MAX_STEPS = 50;
 /** Of the files that the undo steps of one draft hold together. */
 const MAX_STEP_BYTES = 100 * 1024 * 1024;
 
-/** A design at one moment. A step holds the whole file, so nothing is worked out to go back to it. */
-interface DraftStep<Values> {
+/** A field as an edit of the file sees it. Its cell is empty while it has no place. */
+export interface PlacedField {
+  id: string;
+  sheet: string;
+  cell: string;
+}
+
+type PlaceOf = (field: Omit<PlacedField, 'id'>) => string;
+
+export interface EditedFile {
+  bytes: Uint8Array;
+  /** Where the edit moved the place of a field; empty when it deleted it. */
+  placeAfter: PlaceOf;
+  /** Where the place of a field was before the edit; empty when the edit made it. */
+  placeBefore: PlaceOf;
+}
+
+/**
+ * The way over an edit of the file, back or forth. Only the file is taken from there: what was typed beside it since
+ * stays, and the fields go along to where their places are on the other side.
+ */
+interface DraftStep {
+  /** The whole file, so nothing is worked out to go to it; null for the saved one. */
+  bytes: Uint8Array | null;
+  placeThere: PlaceOf;
+  placeHere: PlaceOf;
+  /**
+   * Where the fields stood there that have come from there, by `placeKey`. It alone knows the places that the edit
+   * deleted. A field that was made or put elsewhere since is not found here.
+   */
+  places: ReadonlyMap<string, string>;
+}
+
+const placeKey = ({ id, sheet, cell }: PlacedField) => [id, cell, sheet].join();
+
+export interface TemplateDraft<Values> {
+  /** The saved file that the draft started from. */
+  readonly baseFileId: string;
   /** Null while no edit has touched the saved file. */
   bytes: Uint8Array | null;
   /** What the window sent last; null while nothing was entered. */
   values: Values | null;
-}
-
-export interface TemplateDraft<Values> extends DraftStep<Values> {
-  /** The saved file that the draft started from. */
-  readonly baseFileId: string;
   /** Oldest first. */
-  steps: DraftStep<Values>[];
+  steps: DraftStep[];
   /** In the order of undoing. */
-  undone: DraftStep<Values>[];
+  undone: DraftStep[];
   revision: number;
 }
+
+/** Changes the fields that are among the values of a design. */
+type MapFields<Values> = (
+  values: Values,
+  change: <Field extends PlacedField>(field: Field) => Field,
+) => Values;
 
 interface SavedTemplate {
   id: string;
@@ -37,9 +74,11 @@ export class TemplateDrafts<Values> {
   readonly #drafts = new Map<string, TemplateDraft<Values>>();
   readonly #locks = new Map<string, Mutex>();
   readonly #exists: (id: string) => boolean;
+  readonly #mapFields: MapFields<Values>;
 
-  constructor(exists: (id: string) => boolean) {
+  constructor(exists: (id: string) => boolean, mapFields: MapFields<Values>) {
     this.#exists = exists;
+    this.#mapFields = mapFields;
   }
 
   /** Nothing would be lost that could be saved: a template may go with its workspace, or on a paired computer. */
@@ -75,21 +114,44 @@ export class TemplateDrafts<Values> {
     return lock.run(task);
   }
 
-  /** Goes on to a new state; the one that the draft has becomes an undo step. */
-  change(draft: TemplateDraft<Values>, bytes: Uint8Array, values: Values): void {
+  /** Takes an edit of the file over; `values` are those that stood beside the file before it. */
+  change(draft: TemplateDraft<Values>, values: Values, { bytes, placeAfter, placeBefore }: EditedFile): void {
     const { steps } = draft;
-    steps.push(stepOf(draft));
+    draft.values = values;
+    steps.push(
+      this.#cross(draft, { bytes, placeThere: placeAfter, placeHere: placeBefore, places: new Map() }),
+    );
     while (steps.length > MAX_STEPS || bytesOf(steps) > MAX_STEP_BYTES) steps.shift();
     draft.undone = [];
-    enter(draft, { bytes, values });
   }
 
   stepBack(draft: TemplateDraft<Values>): boolean {
-    return move(draft, draft.steps, draft.undone);
+    return this.#move(draft, draft.steps, draft.undone);
   }
 
   stepForward(draft: TemplateDraft<Values>): boolean {
-    return move(draft, draft.undone, draft.steps);
+    return this.#move(draft, draft.undone, draft.steps);
+  }
+
+  #move(draft: TemplateDraft<Values>, from: DraftStep[], to: DraftStep[]): boolean {
+    const step = from.pop();
+    if (step) to.push(this.#cross(draft, step));
+    return step !== undefined;
+  }
+
+  /** Answers the way back. */
+  #cross(draft: TemplateDraft<Values>, { bytes, placeThere, placeHere, places }: DraftStep): DraftStep {
+    const left = new Map<string, string>();
+    const wayBack = { bytes: draft.bytes, placeThere: placeHere, placeHere: placeThere, places: left };
+    draft.values = this.#mapFields(draft.values!, (field) => {
+      const cell = places.get(placeKey(field)) ?? (field.cell && placeThere(field));
+      const moved = { ...field, cell };
+      left.set(placeKey(moved), field.cell);
+      return moved;
+    });
+    draft.bytes = bytes;
+    draft.revision += 1;
+    return wayBack;
   }
 
   /** Opens the draft and takes a step in it, or refuses when there is none to take. */
@@ -121,28 +183,10 @@ export function draftState<Field>(
   return { fields, problems, canUndo, canRedo, revision };
 }
 
-function isDirty({ bytes, values }: DraftStep<unknown>): boolean {
+function isDirty({ bytes, values }: TemplateDraft<unknown>): boolean {
   return bytes !== null || values !== null;
 }
 
-function stepOf<Values>({ bytes, values }: DraftStep<Values>): DraftStep<Values> {
-  return { bytes, values };
-}
-
-function bytesOf(steps: readonly DraftStep<unknown>[]): number {
+function bytesOf(steps: readonly DraftStep[]): number {
   return steps.reduce((sum, { bytes }) => sum + (bytes?.length ?? 0), 0);
-}
-
-function enter<Values>(draft: TemplateDraft<Values>, { bytes, values }: DraftStep<Values>): void {
-  draft.bytes = bytes;
-  draft.values = values;
-  draft.revision += 1;
-}
-
-function move<Values>(draft: TemplateDraft<Values>, from: DraftStep<Values>[], to: DraftStep<Values>[]) {
-  const step = from.pop();
-  if (!step) return false;
-  to.push(stepOf(draft));
-  enter(draft, step);
-  return true;
 }

@@ -8,7 +8,7 @@ import { convertWordToExcel } from '@qor/office/docx/to-workbook/convert';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import type { RenderedPages, WarningCode } from '@qor/office/page-model';
 import { editWorkbook } from '@qor/office/xlsx/edit';
-import { movedCell } from '@qor/office/xlsx/editing/moved-cell';
+import { cellBefore, movedCell } from '@qor/office/xlsx/editing/moved-cell';
 import { type FillOptions, fillWorkbookMarked } from '@qor/office/xlsx/fill';
 import { checkField } from '@qor/office/xlsx/filling/target';
 import { describeWorkbook, previewSheet } from '@qor/office/xlsx/preview';
@@ -19,6 +19,7 @@ import type { FieldProblems } from '../../../shared/records/designs';
 import type { SheetPreview } from '../../../shared/records/sheets';
 import type { TemplateFormat, TemplatePreview, TemplateRecord } from '../../../shared/records/templates';
 import type { Payload } from './template-context';
+import type { EditedFile } from './template-drafts';
 
 /** All that templates ask of the office engine. The other modules reach this one through `loadEngine` alone. */
 
@@ -28,12 +29,6 @@ export { findPlaceholders } from '@qor/office/placeholder-scan';
 export interface FileTraits extends Pick<TemplateRecord, 'sourceKind' | 'format'> {
   warnings: WarningCode[];
   missingFonts: string[];
-}
-
-export interface EditedFile {
-  bytes: Uint8Array;
-  /** Where the edit moved the place of a field; empty when it deleted it. */
-  placeOf(field: Pick<TemplateField, 'sheet' | 'cell'>): string;
 }
 
 interface FormatEngine {
@@ -118,13 +113,20 @@ export function editSheetFile(
   edit: Payload<'edit'>['edit'],
   now: Date,
 ): EditedFile {
+  const onSheet = (move: typeof movedCell) => (field: { sheet: string; cell: string }) =>
+    field.sheet === sheet ? (move(field.cell, edit) ?? '') : field.cell;
   return {
     bytes: editWorkbook(bytes, sheet, edit, { now }),
-    placeOf: (field) => (field.sheet === sheet ? (movedCell(field.cell, edit) ?? '') : field.cell),
+    placeAfter: onSheet(movedCell),
+    placeBefore: onSheet(cellBefore),
   };
 }
 
 export function editWordFile(file: Uint8Array, edit: Payload<'editWord'>['edit']): EditedFile {
-  const { bytes, moved } = editWord(file, edit);
-  return { bytes, placeOf: ({ cell }) => movedPlace(cell, moved) ?? '' };
+  const { bytes, moved, origins } = editWord(file, edit);
+  return {
+    bytes,
+    placeAfter: ({ cell }) => movedPlace(cell, moved) ?? '',
+    placeBefore: ({ cell }) => movedPlace(cell, origins) ?? '',
+  };
 }

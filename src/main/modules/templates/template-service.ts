@@ -11,7 +11,7 @@ import {
 } from './design-session';
 import { listVersions, oldVersions, removeVersions } from './file-versions';
 import { entered, generate, regenerate, render } from './generation';
-import type { Payload, TemplateContext, TemplateDependencies } from './template-context';
+import type { DesignValues, Payload, TemplateContext, TemplateDependencies } from './template-context';
 import { TemplateDrafts } from './template-drafts';
 import {
   convert,
@@ -42,7 +42,11 @@ export class TemplateService {
 
   constructor(dependencies: TemplateDependencies) {
     const exists = (id: string) => findTemplateRow(dependencies.db, id) !== undefined;
-    this.#context = { ...dependencies, drafts: new TemplateDrafts(exists) };
+    const drafts = new TemplateDrafts<DesignValues>(exists, (values, change) => ({
+      ...values,
+      fields: values.fields.map(change),
+    }));
+    this.#context = { ...dependencies, drafts };
   }
 
   /** Some design would be lost by quitting. */

@@ -77,7 +77,6 @@ const reportTemplateDesignAdapter: DesignAdapter<
     name: name.trim(),
     config: { fields: cleanReportFields(drafts), filter },
   }),
-  toDraft: (field) => field,
 };
 
 /** What the dialog around the designer needs, to ask before a design is left. */

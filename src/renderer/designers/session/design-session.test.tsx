@@ -39,7 +39,6 @@ const adapter: DesignAdapter<typeof DESIGN, State, State, Field> = {
   },
   toState: ({ fields }) => ({ name: 'Mẫu', drafts: fields }),
   toValues: (state) => state,
-  toDraft: (field) => field,
 };
 
 const movedTo = (cell: string, revision = 1): DraftState<Field> => ({
@@ -138,7 +137,7 @@ it.each([
   expect(sent()).toEqual(['edit A1 Tên', kept]);
 });
 
-it('takes the whole list from an undo, and sends no more of them than there are steps', async () => {
+it('takes only places from an undo, and sends no more of them than there are steps', async () => {
   const { result, step, type } = await open();
   await step(({ edits }) => edits.apply('S', INSERT));
   await step(() => calls[0]!.answer(movedTo('A2')));
@@ -146,7 +145,7 @@ it('takes the whole list from an undo, and sends no more of them than there are 
   await step(({ edits }) => [edits.undo(), edits.undo()]);
   await step(() => calls[2]!.answer({ ...movedTo('A1', 2), canUndo: false, canRedo: true }));
   expect(sent()).toEqual(['edit A1 Tên', 'keep A2 mới', 'undo']);
-  expect(result.current.design.drafts).toEqual([FIELD]);
+  expect(result.current.design.drafts).toEqual([{ ...FIELD, label: 'mới' }]);
 });
 
 it('gives the first edit after a save a revision that no preview has seen', async () => {

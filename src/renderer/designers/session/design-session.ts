@@ -44,7 +44,6 @@ export interface DesignAdapter<Design, State extends DesignState, Values, Field 
   source: DesignSource<Values, Field>;
   toState(design: Design): State;
   toValues(state: State): Values;
-  toDraft(field: Field): State['drafts'][number];
 }
 
 interface OpenedDesign extends DesignProgress {
@@ -111,7 +110,7 @@ function withMovedPlaces(
  */
 function openSession<Design extends OpenedDesign, State extends DesignState, Values, Field extends Placed>(
   design: Design,
-  { source, toState, toValues, toDraft }: DesignAdapter<Design, State, Values, Field>,
+  { source, toState, toValues }: DesignAdapter<Design, State, Values, Field>,
   run: RunAction,
 ) {
   const { id, problems, isDirty, canUndo, canRedo, revision } = design;
@@ -176,13 +175,9 @@ function openSession<Design extends OpenedDesign, State extends DesignState, Val
   /** Asked when its turn comes: a held key queues more steps than there are. */
   async function step(direction: 'undo' | 'redo'): Promise<void> {
     if (!(direction === 'undo' ? now().canUndo : now().canRedo)) return;
-    // The opposite step brings back the values that the main process has at this moment.
+    // The step moves the fields that the main process has.
     void keep();
-    const reply = await run(() => source[direction]({ id }));
-    if (!reply) return;
-    adopt(reply, reply.fields.map(toDraft));
-    // There the step has also brought back an earlier name and settings, which the window doesn't take.
-    keepSoon();
+    await sendEdit(() => source[direction]({ id }));
   }
 
   function change(patch: (state: State) => Partial<State>): void {

@@ -66,7 +66,6 @@ export const templateDesignAdapter: DesignAdapter<
     name: name.trim(),
     fields: drafts.map(fromFieldDraft),
   }),
-  toDraft: toFieldDraft,
 };
 
 /** The window's own check follows every key; what only the file can tell comes with the next keep. */

@@ -166,10 +166,12 @@ export function formatCells(editor: WordEditor, edit: Cells & CellFormats): void
   }
 }
 
-function pasteInto(cell: GridCell, value: string): void {
+function pasteInto(editor: WordEditor, cell: GridCell, value: string): void {
   if (cell.merge === 'continue') refuse('overlap');
   const target = firstParagraph(cell.node) ?? refuse('range');
-  for (const paragraph of listParagraphs(cell.node)) writeText(paragraph, paragraph === target ? value : '');
+  for (const paragraph of listParagraphs(cell.node)) {
+    writeText(editor, paragraph, paragraph === target ? value : '');
+  }
 }
 
 interface Paste extends InTable {
@@ -186,6 +188,6 @@ export function paste(editor: WordEditor, { table, row, column, rows }: Paste): 
   for (const [index, values] of rows.entries()) {
     const cells = grid.rows[row - 1 + index]!.cells.filter((cell) => cell.last >= column);
     if (values.length > cells.length) refuse('pasteWidth');
-    for (const [position, value] of values.entries()) pasteInto(cells[position]!, value);
+    for (const [position, value] of values.entries()) pasteInto(editor, cells[position]!, value);
   }
 }

@@ -122,6 +122,18 @@ describe('paragraphs', () => {
   });
 });
 
+it('knows the blanks of a paragraph by the words before them, there and back', () => {
+  const file = docxOf(paragraph('Ngày ......... Tên .........'));
+  const { moved, origins } = editWord(file, {
+    kind: 'setText',
+    paragraph: 1,
+    value: 'Tên ......... Số .........',
+  });
+  const blanks = ['P1', 'P1.1', 'P1.2'];
+  expect(blanks.map((place) => movedPlace(place, moved))).toEqual(['P1', null, 'P1.1']);
+  expect(blanks.map((place) => movedPlace(place, origins))).toEqual(['P1', 'P1.2', null]);
+});
+
 describe('pages', () => {
   const section = (size: string, [top, right, bottom, left]: number[]) =>
     `<w:sectPr><w:pgSz ${size}/><w:pgMar w:top="${top}" w:right="${right}" w:bottom="${bottom}" w:left="${left}"/></w:sectPr>`;

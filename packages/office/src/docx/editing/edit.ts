@@ -48,10 +48,12 @@ export function editWord(bytes: Uint8Array, edit: DocumentEdit): EditedDocument 
   return editor.save();
 }
 
-/** The place that a field has after an edit; null when its paragraph is gone. */
+/** The place of a field on the other side of an edit; null when it isn't there. */
 export function movedPlace(address: string, moved: MovedParagraphs): string | null {
   const place = parsePlace(address);
   const paragraph = place && moved.get(place.paragraph);
   if (!paragraph) return null;
-  return place.blank === null ? `P${paragraph}` : `P${paragraph}.${place.blank}`;
+  if (place.blank === null) return `P${paragraph.number}`;
+  const blank = paragraph.blanks?.[place.blank - 1];
+  return blank === null ? null : `P${paragraph.number}.${blank ?? place.blank}`;
 }

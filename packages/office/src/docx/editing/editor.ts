@@ -1,6 +1,6 @@
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { elements, localName, walk, type XmlElement } from '../../xml';
-import { listParagraphs, listTables } from '../characters';
+import { findBlanks, listParagraphs, listTables, paragraphText } from '../characters';
 import { openForWriting, type WritableDocument } from '../document';
 import { TRANSPARENT, throughWrappers } from '../markup';
 import { readGrid, type WordTableGrid } from '../table-grid';
@@ -23,12 +23,41 @@ export function refuse(reason: RefusalReason): never {
   throw new DomainError(ErrorCode.SHEET_EDIT, 'The document cannot be changed like this', { reason });
 }
 
-/** The number that each paragraph has after an edit, by the one it had before; nothing for one that is gone. */
-export type MovedParagraphs = ReadonlyMap<number, number | undefined>;
+interface MovedParagraph {
+  number: number;
+  /** The new number of each blank; null for one that is gone. Absent where the text is what it was. */
+  blanks?: (number | null)[];
+}
+
+/** Where paragraphs are on the other side of an edit, by their numbers on this one. Those that are gone have no entry. */
+export type MovedParagraphs = ReadonlyMap<number, MovedParagraph>;
 
 export interface EditedDocument {
   bytes: Uint8Array;
+  /** From before the edit to after it. */
   moved: MovedParagraphs;
+  /** From after the edit to before it. */
+  origins: MovedParagraphs;
+}
+
+/** The words before each blank of a paragraph. They tell which one it is when the text has changed. */
+function blankLabels(paragraph: XmlElement): string[] {
+  const text = paragraphText(paragraph);
+  const blanks = findBlanks(paragraph);
+  return blanks.map(({ start }, index) => text.slice(blanks[index - 1]?.end ?? 0, start).trim());
+}
+
+/**
+ * For each blank of a text its number in another version of that text: the blank with the same words before it or, where
+ * they don't tell, the one in the same place of as many.
+ */
+function matchBlanks(from: readonly string[], to: readonly string[]): (number | null)[] {
+  const tells = (label: string) =>
+    [from, to].every((labels) => labels.filter((other) => other === label).length === 1);
+  return from.map((label, index) => {
+    if (tells(label)) return to.indexOf(label) + 1;
+    return from.length === to.length && !tells(to[index]!) ? index + 1 : null;
+  });
 }
 
 function isWrapper(node: XmlElement): boolean {
@@ -53,6 +82,8 @@ export class WordEditor {
   readonly before: readonly XmlElement[];
   readonly #document: WritableDocument;
   readonly #parents = new Map<XmlElement, XmlElement>();
+  /** Of the paragraphs whose text was written, as it was before. */
+  readonly #labels = new Map<XmlElement, string[]>();
 
   constructor(bytes: Uint8Array) {
     this.#document = openForWriting(bytes);
@@ -109,9 +140,27 @@ export class WordEditor {
     this.replace(node, []);
   }
 
+  /** Comes before the text of a paragraph is written: its blanks may get other numbers. */
+  rememberBlanks(paragraph: XmlElement): void {
+    this.#labels.set(paragraph, blankLabels(paragraph));
+  }
+
   save(): EditedDocument {
     const numbers = new Map(listParagraphs(this.body).map((paragraph, index) => [paragraph, index + 1]));
-    const moved = new Map(this.before.map((paragraph, index) => [index + 1, numbers.get(paragraph)]));
-    return { bytes: this.#document.save(), moved };
+    const moved = new Map<number, MovedParagraph>();
+    const origins = new Map<number, MovedParagraph>();
+    for (const [index, paragraph] of this.before.entries()) {
+      const number = numbers.get(paragraph);
+      if (!number) continue;
+      const labels = this.#labels.get(paragraph);
+      const written = labels && blankLabels(paragraph);
+      // A paragraph may be emptied to be typed anew: until it has as many blanks again, their places stay as they are.
+      const blanks =
+        written &&
+        matchBlanks(labels, written).map((blank, at) => blank ?? (at < written.length ? null : at + 1));
+      moved.set(index + 1, { number, blanks });
+      origins.set(number, { number: index + 1, blanks: written && matchBlanks(written, labels) });
+    }
+    return { bytes: this.#document.save(), moved, origins };
   }
 }

@@ -57,9 +57,10 @@ export function plainLike(node: XmlElement): XmlElement {
 }
 
 /** Replaces only what lies between the common beginning and the common end, so that the rest keeps its formats. */
-export function writeText(paragraph: XmlElement, value: string): void {
+export function writeText(editor: WordEditor, paragraph: XmlElement, value: string): void {
   const text = paragraphText(paragraph);
   if (text === value) return;
+  editor.rememberBlanks(paragraph);
   const shorter = Math.min(text.length, value.length);
   let head = 0;
   while (head < shorter && text[head] === value[head]) head += 1;
@@ -75,7 +76,7 @@ export function setText(
   editor: WordEditor,
   { paragraph, value }: { paragraph: number; value: string },
 ): void {
-  writeText(editor.paragraph(paragraph), value);
+  writeText(editor, editor.paragraph(paragraph), value);
 }
 
 interface Paragraphs {
@@ -83,7 +84,7 @@ interface Paragraphs {
 }
 
 export function clear(editor: WordEditor, { paragraphs }: Paragraphs): void {
-  for (const number of paragraphs) writeText(editor.paragraph(number), '');
+  for (const number of paragraphs) writeText(editor, editor.paragraph(number), '');
 }
 
 /** Each format is set for complex scripts too (`w:szCs`, `w:bCs`), as Word's own buttons do. */

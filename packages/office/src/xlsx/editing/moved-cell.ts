@@ -31,6 +31,19 @@ function cutCell(address: CellAddress, paste: CellsPaste): string {
   });
 }
 
+/** Where a cell was before cells were cut and pasted; null for one that the cut has emptied. */
+function cellBeforeCut(address: CellAddress, paste: CellsPaste): string | null {
+  if (!isMove(paste)) return cellName(address);
+  const source = readRange(paste.source);
+  const target = readRange(paste.range).from;
+  const origin = {
+    row: address.row + source.from.row - target.row,
+    column: address.column + source.from.column - target.column,
+  };
+  if (rangeContains(source, origin)) return cellName(origin);
+  return rangeContains(source, address) ? null : cellName(address);
+}
+
 /** Where a cell is after an edit of its sheet; null when it was deleted. What is no cell stays as it is. */
 export function movedCell(cell: string, edit: SheetEdit): string | null {
   const address = parseCell(cell);
@@ -38,4 +51,13 @@ export function movedCell(cell: string, edit: SheetEdit): string | null {
   if (edit.kind === 'pasteCells') return cutCell(address, edit);
   const shift = shiftOf(edit);
   return shift ? shift.text(cellName(address)) : cell;
+}
+
+/** Where a cell was before an edit of its sheet; null when the edit made it. */
+export function cellBefore(cell: string, edit: SheetEdit): string | null {
+  const address = parseCell(cell);
+  if (!address) return cell;
+  if (edit.kind === 'pasteCells') return cellBeforeCut(address, edit);
+  const shift = shiftOf(edit);
+  return shift ? new Shift(shift.axis, shift.at, -shift.count).text(cellName(address)) : cell;
 }

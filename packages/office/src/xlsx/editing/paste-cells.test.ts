@@ -4,7 +4,7 @@ import { type TestCells, workbookOf } from '../calculation/test-workbook';
 import { SheetEditor } from '../edit';
 import type { Sheet } from '../sheet';
 import { contentsOf, relationships, workbookOf as workbookOfParts } from '../test-file';
-import { movedCell } from './moved-cell';
+import { cellBefore, movedCell } from './moved-cell';
 import type { CellsPaste } from './paste-cells';
 
 const at = (name: string) => parseCell(name)!;
@@ -84,6 +84,7 @@ test('formulas and names follow cells that are cut', () => {
 
   const edit = { kind: 'pasteCells', ...cut } as const;
   expect(['B2', 'C3', ''].map((cell) => movedCell(cell, edit))).toEqual(['E6', 'C3', '']);
+  expect(['B2', 'E6', 'C3'].map((cell) => cellBefore(cell, edit))).toEqual([null, 'B2', 'C3']);
   expect(movedCell('B2', { ...edit, isCut: false })).toBe('B2');
 });
 
