@@ -17,7 +17,7 @@ import {
 } from '@qor/core/tables';
 import { dateToSerial } from '../formula/date-serials';
 import { besideEachOther } from './chart-rules';
-import { cellLook, LOOKS } from './style-sheet';
+import { cellLook, LONG_PARAGRAPH, LOOKS } from './style-sheet';
 
 /** Widths are in the unit of a worksheet: characters of its default font. */
 const MIN_WIDTH = 8;
@@ -90,7 +90,7 @@ function columnWidths({ blocks }: TableSheet): number[] {
 }
 
 /** An estimate by the count of characters: the file is read on computers with other fonts than this one. */
-function heightOf(cells: readonly LayoutCell[], widths: readonly number[]): number {
+function lineCount(cells: readonly LayoutCell[], widths: readonly number[]): number {
   let most = 1;
   cells.forEach(([value], index) => {
     const room = Math.max(1, (widths[index] ?? MIN_WIDTH) - CELL_INDENT);
@@ -98,7 +98,11 @@ function heightOf(cells: readonly LayoutCell[], widths: readonly number[]): numb
     for (const line of linesOf(value)) lines += Math.max(1, Math.ceil(line.length / room));
     most = Math.max(most, lines);
   });
-  return clamp(most * LINE_POINTS + 3, ROW_POINTS, MAX_ROW_POINTS);
+  return most;
+}
+
+function heightOf(cells: readonly LayoutCell[], widths: readonly number[]): number {
+  return clamp(lineCount(cells, widths) * LINE_POINTS + 3, ROW_POINTS, MAX_ROW_POINTS);
 }
 
 /** Makes the cells of a table's rows. A long table names the same days again and again, so each is read once. */
@@ -183,10 +187,24 @@ export class SheetLayout {
     isFiltered,
   }: TableBlock): void {
     if (title) this.#add([[title, LOOKS.heading]], 24);
-    for (const paragraph of text) this.#add([[paragraph, LOOKS.paragraph]], ROW_POINTS);
+    for (const paragraph of text) this.#paragraph(paragraph);
     if (figures.length > 0) this.#figures(figures);
     if (charts.length > 0) this.#charts(charts);
     if (columns.length > 0) this.#table(columns, rows, isFiltered);
+  }
+
+  /** One that is wider than the sheet is wrapped: the page would shrink until it fits. */
+  #paragraph(text: string): void {
+    const lines = lineCount([[text, LONG_PARAGRAPH]], [sum(this.widths)]);
+    if (lines === 1 || this.widths.length === 0) {
+      this.#add([[text, LOOKS.paragraph]], ROW_POINTS);
+      return;
+    }
+    const height = lines * LINE_POINTS + 3;
+    const count = Math.ceil(height / MAX_ROW_POINTS);
+    const top = this.#add([[text, LONG_PARAGRAPH]], height / count);
+    for (let index = 1; index < count; index += 1) this.#add([], height / count);
+    if (this.count > 1 || count > 1) this.merges.push(rangeName(0, top, this.count - 1, top + count - 1));
   }
 
   #figures(figures: readonly TableFigure[]): void {

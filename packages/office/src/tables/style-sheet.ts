@@ -194,5 +194,8 @@ export function cellLook(
   return looks[isBand ? 1 : 0]![isSub ? 1 : 0]!;
 }
 
+/** A paragraph over several lines. Added last, so that every other look keeps its index. */
+export const LONG_PARAGRAPH = styles.add({ ...MIDDLE, wrap: true });
+
 /** The style part of every report workbook. */
 export const STYLE_SHEET = styles.toXml();

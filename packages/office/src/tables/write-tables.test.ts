@@ -135,7 +135,7 @@ describe('a table', () => {
     ]);
     const lists = ['cellXfs', 'fonts', 'fills', 'borders'];
     const root = sheet.workbook.archive.xml('xl/styles.xml');
-    expect(lists.map((name) => elements(first(root, name)).length)).toEqual([79, 14, 5, 5]);
+    expect(lists.map((name) => elements(first(root, name)).length)).toEqual([80, 14, 5, 5]);
   });
 
   it('makes rows as high as their longest text needs', () => {
@@ -161,6 +161,13 @@ it.each<[string, TableBlock[], string | undefined]>([
     textOf(node),
   ]);
   expect(titles).toEqual(row ? [['1', "'Bob''s'!$3:$3"]] : []);
+});
+
+it('wraps only a paragraph that is wider than the sheet, over as many rows as it needs', () => {
+  const text = ['Ghi chú ngắn', 'Ghi chú dài. '.repeat(10), 'Ghi chú rất dài. '.repeat(200)];
+  const sheet = sheetOf({ blocks: [{ ...WORK, rows: [], text }] });
+  expect(mergesOf(sheet)).toEqual(['A2:D2', 'A3:D5']);
+  expect([1, 2, 3].map((row) => sheet.rowHeight(row) > 18)).toEqual([false, true, true]);
 });
 
 it('shares the columns among the figures, the last one taking what is left', () => {
