@@ -7,6 +7,7 @@ import { element } from '../xml';
 import { storedValue } from './calculation/stored-value';
 import { workbookOf } from './calculation/test-workbook';
 import { SheetEditor } from './edit';
+import type { Formatting } from './editing/cell-formats';
 import { type FillOptions, fillWorkbookMarked } from './fill';
 import { checkField } from './filling/target';
 import type { Sheet } from './sheet';
@@ -200,6 +201,22 @@ test.each<[Partial<TemplateField>, number, string[], boolean]>([
     expect(sheet.rowHeight(2) > form.rowHeight(1)).toBe(isRaised);
   },
 );
+
+test.each<[string, { format?: Formatting; filter?: string; isRepeated?: boolean }, string[]]>([
+  ['in a frame', { format: { range: 'B2:E2', border: 'outside' } }, ['B2:E2']],
+  ['beside a shaded cell', { format: { range: 'D2', fill: 'FFFF00' } }, ['B2:C2']],
+  ['beside a line to sign on', { format: { range: 'C2:E2', border: 'bottom' } }, []],
+  ['among the headings of a filter', { filter: 'B2:E9' }, []],
+  ['in a list', { isRepeated: true }, []],
+])('a long text takes no other part of the form: %s', (_, { format, filter, isRepeated = false }, merges) => {
+  const workbook = workbookOf({ Sheet1: { E1: 'Mẫu 02', B2: 'cũ' } });
+  const form = workbook.sheets[0]!;
+  if (format) new SheetEditor(workbook, 'Sheet1').format(format);
+  if (filter) form.root.children.push(element('autoFilter', { ref: filter }));
+  const sheet = fill(form, { isRepeated }, 'một trăm hai mươi triệu '.repeat(9));
+  expect(sheet.merges).toEqual(merges.map(parseRange));
+  expect(sheet.rowHeight(2)).toBeGreaterThan(form.rowHeight(1));
+});
 
 test('every line of a list is marked, formulas follow, and formats are shared', () => {
   const workbook = workbookOf({ Sheet1: { A5: 1, C6: '=SUM(B5:B5)' }, Other: {} });

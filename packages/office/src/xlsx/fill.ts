@@ -8,6 +8,7 @@ import { fitText, wrapsText } from './filling/fit-text';
 import { targetOf } from './filling/target';
 import { fitted, write } from './filling/write';
 import { addRows, clearLists } from './repeat';
+import type { Sheet } from './sheet';
 import { Workbook } from './workbook';
 
 /** Where a value was written. */
@@ -50,7 +51,12 @@ export function fillWorkbookMarked(
     return { key: `${field.id}:${offset}`, sheet: field.sheet, address: target.address };
   });
   const calculated = recalculate(workbook, { now });
-  const tools = { metrics, formats };
+  const nameOf = (sheet: Sheet, row: number) => `${row}!${sheet.name}`;
+  const lines = new Set(
+    cells.flatMap(({ field, target }) => (field.isRepeated ? nameOf(target.sheet, target.address.row) : [])),
+  );
+  const isLine = (sheet: Sheet, row: number) => lines.has(nameOf(sheet, row));
+  const tools = { metrics, formats, isLine };
   for (const { target, keepsWrapping } of cells) fitText(target.sheet, target.address, keepsWrapping, tools);
   for (const { sheet, address } of calculated) {
     fitText(sheet, address, replacesRows || wrapsText(sheet, address), tools);

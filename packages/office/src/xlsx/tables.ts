@@ -54,10 +54,18 @@ export function describeTables(sheet: Sheet): TableShape[] {
   });
 }
 
+const filteredRange = (sheet: Sheet) => rangeOf(first(sheet.root, 'autoFilter'));
+
+/** Whether the sheet's own filter has a row among its headings or its data. */
+export function isFiltered(sheet: Sheet, row: number): boolean {
+  const range = filteredRange(sheet);
+  return range !== null && row >= range.from.row && row <= range.to.row;
+}
+
 /** The rows with data of the table or the filter that holds a row. */
 export function dataRowsAround(sheet: Sheet, row: number): RowSpan | null {
   const spans = describeTables(sheet).map(({ data }) => data);
-  const filter = rangeOf(first(sheet.root, 'autoFilter'));
+  const filter = filteredRange(sheet);
   if (filter) spans.push({ from: filter.from.row + 1, to: filter.to.row });
   return spans.find(({ from, to }) => row >= from && row <= to) ?? null;
 }

@@ -8,6 +8,7 @@ import { INDENT_POINTS, LINE_PITCH } from '../printing/cell-text';
 import { lastColumns } from '../printing/plan';
 import { sizeOf } from '../ranges';
 import type { Sheet } from '../sheet';
+import { isFiltered } from '../tables';
 
 /** What the edges of a cell take of its width. */
 const CELL_PADDING_POINTS = 4;
@@ -57,9 +58,16 @@ function roomBeside(sheet: Sheet, address: CellAddress, horizontal: string, last
   return side(horizontal === 'right' ? -1 : 1);
 }
 
+/** What merging would take from a cell: its fill, and the lines above and below it. */
+function groundOf(sheet: Sheet, cell: CellAddress): string {
+  const { fill, border } = sheet.workbook.styles.describe(sheet.styleIndex(cell));
+  return JSON.stringify([fill, border?.top ?? null, border?.bottom ?? null]);
+}
+
 /**
  * A line of a form, such as "Bằng chữ: ...", is often typed into a narrow first column and runs on over the others.
- * Wrapped there it would become a strip, so it takes the cells that it ran over. Ruled cells and tables stay apart.
+ * Wrapped there it would become a strip, so it takes the cells that it ran over, up to one that looks different: a
+ * shaded cell to type into, or a line to sign on. Ruled cells, tables and lists stay apart.
  */
 function mergeWithFreeCells(sheet: Sheet, address: CellAddress, last: number): void {
   const free = freeCells(sheet, address, 1, last);
@@ -67,8 +75,11 @@ function mergeWithFreeCells(sheet: Sheet, address: CellAddress, last: number): v
   const isRuled = free.some(
     (cell) => borderOf(cell)?.left || borderOf({ ...cell, column: cell.column - 1 })?.right,
   );
-  if (free.length === 0 || isRuled || touchesTable(sheet, address.row, address.row)) return;
-  sheet.addMerge({ from: address, to: free.at(-1)! });
+  if (isRuled || isFiltered(sheet, address.row) || touchesTable(sheet, address.row, address.row)) return;
+  const ground = groundOf(sheet, address);
+  const other = free.findIndex((cell) => groundOf(sheet, cell) !== ground);
+  const to = (other < 0 ? free : free.slice(0, other)).at(-1);
+  if (to) sheet.addMerge({ from: address, to });
 }
 
 /** Makes room for wrapped text. Spreadsheet programs do not do that for merged cells. */
@@ -82,13 +93,15 @@ function growToFit(sheet: Sheet, address: CellAddress, metrics: FontMetrics): vo
 export interface FittingTools {
   metrics: FontMetrics;
   formats: ChangedFormats;
+  /** Whether a row is a line of a list, whose cells are columns. */
+  isLine(sheet: Sheet, row: number): boolean;
 }
 
 export const wrapsText = (sheet: Sheet, address: CellAddress) =>
   sheet.workbook.styles.alignment(sheet.styleIndex(address)).wrap;
 
 /** Lets a text that was not meant to wrap in its cell have the lines that it needs. */
-function wrapCutText(sheet: Sheet, address: CellAddress, { metrics, formats }: FittingTools): void {
+function wrapCutText(sheet: Sheet, address: CellAddress, { metrics, formats, isLine }: FittingTools): void {
   const { styles } = sheet.workbook;
   const format = sheet.styleIndex(address);
   const { horizontal, isRotated, shrinks, wrap } = styles.alignment(format);
@@ -100,7 +113,8 @@ function wrapCutText(sheet: Sheet, address: CellAddress, { metrics, formats }: F
   if (isRotated || shrinks || !exceeds(width)) return;
   const { ofForm, ofPage } = lastColumns(sheet);
   if (!wrap && !exceeds(width + roomBeside(sheet, address, horizontal, ofPage))) return;
-  if (horizontal === 'general' || horizontal === 'left') mergeWithFreeCells(sheet, address, ofForm);
+  const runsRight = horizontal === 'general' || horizontal === 'left';
+  if (runsRight && !isLine(sheet, address.row)) mergeWithFreeCells(sheet, address, ofForm);
   if (!wrap)
     sheet.setStyle(
       address,
