@@ -3,6 +3,7 @@ export const word = {
   tools: 'Thanh công cụ Word',
   content: 'Nội dung đoạn đang chọn',
   undo: 'Hoàn tác thay đổi',
+  redo: 'Làm lại thay đổi',
   keyboardHint: 'Văn bản Word: dùng phím mũi tên để di chuyển, gõ để nhập, F2 để sửa, Delete để xóa nội dung',
   start: 'Bấm vào một đoạn chữ hoặc một ô trong bảng để bắt đầu. Đầu trang và chân trang sửa trong Word.',
   hint: 'Bấm đúp hoặc gõ để sửa, Shift+Enter để xuống dòng. Kéo để chọn nhiều ô, kéo mép ô để đổi kích thước. Dán được bảng từ Excel và Word. Ctrl+Z hoàn tác.',

@@ -13,7 +13,7 @@ export type WordCommand =
   | { kind: 'select'; selection: WordSelection }
   | { kind: 'edit'; edit: WordEditObject }
   | { kind: 'open' }
-  | { kind: 'undo' };
+  | { kind: 'undo' | 'redo' };
 
 type KeyPress = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'ctrlKey' | 'metaKey' | 'altKey'>;
 
@@ -25,6 +25,14 @@ const TOGGLES = new Map<string, 'bold' | 'italic' | 'underline'>([
 
 const isArrow = (key: string): key is keyof typeof WORD_ARROWS => Object.hasOwn(WORD_ARROWS, key);
 
+/** Needs no selection: an undo may take away the paragraph that was selected. */
+export function stepCommand({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyPress): WordCommand | null {
+  if (altKey || !(ctrlKey || metaKey)) return null;
+  const letter = key.toLowerCase();
+  if (letter === 'z') return { kind: shiftKey ? 'redo' : 'undo' };
+  return letter === 'y' ? { kind: 'redo' } : null;
+}
+
 /** What a key does while no paragraph is being typed over. A letter is no command: it goes into the editor. */
 export function keyCommand(view: WordView, selection: WordSelection, press: KeyPress): WordCommand | null {
   const { key } = press;
@@ -33,9 +41,9 @@ export function keyCommand(view: WordView, selection: WordSelection, press: KeyP
   const paragraphs = selectedParagraphs(view, selection);
   if (press.ctrlKey || press.metaKey) {
     const toggle = TOGGLES.get(key.toLowerCase());
-    if (toggle)
-      return { kind: 'edit', edit: { kind: 'format', paragraphs, font: { [toggle]: !look[toggle] } } };
-    return key.toLowerCase() === 'z' ? { kind: 'undo' } : null;
+    return toggle
+      ? { kind: 'edit', edit: { kind: 'format', paragraphs, font: { [toggle]: !look[toggle] } } }
+      : null;
   }
   if (isArrow(key)) return { kind: 'select', selection: moveWordSelection(view, selection, key) };
   if (key === 'Tab')

@@ -1,6 +1,6 @@
 import type { PageRect, RenderedPages, TableCellPlace } from '@qor/office/page-model';
 import type {} from '@vitest/browser-playwright';
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { cleanup, render } from 'vitest-browser-react';
 import '../../ui/base.css';
@@ -129,8 +129,10 @@ describe('the pane', () => {
     await page.viewport(1200, 900);
     const sent: unknown[] = [];
     const apply = async (_: string, edit: unknown) => void sent.push(edit);
-    const edits = { isBusy: false, canUndo: true, apply, undo: vi.fn(), holdUnsaved: () => () => {} };
-    await render(<WordEditPane view={VIEW} edits={edits} />);
+    const undo = async () => void sent.push('undo');
+    const redo = async () => void sent.push('redo');
+    const edits = { isBusy: false, canUndo: true, canRedo: true, apply, undo, redo };
+    await render(<WordEditPane view={VIEW} edits={{ ...edits, holdUnsaved: () => () => {} }} />);
     await userEvent.click(shape(paragraph));
     return sent;
   }
@@ -144,6 +146,7 @@ describe('the pane', () => {
     ['{ArrowDown}x{Enter}', [setText(10, 'x')]],
     ['{ArrowUp}{Delete}', [{ kind: 'clear', paragraphs: [6] }]],
     ['{Control>}b{/Control}', [{ kind: 'format', paragraphs: [8], font: { bold: false } }]],
+    ['{Control>}zy{Shift>}z{/Shift}{/Control}', ['undo', 'redo', 'redo']],
   ])('answers the keys %s', async (keys, edits) => {
     const sent = await open(8);
     await userEvent.keyboard(keys);

@@ -17,7 +17,7 @@ import type { WordEditObject } from '../session/design-session';
 import { type EditSession, useUnsentText } from '../session/edit-session';
 import { readClipboardTable } from '../sheet/clipboard-text';
 import { InlineParagraphEditor } from './inline-editor';
-import { keyCommand, type WordCommand } from './keys';
+import { keyCommand, stepCommand, type WordCommand } from './keys';
 import { TableResizeHandles, targetOfEvent, WordTargetsOverlay } from './overlays';
 import {
   cellOfParagraph,
@@ -34,7 +34,7 @@ import { WordRibbon } from './word-ribbon';
 
 interface WordEditPaneProps {
   view: RenderedPages & { name: string };
-  edits: Pick<EditSession, 'isBusy' | 'holdUnsaved' | 'canUndo' | 'apply' | 'undo'>;
+  edits: Pick<EditSession, 'isBusy' | 'holdUnsaved' | 'canUndo' | 'canRedo' | 'apply' | 'undo' | 'redo'>;
 }
 
 function pasteEdit(selection: WordSelection, data: DataTransfer): WordEditObject {
@@ -100,7 +100,7 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
     if (command.kind === 'select') moveTo(command.selection);
     else if (command.kind === 'edit') apply(command.edit);
     else if (command.kind === 'open') openEditor();
-    else if (edits.canUndo) edits.undo();
+    else edits[command.kind]();
   }
 
   /** Answers whether the key ended the editing. */
@@ -113,7 +113,7 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
 
   function onKeyDown(event: KeyboardEvent): void {
     if (event.nativeEvent.isComposing) return;
-    const command = isOpen || !selection ? null : keyCommand(view, selection, event);
+    const command = isOpen ? null : (stepCommand(event) ?? (selection && keyCommand(view, selection, event)));
     if (command) run(command);
     else if (!isOpen || !endEditing(event)) return;
     event.preventDefault();
@@ -174,8 +174,10 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
         isBusy={edits.isBusy}
         holdUnsaved={edits.holdUnsaved}
         canUndo={edits.canUndo}
+        canRedo={edits.canRedo}
         onEdit={(edit) => fromRibbon(() => apply(edit))}
         onUndo={() => fromRibbon(edits.undo)}
+        onRedo={() => fromRibbon(edits.redo)}
         onWrite={apply}
         onDone={takeFocus}
       />

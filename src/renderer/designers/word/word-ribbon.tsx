@@ -274,8 +274,10 @@ interface WordRibbonProps extends Tools {
   selection: WordSelection | null;
   isBusy: boolean;
   canUndo: boolean;
+  canRedo: boolean;
   holdUnsaved: BarTextProps['holdUnsaved'];
   onUndo(): void;
+  onRedo(): void;
   /** Like `onEdit`, for a text bar that the user may be leaving for another place than the pages. */
   onWrite(edit: WordEditObject): void;
   /** Gives the focus back to the pages. */
@@ -283,7 +285,7 @@ interface WordRibbonProps extends Tools {
 }
 
 export function WordRibbon(props: WordRibbonProps) {
-  const { view, selection, isBusy, canUndo, holdUnsaved, onEdit, onUndo, onWrite, onDone } = props;
+  const { view, selection, isBusy, canUndo, canRedo, holdUnsaved, onEdit, onWrite, onDone } = props;
   const focused = paragraphOf(view, selection?.paragraph);
   const { number: paragraph = 0, text = '', look = NO_LOOK } = focused ?? {};
   const paragraphs = selectedParagraphs(view, selection);
@@ -291,8 +293,11 @@ export function WordRibbon(props: WordRibbonProps) {
   const groups = (
     <>
       <RibbonGroup label={sheetTexts.groups.edit}>
-        <SmallTextButton label={texts.undo} isDisabled={!canUndo} onClick={onUndo}>
+        <SmallTextButton label={texts.undo} isDisabled={!canUndo} onClick={props.onUndo}>
           <Icon name="undo" />
+        </SmallTextButton>
+        <SmallTextButton label={texts.redo} isDisabled={!canRedo} onClick={props.onRedo}>
+          <Icon name="redo" />
         </SmallTextButton>
       </RibbonGroup>
       <PageTools orientation={orientationOf(view)} onEdit={onEdit} />
