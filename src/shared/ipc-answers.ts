@@ -45,7 +45,7 @@ import type {
   ReportTemplateDesign,
   ReportTemplateRecord,
 } from './records/report-templates';
-import type { EarlyFigures, PeriodReport, TaskReport, WorkLog } from './records/reports';
+import type { PeriodReport, TaskReport, WorkLog } from './records/reports';
 import type { SessionStatus, ShownRecoveryKey } from './records/session';
 import type { SheetPreview } from './records/sheets';
 import type { StorageFilePage, StorageRemoval, StorageSummary } from './records/storage';
@@ -271,7 +271,6 @@ export type IpcEvents = PayloadPerEvent<{
   'vault:changed': undefined;
   'data:changed': undefined;
   'backup:progress': { percent: number };
-  'reports:figures': EarlyFigures;
   'navigate:task': { taskId: string };
   'navigate:document': { documentId: string };
   'lan:changed': undefined;

@@ -151,7 +151,6 @@ export const IPC_EVENTS = Object.freeze([
   'vault:changed',
   'data:changed',
   'backup:progress',
-  'reports:figures',
   'navigate:task',
   'navigate:document',
   'lan:changed',

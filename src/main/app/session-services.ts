@@ -127,7 +127,7 @@ export async function createServices(parts: ServiceParts) {
     documentTypes,
     documentFiles,
     printing: new PrintService({ stateStore }),
-    reports: new ReportService({ db, now, onFigures: (early) => hooks.emit?.('reports:figures', early) }),
+    reports: new ReportService({ db, now }),
     documentStatuses: new DocumentStatusService(labels),
     documentReminders: new DocumentReminderService({ db, now, repository: documentRepository }),
     choiceLists,

@@ -47,23 +47,21 @@ export interface Query<Data> extends Loaded<Data> {
 
 /**
  * Loads data when the component appears, when the key changes and whenever any data may have changed. The key
- * names what is loaded: a fixed text, an id, or the JSON text of the payload. A `standIn` is shown until the first load
- * ends, well or badly.
+ * names what is loaded: a fixed text, an id, or the JSON text of the payload.
  */
-export function useQuery<Data>(load: () => Promise<Data>, key: string, standIn?: Data): Query<Data> {
+export function useQuery<Data>(load: () => Promise<Data>, key: string): Query<Data> {
   const [loaded, setLoaded] = useState<Loaded<Data>>({ error: null });
   const [runs] = useState(newestRun);
-  const latest = useLatest({ load, standIn });
+  const latest = useLatest(load);
 
   const reload = useCallback(async () => {
     const isNewest = runs.start();
     beginLoad(runs);
     try {
-      const { load, standIn } = latest.current;
-      const answer = await load();
+      const answer = await latest.current();
       if (!isNewest()) return;
       setLoaded((before) => {
-        const data = keepUnchanged(before.data ?? standIn, answer);
+        const data = keepUnchanged(before.data, answer);
         return data === before.data && !before.error ? before : { data, error: null };
       });
     } catch (error) {
@@ -83,6 +81,5 @@ export function useQuery<Data>(load: () => Promise<Data>, key: string, standIn?:
   useLayoutEffect(() => onDataChanged(reload), [reload]);
   useEffect(() => () => endLoad(runs), [runs]);
 
-  const isWaiting = loaded.data === undefined && !loaded.error;
-  return { ...loaded, data: isWaiting ? standIn : loaded.data, reload };
+  return { ...loaded, reload };
 }

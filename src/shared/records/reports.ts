@@ -118,8 +118,7 @@ export interface ReportDocument {
   workspaceName: string;
 }
 
-/** A report without its lists, which take as long again to read and to send. */
-export interface ReportFigures {
+export interface PeriodReport {
   from: string;
   to: string;
   createdAt: number;
@@ -127,15 +126,6 @@ export interface ReportFigures {
   previous: PeriodSummary | null;
   series: { step: SeriesStep; points: SeriesPoint[] };
   workspaces: ReportWorkspace[];
-}
-
-/** Announces the figures of a report that is still being answered. */
-export interface EarlyFigures {
-  workspaceId?: string;
-  figures: ReportFigures;
-}
-
-export interface PeriodReport extends ReportFigures {
   work: { items: ReportWorkItem[]; isTruncated: boolean };
   documents: { items: ReportDocument[]; isTruncated: boolean };
 }

@@ -2,7 +2,6 @@ import { addDays, type DateRange, dayOf, daysBetween } from '@qor/core/dates';
 import { periodBounds } from '@qor/core/periods';
 import type { ValidPayload } from '../../../shared/ipc-contract';
 import type {
-  EarlyFigures,
   PeriodReport,
   SeriesPoint,
   SeriesStep,
@@ -50,23 +49,14 @@ function stepOf(days: number): SeriesStep {
   return days <= MAX_DAYS_BY_WEEK ? 'week' : 'month';
 }
 
-interface Dependencies {
-  db: Database;
-  now: () => number;
-  /** Hears the figures of each report before its lists are read, so that the window can draw them meanwhile. */
-  onFigures?(early: EarlyFigures): void;
-}
-
 /** Tells what the user did, from what other services keep anyway. */
 export class ReportService {
   readonly #db: Database;
   readonly #now: () => number;
-  readonly #onFigures: Dependencies['onFigures'];
 
-  constructor({ db, now, onFigures }: Dependencies) {
+  constructor({ db, now }: { db: Database; now: () => number }) {
     this.#db = db;
     this.#now = now;
-    this.#onFigures = onFigures;
   }
 
   get({ from, to, before, workspaceId }: ValidPayload<'reports', 'get'>): PeriodReport {
@@ -74,7 +64,7 @@ export class ReportService {
     const period = { from, to };
     const work = readDatedWork(this.#db, before ? [before, period] : [period], workspaceId);
     const { facts, workspaces, summary } = this.#figures(period, workspaceId, work, now);
-    const figures = {
+    return {
       from,
       to,
       createdAt: now,
@@ -84,10 +74,6 @@ export class ReportService {
       workspaces: workspaces
         .filter(({ isArchived }) => !isArchived)
         .map((workspace) => summarizeWorkspace(period, facts, workspace)),
-    };
-    this.#onFigures?.({ workspaceId, figures });
-    return {
-      ...figures,
       work: listWork(this.#db, period, workspaces, now),
       documents: listDocuments(this.#db, period, workspaceId),
     };

@@ -1,7 +1,7 @@
 import { progressColorVar } from '@qor/core/colors';
 import { minutesOf } from '@qor/core/formats';
 import { useState } from 'react';
-import type { ReportFigures, ReportWorkspace } from '../../../shared/records/reports';
+import type { PeriodReport, ReportWorkspace } from '../../../shared/records/reports';
 import { uiTexts } from '../../texts/ui-texts';
 import { ColorDot } from '../../ui/color-dot';
 import { Section } from '../../ui/section';
@@ -25,7 +25,7 @@ const TREND_SERIES: Readonly<Record<TrendTab, readonly ChartLine[]>> = Object.fr
 });
 
 /** A period at a glance: the states of its work, a few sentences, and how it went day by day. */
-export function ReportOverview({ report }: { report: ReportFigures }) {
+export function ReportOverview({ report }: { report: PeriodReport }) {
   const segments = STATE_CHART_COLORS.map(([state, count]) => ({
     key: state,
     label: uiTexts.task.states[state],
@@ -81,7 +81,7 @@ function WorkspaceProgressList({ items }: { items: readonly ReportWorkspace[] })
   );
 }
 
-function TrendCard({ series }: Pick<ReportFigures, 'series'>) {
+function TrendCard({ series }: Pick<PeriodReport, 'series'>) {
   const [tab, setTab] = useState<TrendTab>('tasks');
   const points = series.points.map(({ key, ...numbers }) => ({
     key,

@@ -2,7 +2,7 @@ import { dayOf, daysBetween } from '@qor/core/dates';
 import { DeadlineState, deadlineState, dueMoves, scheduleProgress } from '@qor/core/deadlines';
 import { formatDay, formatTime } from '@qor/core/formats';
 import type { TableTone } from '@qor/core/tables';
-import type { ReportFigures, ReportWork, TaskReport, WorkLogEntry } from '../../../shared/records/reports';
+import type { PeriodReport, ReportWork, TaskReport, WorkLogEntry } from '../../../shared/records/reports';
 import { entryOf } from '../../texts/entry-of';
 import { uiTexts } from '../../texts/ui-texts';
 import { formatDuration, formatPercent } from '../shared/amounts';
@@ -10,7 +10,7 @@ import { delayText, isDone, isFinishedLate, isLateNow, timeSpanText } from './re
 
 /** What reports say in words: of a period, of one event, and of how a piece of work stands. */
 
-export function summaryLines({ current, previous }: ReportFigures): string[] {
+export function summaryLines({ current, previous }: PeriodReport): string[] {
   const { summary } = uiTexts.report;
   const { tasks, focus, documents } = current;
   const rate = formatPercent(tasks.completionRate ?? 0);

@@ -139,29 +139,3 @@ it('tells the sums of the trend, and the values of each point that the keys walk
   await button('Tập trung').click();
   await expect.poll(legend).toBe('Cả kỳPhút tập trung6');
 });
-
-it('draws the figures of the chosen period before its lists have come, and those of no other', async () => {
-  const bridge = await openReports();
-  bridge.answer({ reports: { get: () => new Promise(() => {}) } });
-  await button('Năm').click();
-  await expect.poll(() => bridge.sent('reports.get').at(-1)).toMatchObject({ from: '2026-01-01' });
-
-  function announce(name: string, to: string, workspaceId?: string): void {
-    const counts = {
-      counted: 2,
-      done: 1,
-      completed: 1,
-      overdue: 0,
-      completionRate: 0.5,
-      focusMs: 0,
-      documents: 0,
-    };
-    const workspaces = [{ id: name, name, color: 'blue' as const, ...counts }];
-    const figures = periodReportOf([], { from: '2026-01-01', to, createdAt: NOW + 1, workspaces });
-    bridge.push('reports:figures', { workspaceId, figures });
-  }
-  announce('Cả năm', '2026-12-31');
-  announce('Kỳ khác', '2026-01-31');
-  announce('Nơi khác', '2026-12-31', 'company');
-  await expect.element(page.getByRole('list', { name: 'Theo không gian' })).toHaveTextContent('Cả năm');
-});

@@ -3,14 +3,14 @@ import { type DateRange, daysBetween, isValidDateKey } from '@qor/core/dates';
 import { formatDay } from '@qor/core/formats';
 import { MAX_RANGE_DAYS } from '@qor/core/limits';
 import { RELATIVE_RANGES, REPORT_PERIOD_UNITS, type ReportPeriodUnit } from '@qor/core/periods';
-import { Fragment, lazy, memo, Suspense, useCallback, useEffect, useLayoutEffect, useState } from 'react';
+import { Fragment, lazy, memo, Suspense, useCallback, useDeferredValue, useEffect, useState } from 'react';
 import { useSearchParams } from 'react-router';
-import type { PeriodReport, ReportFigures, ReportWorkItem } from '../../../shared/records/reports';
+import type { PeriodReport, ReportWorkItem } from '../../../shared/records/reports';
 import './reports.css';
 import { useAppState } from '../../client/app-state';
-import { ipcClient, onAppEvent } from '../../client/ipc-client';
+import { ipcClient } from '../../client/ipc-client';
 import { previousPeriod, relativeRange } from '../../client/periods';
-import { type Query, useQuery } from '../../client/use-query';
+import { useQuery } from '../../client/use-query';
 import { useSettings } from '../../client/use-settings';
 import { periodLabel } from '../../texts/period-label';
 import { uiTexts } from '../../texts/ui-texts';
@@ -60,20 +60,6 @@ async function loadReport(
   return { report, profile, unit, workspaceId };
 }
 
-/** The figures of the report on its way as soon as the main process announces them, else those of the loaded one. */
-function useFigures(query: Query<LoadedReport>, { from, to }: DateRange, workspaceId: string | undefined) {
-  const [early, setEarly] = useState<ReportFigures>();
-  useLayoutEffect(
-    () =>
-      onAppEvent('reports:figures', ({ figures, workspaceId: scope }) => {
-        if (figures.from === from && figures.to === to && scope === workspaceId) setEarly(figures);
-      }),
-    [from, to, workspaceId],
-  );
-  const report = query.data?.report;
-  return early && !query.error && early.createdAt > (report?.createdAt ?? 0) ? early : report;
-}
-
 /**
  * The search parameters that the screen was opened with. They leave the address, so that going back doesn't repeat
  * them. Only an open designer stays in it: its unsaved design is there again after a lock or a closed window.
@@ -101,7 +87,6 @@ export function ReportsPage() {
     () => loadReport(unit, range, workspaceId || undefined),
     JSON.stringify([unit, range, workspaceId]),
   );
-  const figures = useFigures(query, range, workspaceId || undefined);
 
   return (
     <div className="reports">
@@ -119,10 +104,8 @@ export function ReportsPage() {
         />
       </div>
       {unit === 'custom' && <ReportRangePicker value={range} today={today} onChange={setCustom} />}
-      <QueryView query={{ ...query, data: figures }} skeleton={<Skeleton style={{ height: '24rem' }} />}>
-        {(shown) => (
-          <ReportsView figures={shown} loaded={query.data} workspaceId={workspaceId || undefined} />
-        )}
+      <QueryView query={query} skeleton={<Skeleton style={{ height: '24rem' }} />}>
+        {(loaded) => <ReportsView loaded={loaded} />}
       </QueryView>
     </div>
   );
@@ -181,19 +164,10 @@ function rangeLabel({ from, to }: DateRange): string {
   return from === to ? formatDay(from) : `${formatDay(from)} – ${formatDay(to)}`;
 }
 
-function periodOf({ report, unit }: LoadedReport): string {
-  return unit === 'custom' ? rangeLabel(report) : periodLabel(unit, report.from);
-}
-
-interface ReportsViewProps {
-  figures: ReportFigures;
-  /** Absent for the moment between the first figures and their lists. */
-  loaded: LoadedReport | undefined;
-  workspaceId: string | undefined;
-}
-
-function ReportsView({ figures, loaded, workspaceId: chosenId }: ReportsViewProps) {
-  const workspaceId = loaded ? loaded.workspaceId : chosenId;
+function ReportsView({ loaded }: { loaded: LoadedReport }) {
+  const { report, profile, unit, workspaceId } = loaded;
+  // The lists begin below the edge of the window, so the overview is painted without waiting for them.
+  const listed = useDeferredValue<LoadedReport | null>(loaded, null);
   const workspaces = useAppState((state) => state.workspaces);
   const [exported, setExported] = useState<{ task?: ReportWorkItem } | null>(null);
   const exportTask = useCallback((task: ReportWorkItem) => setExported({ task }), []);
@@ -214,6 +188,7 @@ function ReportsView({ figures, loaded, workspaceId: chosenId }: ReportsViewProp
   }
 
   const scope = workspaces.find(({ id }) => id === workspaceId)?.name ?? texts.allWorkspaces;
+  const period = unit === 'custom' ? rangeLabel(report) : periodLabel(unit, report.from);
 
   return (
     <>
@@ -228,17 +203,11 @@ function ReportsView({ figures, loaded, workspaceId: chosenId }: ReportsViewProp
           {texts.export.open}
         </Button>
       </div>
-      <ReportOverview report={figures} />
-      {loaded && <ReportLists loaded={loaded} onExport={exportTask} />}
-      {loaded && exported && (
+      <ReportOverview report={report} />
+      {listed && <ReportLists loaded={listed} onExport={exportTask} />}
+      {exported && (
         <ExportReportDialog
-          period={{
-            report: loaded.report,
-            profile: loaded.profile,
-            unit: loaded.unit,
-            scope,
-            period: periodOf(loaded),
-          }}
+          period={{ report, profile, unit, scope, period }}
           task={exported.task}
           workspaceId={workspaceId}
           onConfigure={configure}
@@ -250,15 +219,15 @@ function ReportsView({ figures, loaded, workspaceId: chosenId }: ReportsViewProp
           <ErrorBanner error={templates.error} onRetry={templates.reload} />
         </Modal>
       )}
-      {loaded && configured !== null && templates.data && (
+      {configured !== null && templates.data && (
         <Suspense>
           <ReportTemplatesDialog
             templates={templates.data}
             workspaceId={workspaceId}
             workspaces={workspaces}
             value={configured}
-            report={loaded.report}
-            context={{ profile: loaded.profile, scope }}
+            report={report}
+            context={{ profile, scope }}
             onSelect={(id: string | null) => {
               showDesigner(id);
               void update({ reportTemplateId: id });

@@ -5,7 +5,7 @@ import { render } from 'vitest-browser-react';
 import type { CalendarTable } from '../../../../shared/calendar-table';
 import type { DashboardPeriod } from '../../../../shared/records/dashboard';
 import type { TaskRecord } from '../../../../shared/records/tasks';
-import { type FakeBridge, installFakeBridge, refuse } from '../../../testing/fake-bridge';
+import { type FakeBridge, installFakeBridge } from '../../../testing/fake-bridge';
 import { buttonWith } from '../../../testing/finders';
 import { openVault } from '../../../testing/open-vault';
 import { taskDetails } from '../../../testing/task-details';
@@ -64,7 +64,7 @@ async function openCalendar(tasks: Partial<TaskRecord>[], leftOut = 0) {
       },
     },
   });
-  return render(<Calendar />);
+  await render(<Calendar />);
 }
 
 const DUE_TODAY = { startDate: null, dueDate: '2026-03-12' };
@@ -131,29 +131,4 @@ it('shows the last days of a crowded month, and tells how many tasks were too ma
   await expect.element(buttonWith('12/03/2026, 1 công việc')).toBeVisible();
   await expect.element(page.getByRole('listitem').filter({ hasText: 'Đóng thuế' })).toBeVisible();
   await expect.element(page.getByText(/7 .*chưa hiển thị trên lịch/)).toBeVisible();
-});
-
-it('shows the month as it was left until it has loaded again, but not after a failure or a restore', async () => {
-  const day = (count: number) => buttonWith(`12/03/2026, ${count} công việc`);
-  let screen = await openCalendar([DUE_TODAY]);
-  await expect.element(day(1)).toBeVisible();
-  async function comeBack(calendar: () => Promise<CalendarTable>) {
-    await screen.unmount();
-    bridge.answer({ dashboard: { calendar } });
-    screen = await render(<Calendar />);
-  }
-
-  let answer = (_: CalendarTable) => {};
-  await comeBack(() => new Promise((resolve) => (answer = resolve)));
-  await expect.element(day(1)).toBeVisible();
-  answer({ rows: [], statuses: [], options: [], total: 0 });
-  await expect.element(day(0)).toBeVisible();
-
-  await comeBack(async () => refuse('INTERNAL'));
-  await expect.element(page.getByRole('alert')).toBeVisible();
-
-  openVault({ settings });
-  await comeBack(() => new Promise(() => {}));
-  await expect.element(page.getByRole('heading', { name: 'Lịch' })).toBeVisible();
-  expect(day(0).elements()).toHaveLength(0);
 });

@@ -1,10 +1,8 @@
 import { type CalendarMode, type CalendarRow, type CalendarState, NOTHING_HIDDEN } from '@qor/core/calendar';
-import { type DateRange, monthOf } from '@qor/core/dates';
+import { monthOf } from '@qor/core/dates';
 import type { CalendarHidden } from '@qor/core/settings';
 import { useCallback, useMemo, useState } from 'react';
 import { type CalendarRecord, calendarRecords } from '../../../../shared/calendar-table';
-import type { SessionStatus } from '../../../../shared/records/session';
-import { useAppState } from '../../../client/app-state';
 import { ipcClient } from '../../../client/ipc-client';
 import { toggled } from '../../../client/item-lists';
 import { keepUnchanged } from '../../../client/keep-unchanged';
@@ -52,40 +50,6 @@ function useCalendarChoices(): CalendarChoices {
   );
 }
 
-interface MonthTasks {
-  items: CalendarRecord[];
-  total: number;
-}
-
-/** The month that each dashboard loaded last, by its workspace. */
-type LastMonths = Map<string | undefined, { key: string; tasks: MonthTasks }>;
-
-/** A lock and a restore each bring a new status, and so forget them. */
-const LAST_MONTHS = new WeakMap<SessionStatus, LastMonths>();
-
-function lastMonths(): LastMonths {
-  const vault = useAppState.getState().vault!;
-  if (!LAST_MONTHS.has(vault)) LAST_MONTHS.set(vault, new Map());
-  return LAST_MONTHS.get(vault)!;
-}
-
-/**
- * People come back to the overview all day, and a busy month takes as long to load as to draw. So it is drawn as it was
- * left, and corrected a few frames later.
- */
-function useMonthTasks(request: DateRange & { workspaceId?: string }): Query<MonthTasks> {
-  const key = JSON.stringify(request);
-  const [left] = useState(() => lastMonths().get(request.workspaceId));
-  async function load(): Promise<MonthTasks> {
-    const months = lastMonths();
-    const table = await ipcClient.dashboard.calendar(request);
-    const tasks = { items: calendarRecords(table), total: table.total };
-    months.set(request.workspaceId, { key, tasks });
-    return tasks;
-  }
-  return useQuery(load, key, left?.key === key ? left.tasks : undefined);
-}
-
 const NO_TASKS: readonly CalendarRecord[] = [];
 
 /** The state of each task, followed by the minute. The list stays the same one until a state in it changes. */
@@ -116,7 +80,7 @@ const LANES = 3;
 export interface MonthCalendar {
   /** "2026-03", the month of the selected day. */
   month: string;
-  tasks: Query<MonthTasks>;
+  tasks: Query<{ items: CalendarRecord[]; total: number }>;
   /** The rows that hold a day of the month. */
   weeks: CalendarRow<CalendarTask>[];
   agendaOn(day: string): DayTasks;
@@ -135,7 +99,11 @@ export function useMonthCalendar(
 ): MonthCalendar {
   const month = monthOf(day);
   const days = useMemo(() => calendarDays(month), [month]);
-  const tasks = useMonthTasks({ workspaceId, from: days[0]!, to: days.at(-1)! });
+  const request = { workspaceId, from: days[0]!, to: days.at(-1)! };
+  const tasks = useQuery(async () => {
+    const table = await ipcClient.dashboard.calendar(request);
+    return { items: calendarRecords(table), total: table.total };
+  }, JSON.stringify(request));
   const choices = useCalendarChoices();
   const { hidden } = choices;
 
