@@ -70,6 +70,10 @@ export function displayTextOf(sheet: Sheet, address: CellAddress): string {
   return Number.isNaN(number) ? text : workbook.formatNumber(number, sheet.styleIndex(address));
 }
 
+/** Files give small and large numbers an exponent, which nobody types: 0.001 is stored as 1E-3. */
+const EXPONENT = /^-?[\d.]+E[+-]?\d+$/i;
+const withoutExponent = new Intl.NumberFormat('en', { useGrouping: false, maximumSignificantDigits: 21 });
+
 /** The text as one would type it: a number without its format, a date as it is shown. */
 export function rawTextOf(sheet: Sheet, address: CellAddress): string {
   const cell = sheet.cell(address);
@@ -77,5 +81,6 @@ export function rawTextOf(sheet: Sheet, address: CellAddress): string {
   if (!cell || !isNumber || sheet.workbook.styles.isDate(sheet.styleIndex(address))) {
     return sheet.displayText(address);
   }
-  return textOf(first(cell, 'v'));
+  const text = textOf(first(cell, 'v'));
+  return EXPONENT.test(text) ? withoutExponent.format(text as `${number}`) : text;
 }

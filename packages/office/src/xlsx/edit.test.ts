@@ -1,5 +1,6 @@
 import { cellName, parseCell, parseRange } from '@qor/core/cells';
 import { describe, expect, test } from 'vitest';
+import { serializeXml } from '../xml-writer';
 import { type TestCells, workbookOf } from './calculation/test-workbook';
 import { editWorkbook, type SheetEdit, SheetEditor } from './edit';
 import type { Sheet } from './sheet';
@@ -123,6 +124,17 @@ describe('cells', () => {
     const sheet = sheetOf({ B2: 'x' }, ['B2:C3']);
     edit(sheet, { kind: 'setCell', cell: 'C3', value });
     expect(contentsOf(sheet).B2).toBe(expected);
+  });
+
+  test.each([
+    ['01/01/2024', '<c r="A1" s="2"><v>45292.25</v></c>'],
+    ['2/1/2024', '<c r="A1" s="2"><v>45293</v></c>'],
+    ['TRUE', '<c r="A1" s="2" t="b"><v>1</v></c>'],
+  ])('%s stays a value where one is shown so', (value, expected) => {
+    const stored = value === 'TRUE' ? expected : '<c r="A1" s="2"><v>45292.25</v></c>';
+    const sheet = workbookOfParts([`<sheetData><row r="1">${stored}</row></sheetData>`]).sheets[0]!;
+    edit(sheet, { kind: 'setCell', cell: 'A1', value });
+    expect(serializeXml(sheet.root)).toContain(expected);
   });
 
   test('numbers are numbers, and long ones stay the text that was typed', () => {

@@ -33,7 +33,7 @@ describe('reading', () => {
       <c r="G1" t="e"><v>#N/A</v></c><c r="H1" s="1"><v>1234.5</v></c><c r="I1" s="2"><v>45292</v></c>
       <c r="J1" s="2" t="d"><v>2024-02-29T00:00:00</v></c><c r="K1"><v>?</v></c><c r="L1" s="3"/>
       <c r="M1" t="str"><f>A1</f><v>a_x000D_b_x005F_x0041_</v></c>
-      <c r="N1" s="1" t="n"><v>1234.5</v></c></row>`,
+      <c r="N1" s="1" t="n"><v>1234.5</v></c><c r="O1"><v>-1.1E-3</v></c></row>`,
     '',
     { 'xl/strings.xml': STRINGS },
   );
@@ -53,6 +53,7 @@ describe('reading', () => {
     ['K1', '?', '?'],
     ['L1', '', ''],
     ['M1', 'a\rb_x0041_', 'a\rb_x0041_'],
+    ['O1', '-0.0011', '-0.0011'],
     ['Z9', '', ''],
   ])('%s is shown as %j and typed as %j', (name, shown, typed) => {
     expect([sheet.displayText(at(name)), sheet.rawText(at(name))]).toEqual([shown, typed]);

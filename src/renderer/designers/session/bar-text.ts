@@ -1,4 +1,4 @@
-import { type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type ChangeEvent, type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { useLatest } from '../../client/use-latest';
 import { useSettling } from '../../client/use-settling';
 import type { DesignControls } from './design-session';
@@ -9,7 +9,13 @@ export interface BarTextProps {
   place: string | number;
   content: string;
   holdUnsaved: DesignControls['holdUnsaved'];
-  onWrite(text: string): void;
+  /** `isCorrection`: something of `content` was kept. */
+  onWrite(text: string, isCorrection: boolean): void;
+}
+
+/** Whether an input left nothing of the text that was there before. */
+export function isRetyped({ target, nativeEvent }: ChangeEvent<HTMLTextAreaElement>): boolean {
+  return target.value === ((nativeEvent as InputEvent).data ?? '');
 }
 
 /**
@@ -17,12 +23,12 @@ export interface BarTextProps {
  * bar, and at the latest when the bar or the page goes. `barProps` go on the element around all that belongs to the bar.
  */
 export function useBarText({ place, content, holdUnsaved, onWrite }: BarTextProps) {
-  const [typed, setTyped] = useState({ place, content, text: content, sent: content });
+  const unchanged = { place, content, text: content, sent: content, isCorrection: true };
+  const [typed, setTyped] = useState(unchanged);
   const isUnsent = typed.text !== typed.sent;
   if (typed.place !== place || typed.content !== content) {
     // The reply to one text must not take away what has been typed since.
-    const text = isUnsent && typed.place === place ? typed.text : content;
-    setTyped({ place, content, text, sent: content });
+    setTyped(isUnsent && typed.place === place ? { ...typed, content, sent: content } : unchanged);
   }
 
   // Whoever writes hands the focus on, and the bar is left before it is drawn again.
@@ -30,7 +36,7 @@ export function useBarText({ place, content, holdUnsaved, onWrite }: BarTextProp
   function write(): void {
     written.current = typed;
     setTyped({ ...typed, sent: typed.text });
-    onWrite(typed.text);
+    onWrite(typed.text, typed.isCorrection);
   }
   function writeUnsent(): void {
     if (isUnsent && written.current !== typed) write();
@@ -52,8 +58,17 @@ export function useBarText({ place, content, holdUnsaved, onWrite }: BarTextProp
       if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
       // Else it would close the dialog around the designer.
       event.preventDefault();
-      setTyped({ place, content, text: content, sent: content });
+      setTyped(unchanged);
     },
   };
-  return { text: typed.text, setText: (text: string) => setTyped({ ...typed, text }), write, barProps };
+  return {
+    text: typed.text,
+    setText: (text: string) => setTyped({ ...typed, text }),
+    onChange(event: ChangeEvent<HTMLTextAreaElement>): void {
+      const isCorrection = typed.isCorrection && !isRetyped(event);
+      setTyped({ ...typed, text: event.target.value, isCorrection });
+    },
+    write,
+    barProps,
+  };
 }

@@ -6,7 +6,7 @@ import { Button } from '../../ui/button';
 import { classes } from '../../ui/classes';
 import { TextArea } from '../../ui/inputs';
 import { PickSelect } from '../ribbon/controls';
-import { type BarTextProps, useBarText } from '../session/bar-text';
+import { type BarTextProps, isRetyped, useBarText } from '../session/bar-text';
 import { fontCss } from './cell-css';
 import { directionOf } from './keys';
 import { type ArrowKey, isArrowKey } from './selection';
@@ -20,6 +20,8 @@ export interface CellEditing {
   value: string;
   /** Typing started it, not F2 or a double click: the arrows then leave the cell instead of moving the caret. */
   isTyped: boolean;
+  /** Something of what the cell showed was kept. */
+  isCorrection: boolean;
 }
 
 const lineCount = (text: string) => text.split('\n').length;
@@ -56,7 +58,8 @@ export function SheetCellEditor({
   onCommit,
   onCancel,
 }: SheetCellEditorProps) {
-  const change = (value: string) => onChange({ ref: name, isTyped: true, ...editing, value });
+  const change = (value: string, isCorrection = editing?.isCorrection ?? false) =>
+    onChange({ ref: name, isTyped: true, ...editing, value, isCorrection });
 
   function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>): void {
     if (!editing || event.nativeEvent.isComposing) return;
@@ -79,7 +82,7 @@ export function SheetCellEditor({
       maxLength={MAX_CELL_LENGTH}
       spellCheck={false}
       value={editing?.value ?? ''}
-      onChange={({ target }) => change(target.value)}
+      onChange={(event) => change(event.target.value, editing?.isCorrection && !isRetyped(event))}
       onKeyDown={onKeyDown}
       onBlur={() => onCommit()}
     />
@@ -95,7 +98,9 @@ interface FormulaBarProps extends Omit<BarTextProps, 'place'> {
 }
 
 export function FormulaBar({ name, content, isBusy, holdUnsaved, onWrite, onDone }: FormulaBarProps) {
-  const { text, setText, write, barProps } = useBarText({ place: name, content, holdUnsaved, onWrite });
+  const { text, setText, onChange, write, barProps } = useBarText({
+    ...{ place: name, content, holdUnsaved, onWrite },
+  });
 
   function finish(): void {
     write();
@@ -123,7 +128,7 @@ export function FormulaBar({ name, content, isBusy, holdUnsaved, onWrite, onDone
         maxLength={MAX_CELL_LENGTH}
         spellCheck={false}
         value={text}
-        onChange={({ target }) => setText(target.value)}
+        onChange={onChange}
         onKeyDown={onKeyDown}
       />
       <PickSelect

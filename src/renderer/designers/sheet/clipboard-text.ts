@@ -1,7 +1,7 @@
 import type { CellAddress } from '@qor/core/cells';
 import type { SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import type { CellStyle } from '@qor/office/xlsx/styles';
-import { cellAt, cellCovering, styleOf } from './grid';
+import { cellAt, cellCovering, styleOf, withDecimalPoint } from './grid';
 import { type CellSelection, selectedLines } from './selection';
 
 const HTML_BORDER_CSS = new Map([
@@ -38,6 +38,16 @@ export function formatClipboardTable(view: SheetGrid, selection: CellSelection):
   return positionsOf(selection)
     .map((row) => row.map((position) => quotedField(cellAt(view, position)?.text ?? '')).join('\t'))
     .join('\n');
+}
+
+/** The selected cells as one would type them: a number with three decimals would else arrive as thousands. */
+export function typedRows(view: SheetGrid, selection: CellSelection): string[][] {
+  return positionsOf(selection).map((row) =>
+    row.map((position) => {
+      const cell = cellAt(view, position);
+      return cell?.isNumber ? withDecimalPoint(cell.raw) : (cell?.text ?? '');
+    }),
+  );
 }
 
 /** Rows of texts, which may differ in length. There is always at least one cell. */

@@ -4,12 +4,15 @@ import type { SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import { useUiStore } from '../../client/ui-state';
 import { uiTexts } from '../../texts/ui-texts';
 import type { EditSession, SheetClip, SheetSource } from '../session/edit-session';
-import { formatClipboardTable, rangeToHtmlTable, readClipboardTable } from './clipboard-text';
+import { formatClipboardTable, rangeToHtmlTable, readClipboardTable, typedRows } from './clipboard-text';
 import type { Axis } from './grid';
 import { rangeRef, selectedLines } from './selection';
 
 /** Carries only the clip's token, never a cell. */
 const CLIP_TYPE = 'application/x-qor-cells';
+
+/** What was copied last and its texts, for when an edit has since made the clip's places uncertain. */
+let copied: { clip: SheetClip; rows: string[][] } | null = null;
 
 const comparable = (text: string) => text.replaceAll('\r\n', '\n').trimEnd();
 
@@ -32,6 +35,7 @@ export function useSheetClipboard(view: SheetGrid, edits: EditSession) {
     const taken = { sheet: view.name, selection, isCut, token: crypto.randomUUID(), text };
     setPainter(null);
     setClip(taken);
+    copied = { clip: taken, rows: typedRows(view, selection) };
     return taken;
   }
 
@@ -93,7 +97,7 @@ export function useSheetClipboard(view: SheetGrid, edits: EditSession) {
         void edits.apply(view.name, {
           kind: 'paste',
           cell: cellName(selection.from),
-          rows: readClipboardTable(data),
+          rows: copied && isInAppPaste(copied.clip, data) ? copied.rows : readClipboardTable(data),
         });
       }
     },

@@ -83,3 +83,13 @@ export function cellEditText(cell: GridCell | undefined): string {
   if (!cell) return '';
   return cell.formula === null ? cell.raw : `=${cell.formula}`;
 }
+
+/** Its text has a decimal point, not one between thousands. */
+export function showsDecimals(cell: GridCell | undefined): boolean {
+  return cell !== undefined && cell.formula === null && cell.isNumber && cell.raw.includes('.');
+}
+
+/** Three typed digits behind a point are thousands. A fourth one, a zero, leaves them the decimals that they are. */
+export function withDecimalPoint(text: string): string {
+  return /^\s*[+-]?\d*\.\d{3}\s*$/.test(text) ? `${text.trim()}0` : text;
+}

@@ -1,3 +1,4 @@
+import { cellNumber } from '@qor/core/typed-numbers';
 import type {} from '@vitest/browser-playwright';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
@@ -19,6 +20,7 @@ const VIEW = sheetPreview(
     A1: 'Họ tên',
     B1: { text: '6', formula: '2*3', isFormula: true, style: 1 },
     A2: { text: LONG, isShortened: true },
+    C2: { text: '2.345', isNumber: true },
     'D5:E6': 'gộp',
   },
   { page: { across: 3, down: 1, scale: 1 } },
@@ -98,6 +100,19 @@ describe('typing in a cell', () => {
     await select('C3');
     expect(sent).toEqual([{ kind: 'setCell', cell: 'B1', value: '=2*4' }]);
     await expectSelected('C3');
+  });
+
+  it('takes the point that the cell shows for a decimal one, and a point typed anew for thousands', async () => {
+    const bar = page.getByRole('textbox', { name: texts.formulaBar('C2') });
+    await select('C2');
+    await userEvent.keyboard('{F2}{Backspace}6{Enter}{ArrowUp}');
+    await userEvent.type(bar, '{Enter}');
+    await userEvent.type(bar, '{Backspace}7{Enter}');
+    await userEvent.keyboard('2.346{Enter}{ArrowUp}');
+    await userEvent.fill(bar, '2.347');
+    await userEvent.keyboard('{Enter}');
+    const numbers = sent.map((edit) => cellNumber((edit as { value: string }).value));
+    expect(numbers).toEqual([2.346, 2.345, 2.347, 2346, 2347]);
   });
 
   it('writes what is typed when the pane goes', async () => {
@@ -231,12 +246,18 @@ describe('the clipboard', () => {
     pasteText('Họ tên\t6\r\n');
     await select('A12');
     pasteText('a\tb');
+    await select('C2');
+    const number = clipboardEvent('copy');
+    await userEvent.keyboard('{Delete}');
+    clipboardEvent('paste', number);
     await expect
       .poll(() => sent)
       .toEqual([
         { ...pasted, range: 'C9' },
         { ...pasted, range: 'A10:D11' },
         { kind: 'paste', cell: 'A12', rows: [['a', 'b']] },
+        { kind: 'clear', range: 'C2' },
+        { kind: 'paste', cell: 'C2', rows: [['2.3450']] },
       ]);
   });
 

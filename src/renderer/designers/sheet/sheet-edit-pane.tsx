@@ -18,7 +18,16 @@ import { type CellEditing, SheetCellEditor } from './cell-editor';
 import { useSheetClipboard } from './clipboard';
 import { fillEdit, sheetCommands } from './commands';
 import { type MenuPlace, SheetContextMenu } from './context-menu';
-import { cellAt, cellCovering, cellEditText, isMerged, styleOf, withSpareCells } from './grid';
+import {
+  cellAt,
+  cellCovering,
+  cellEditText,
+  isMerged,
+  showsDecimals,
+  styleOf,
+  withDecimalPoint,
+  withSpareCells,
+} from './grid';
 import { moveCommand, type SheetKeyCommand, sheetKeyCommand } from './keys';
 import {
   type ArrowKey,
@@ -90,10 +99,12 @@ export function SheetEditPane({ view, edits }: { view: SheetPreview; edits: Edit
     edits.setSelection(next);
   }
 
-  function write(target: string, value: string): void {
+  function write(target: string, value: string, isCorrection: boolean): void {
     const written = cellCovering(view, parseCell(target)!);
-    if (!written?.isShortened) void edits.apply(view.name, { kind: 'setCell', cell: target, value });
-    else if (value !== cellEditText(written)) {
+    if (!written?.isShortened) {
+      const entry = isCorrection && showsDecimals(written) ? withDecimalPoint(value) : value;
+      void edits.apply(view.name, { kind: 'setCell', cell: target, value: entry });
+    } else if (value !== cellEditText(written)) {
       useUiStore.getState().showToast({ text: uiTexts.sheet.tooLong, tone: 'danger' });
     }
   }
@@ -104,7 +115,7 @@ export function SheetEditPane({ view, edits }: { view: SheetPreview; edits: Edit
     if (direction) carryOut(moveCommand(stepCell(grid, selection, direction)));
     // While edits are under way the view lags behind the file, and what it shows proves nothing.
     const mayDiffer = ended.value !== cellEditText(cell) || (ended.isTyped && edits.isBusy);
-    if (mayDiffer) write(ended.ref, ended.value);
+    if (mayDiffer) write(ended.ref, ended.value, ended.isCorrection);
   }
 
   function moveTo(target: string, isMore: boolean): void {
@@ -137,9 +148,9 @@ export function SheetEditPane({ view, edits }: { view: SheetPreview; edits: Edit
       case 'redo':
         return (edits.canRedo || edits.isBusy) && edits.redo();
       case 'edit':
-        return setEditing({ ref: name, value: cellEditText(cell), isTyped: false });
+        return setEditing({ ref: name, value: cellEditText(cell), isTyped: false, isCorrection: true });
       case 'type':
-        return setEditing({ ref: name, value: command.text, isTyped: true });
+        return setEditing({ ref: name, value: command.text, isTyped: true, isCorrection: false });
       case 'clear':
         return commands.clear.onPick();
       case 'leaveClip':
@@ -190,7 +201,7 @@ export function SheetEditPane({ view, edits }: { view: SheetPreview; edits: Edit
       <SheetRibbon
         {...{ view, edits, clipboard, commands }}
         onEdit={apply}
-        onWrite={(text) => write(name, text)}
+        onWrite={(text, isCorrection) => write(name, text, isCorrection)}
         onDone={focusGrid}
       />
       <SheetGridView

@@ -16,6 +16,7 @@ import {
   ToolToggleButton,
 } from '../ribbon/controls';
 import { FillBorderTools, FontTools, PageTools, VerticalAlignTools } from '../ribbon/groups';
+import type { BarTextProps } from '../session/bar-text';
 import type { SheetEditObject } from '../session/design-session';
 import type { EditSession } from '../session/edit-session';
 import { FormulaBar } from './cell-editor';
@@ -40,7 +41,7 @@ interface SheetRibbonProps {
   commands: SheetCommands;
   onEdit(edit: SheetEditObject): void;
   /** Writes into the active cell. */
-  onWrite(text: string): void;
+  onWrite: BarTextProps['onWrite'];
   /** Gives the focus back to the grid. */
   onDone(): void;
 }

@@ -233,7 +233,7 @@ function ParagraphTextBar({
   onDone,
   ...bar
 }: BarTextProps & Pick<WordRibbonProps, 'isBusy' | 'onDone'>) {
-  const { text, setText, write, barProps } = useBarText(bar);
+  const { text, onChange, write, barProps } = useBarText(bar);
   const canWrite = !isBusy && text !== bar.content;
   return (
     <form
@@ -251,7 +251,7 @@ function ParagraphTextBar({
         aria-label={texts.content}
         maxLength={MAX_CELL_LENGTH}
         value={text}
-        onChange={({ target }) => setText(target.value)}
+        onChange={onChange}
         onKeyDown={(event) => {
           if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
           event.preventDefault();

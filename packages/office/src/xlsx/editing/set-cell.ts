@@ -1,7 +1,9 @@
 import { type CellAddress, MAX_COLUMN, MAX_ROW } from '@qor/core/cells';
 import { cellNumber } from '@qor/core/typed-numbers';
+import { readMoment } from '../../formula/moment-texts';
 import { isAccepted, storedFormula } from '../../formula/typed';
 import { checkFormula } from '../calculation/check';
+import { TEXT_TYPES } from '../cell-content';
 import type { SheetEditor } from '../edit';
 import { isCovered, readCell } from './places';
 import { refuse } from './refusal';
@@ -38,6 +40,25 @@ function enterText({ sheet, formats }: SheetEditor, address: CellAddress, value:
   );
 }
 
+const withoutZeros = (moment: string) => moment.replace(/\b0+(?=\d)/g, '');
+
+/**
+ * A date, a time or a truth value is shown as what would be a text in any other cell. Typed over it, this stands for the
+ * value itself, or for another moment that the cell's format writes in the same way.
+ */
+function enterShown({ sheet }: SheetEditor, address: CellAddress, text: string): boolean {
+  const { workbook } = sheet;
+  const isText = TEXT_TYPES.includes(sheet.cell(address)?.attributes.t ?? '');
+  if (isText || sheet.hasFormula(address) || !sheet.hasContent(address)) return false;
+  if (sheet.rawText(address) === text) return true;
+  const format = sheet.styleIndex(address);
+  const moment = workbook.styles.isDate(format) ? readMoment(text) : null;
+  if (moment === null || withoutZeros(workbook.formatNumber(moment, format)) !== withoutZeros(text))
+    return false;
+  sheet.setNumber(address, moment);
+  return true;
+}
+
 /** Enters what was typed into a cell: a formula after "=", a number or a text. */
 function enter(editor: SheetEditor, place: CellAddress, value: string): void {
   const { sheet } = editor;
@@ -50,8 +71,8 @@ function enter(editor: SheetEditor, place: CellAddress, value: string): void {
   }
   if (sheet.hasFormula(address)) editor.unshare();
   const number = cellNumber(text);
-  if (number === null) enterText(editor, address, value);
-  else sheet.setNumber(address, number);
+  if (number !== null) sheet.setNumber(address, number);
+  else if (!enterShown(editor, address, text)) enterText(editor, address, value);
 }
 
 export function setCell(editor: SheetEditor, { cell, value }: CellEntry): void {
