@@ -2,7 +2,13 @@ import { displayText } from './cell-content';
 import { parseCell } from './cells';
 import { isAcceptable } from './field-checks';
 import { contextValue, fillPattern, type SourceContext } from './source-context';
-import { type FieldValues, isAsked, isAutomatic, type TemplateField } from './template-fields';
+import {
+  type FieldType,
+  type FieldValues,
+  isAsked,
+  isAutomatic,
+  type TemplateField,
+} from './template-fields';
 import { tokenKey } from './template-patterns';
 
 /** What the user entered for one document, by field id. Every extra row is one further line of one list. */
@@ -19,6 +25,8 @@ interface ResolvedValue {
 /** A value to write. `offset` counts the lines of a list: 0 for its first line and for fields outside lists. */
 export interface FillItem extends ResolvedValue {
   offset: number;
+  /** What a text repeats that is nothing but the name of another field: alone in a cell it is the same figure. */
+  repeats?: ResolvedValue;
 }
 
 /** The repeated fields of one worksheet row. */
@@ -49,6 +57,9 @@ function ownValue(field: TemplateField, entered: Entered, context: Partial<Sourc
   if (field.isFixed) return field.fixedValue;
   return isAutomatic(field) ? automaticValue(field, context) : entered(field);
 }
+
+const FIELD_NAME = /^\{([^{}]+)\}$/;
+const WRITTEN_TYPES: readonly FieldType[] = ['text', 'multiline', 'choice'];
 
 const isFilledPattern = (field: TemplateField) => !field.isFixed && field.source === 'pattern';
 
@@ -84,14 +95,26 @@ function resolveLine(
       return named && displayText(named, ownValue(named, entered, context));
     },
   });
+  const repeatedBy = ({ pattern, sheet }: TemplateField): ResolvedValue | undefined => {
+    const [, name] = FIELD_NAME.exec(pattern.trim()) ?? [];
+    const field = name === undefined ? undefined : findLabel(sheet, tokenKey(name));
+    const value = field && ownValue(field, entered, context);
+    return field && value !== undefined && isAcceptable(field, value) ? { field, value } : undefined;
+  };
+  const patternItem = (field: TemplateField): FillItem => {
+    const repeats = repeatedBy(field);
+    if (repeats && !WRITTEN_TYPES.includes(field.type)) return { field, value: repeats.value, offset };
+    const value = fillPattern(field.pattern, textOn(field.sheet), context);
+    return { field, value, offset, ...(repeats && { repeats }) };
+  };
   const invalid: string[] = [];
   const items = fields.map((field) => {
-    const value = isFilledPattern(field)
-      ? fillPattern(field.pattern, textOn(field.sheet), context)
-      : ownValue(field, entered, context);
-    const isMissing = field.isRequired && isAsked(field) && value.trim() === '';
-    if (isMissing || !isAcceptable(field, value)) invalid.push(field.id);
-    return { field, value, offset };
+    const item = isFilledPattern(field)
+      ? patternItem(field)
+      : { field, value: ownValue(field, entered, context), offset };
+    const isMissing = field.isRequired && isAsked(field) && item.value.trim() === '';
+    if (isMissing || !isAcceptable(field, item.value)) invalid.push(field.id);
+    return item;
   });
   return { items, invalid };
 }

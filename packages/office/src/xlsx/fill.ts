@@ -46,8 +46,9 @@ export function fillWorkbookMarked(
     const keepsWrapping = staysEven || item.field.wraps || wrapsText(target.sheet, target.address);
     return { ...item, target, keepsWrapping };
   });
-  const marks = cells.map(({ field, value, offset, target }) => {
-    write(target, field, fitted(target, field, toContent(target, field, value), metrics), formats);
+  const marks = cells.map(({ target, ...item }) => {
+    const { field, offset } = item;
+    write(target, field, fitted(target, field, toContent(target, item), metrics), formats);
     return { key: `${field.id}:${offset}`, sheet: field.sheet, address: target.address };
   });
   const calculated = recalculate(workbook, { now });

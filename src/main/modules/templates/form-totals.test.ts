@@ -87,6 +87,22 @@ test.each<[string, Form]>([
     },
   ],
   [
+    'both copies of a receipt',
+    {
+      cells: {
+        ...{ B2: '{{so_tien}}', B3: '=VND(B2)', B4: '{{ngay_thu}}', B5: 'Thu: {{so_luong}}' },
+        ...{ B12: '{{so_tien}}', B13: '=VND(B12)', B14: '{{ngay_thu}}', B15: 'Thu: {{so_luong}}' },
+        B16: '=B14-B4+SUM(B12)',
+      },
+      formats: { B12: '#,##0" đ"' },
+      entered: { B2: '250.000', B4: '2026-03-05', B5: '1200' },
+      shows: {
+        ...{ B3: 'Hai trăm năm mươi nghìn đồng chẵn.', B13: 'Hai trăm năm mươi nghìn đồng chẵn.' },
+        ...{ B12: '250,000 đ', B14: '05/03/2026', B15: 'Thu: 1.200', B16: '250000' },
+      },
+    },
+  ],
+  [
     'codes, which stay as they were typed',
     {
       cells: {},
