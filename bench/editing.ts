@@ -4,7 +4,7 @@ import type { FillItem } from '@qor/core/template-values';
 import { createFontMetrics } from '@qor/office/font-metrics';
 import { type TestCells, workbookOf } from '@qor/office/xlsx/calculation/test-workbook';
 import { editWorkbook, type SheetEdit } from '@qor/office/xlsx/edit';
-import { fillWorkbook } from '@qor/office/xlsx/fill';
+import { fillWorkbookMarked } from '@qor/office/xlsx/fill';
 import { typical } from './office/typical';
 
 const NOW = new Date(2026, 0, 15, 9);
@@ -77,6 +77,6 @@ export async function run(report: (name: string, value: number, unit: string) =>
 
   const { bytes, items } = reportTemplate();
   const metrics = createFontMetrics(() => null);
-  const fill = () => fillWorkbook(bytes, items, { metrics, now: NOW, replacesRows: true });
+  const fill = () => fillWorkbookMarked(bytes, items, { metrics, now: NOW, replacesRows: true }).bytes;
   report('a report filled with 2,000 rows of 23 columns', timeOf(fill), 'ms');
 }

@@ -202,7 +202,8 @@ export type WarningCode =
   | 'overlap'
   | 'sections'
   | 'pageBorders'
-  | 'tooManyPages';
+  | 'tooManyPages'
+  | 'formulas';
 
 export interface RenderedPages {
   pages: RenderedPage[];

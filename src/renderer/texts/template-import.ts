@@ -63,5 +63,6 @@ export const templateImport = {
     tooManyPages: 'các trang sau trang 300',
     pageBorders: 'viền trang',
     truncated: 'phần sau của văn bản quá dài',
+    formulas: 'kết quả mới của những công thức QOR không tính được (mở tệp bằng Excel để có số đúng)',
   },
 };

@@ -1,6 +1,7 @@
 import type { CellAddress } from '@qor/core/cells';
 import type { FillItem } from '@qor/core/template-values';
 import type { FontMetrics } from '../font-metrics';
+import type { WarningCode } from '../page-model';
 import { recalculate } from './calculation/calculate';
 import { ChangedFormats } from './changed-formats';
 import { toContent } from './filling/content';
@@ -29,12 +30,19 @@ export interface FillOptions {
   replacesRows?: boolean;
 }
 
+export interface FilledWorkbook {
+  bytes: Uint8Array;
+  marks: CellMark[];
+  /** What whoever looks at it has to know. */
+  warnings: WarningCode[];
+}
+
 /** Makes a document of a template: every value in the cell of its field, with as many rows as its lists need. */
 export function fillWorkbookMarked(
   bytes: Uint8Array,
   items: readonly FillItem[],
   { metrics, now, sheets, replacesRows = false }: FillOptions,
-): { bytes: Uint8Array; marks: CellMark[] } {
+): FilledWorkbook {
   const workbook = Workbook.open(bytes);
   if (sheets) workbook.showOnly(sheets);
   const formats = new ChangedFormats(workbook);
@@ -51,7 +59,7 @@ export function fillWorkbookMarked(
     write(target, field, fitted(target, field, toContent(target, item), metrics), formats);
     return { key: `${field.id}:${offset}`, sheet: field.sheet, address: target.address };
   });
-  const calculated = recalculate(workbook, { now });
+  const { changed, hasKept } = recalculate(workbook, { now });
   const nameOf = (sheet: Sheet, row: number) => `${row}!${sheet.name}`;
   const lines = new Set(
     cells.flatMap(({ field, target }) => (field.isRepeated ? nameOf(target.sheet, target.address.row) : [])),
@@ -59,16 +67,8 @@ export function fillWorkbookMarked(
   const isLine = (sheet: Sheet, row: number) => lines.has(nameOf(sheet, row));
   const tools = { metrics, formats, isLine };
   for (const { target, keepsWrapping } of cells) fitText(target.sheet, target.address, keepsWrapping, tools);
-  for (const { sheet, address } of calculated) {
+  for (const { sheet, address } of changed) {
     fitText(sheet, address, replacesRows || wrapsText(sheet, address), tools);
   }
-  return { bytes: workbook.save(), marks };
-}
-
-export function fillWorkbook(
-  bytes: Uint8Array,
-  items: readonly FillItem[],
-  options: FillOptions,
-): Uint8Array {
-  return fillWorkbookMarked(bytes, items, options).bytes;
+  return { bytes: workbook.save(), marks, warnings: hasKept ? ['formulas'] : [] };
 }

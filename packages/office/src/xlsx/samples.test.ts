@@ -50,10 +50,11 @@ describe.skipIf(files.length === 0)('a workbook of another program', () => {
     const workbook = open(readFileSync(new URL(file, SAMPLES)));
     if (!workbook) return;
     const missing = withoutResult(workbook);
-    const changed = recalculate(workbook, { now: new Date(2026, 0, 15) })
+    const { changed } = recalculate(workbook, { now: new Date(2026, 0, 15) });
+    const results = changed
       .map(({ sheet, address, value }) => [`${sheet.name}!${cellName(address)}`, value] as const)
       .filter(([name]) => !missing.has(name));
-    expect(changed).toEqual([]);
+    expect(results).toEqual([]);
   });
 
   test.each(files)('%s is refused, or opens and changes only where it is edited', (file) => {

@@ -13,7 +13,7 @@ import { suggestReportFields } from '@qor/core/report-suggestions';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import { recalculate } from '@qor/office/xlsx/calculation/calculate';
 import { SheetEditor } from '@qor/office/xlsx/edit';
-import { fillWorkbook } from '@qor/office/xlsx/fill';
+import { fillWorkbookMarked } from '@qor/office/xlsx/fill';
 import { describeWorkbook, gridOf } from '@qor/office/xlsx/preview';
 import { pageLayout, renderExcel } from '@qor/office/xlsx/printing/render';
 import { Workbook } from '@qor/office/xlsx/workbook';
@@ -81,6 +81,7 @@ export function fillReport(
   if (fields.length === 0 || Object.keys(findReportProblems(bytes, fields).problems).length > 0) {
     throw new DomainError(ErrorCode.TEMPLATE_CELL, 'The report file has unfinished fields');
   }
-  const filled = fillWorkbook(bytes, reportItems(fields, content), { ...tools, replacesRows: true });
-  return { bytes: filled, render: () => renderExcel(filled, tools) };
+  const filled = fillWorkbookMarked(bytes, reportItems(fields, content), { ...tools, replacesRows: true });
+  const { warnings } = filled;
+  return { bytes: filled.bytes, render: () => renderExcel(filled.bytes, { ...tools, warnings }) };
 }

@@ -55,8 +55,8 @@ const excel: FormatEngine = {
   inspect: (bytes, fields) => inspectWorkbook(Workbook.open(bytes), fields),
   preview: (bytes, { sheet, ...tools }) => ({ kind: 'grid', ...previewSheetFile(bytes, sheet, tools) }),
   fill(template, items, options) {
-    const { bytes, marks } = fillWorkbookMarked(template, items, options);
-    return { bytes, render: () => renderExcel(bytes, { metrics: options.metrics, marks }) };
+    const { bytes, ...notes } = fillWorkbookMarked(template, items, options);
+    return { bytes, render: () => renderExcel(bytes, { metrics: options.metrics, ...notes }) };
   },
 };
 

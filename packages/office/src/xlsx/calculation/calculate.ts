@@ -254,17 +254,14 @@ function isSame(value: SingleValue, stored: SingleValue): boolean {
   return value === stored || (isError(value) && isError(stored) && value.code === stored.code);
 }
 
-/** The new result of a formula cell; undefined when the cell keeps the one that it has. */
-function newResult(calculator: Calculator, sheet: Sheet, address: CellAddress): SingleValue | undefined {
+function resultOf(calculator: Calculator, sheet: Sheet, address: CellAddress): SingleValue | typeof KEPT {
   try {
-    if (calculator.isKept(sheet, address)) return undefined;
+    return calculator.isKept(sheet, address) ? KEPT : calculator.value(sheet, address);
   } catch (error) {
     // A shared formula that cannot be read has no text to work out.
-    if (error instanceof FormulaError) return undefined;
+    if (error instanceof FormulaError) return KEPT;
     throw error;
   }
-  const value = calculator.value(sheet, address);
-  return isSame(value, storedValue(sheet, address)) ? undefined : value;
 }
 
 interface NewResult {
@@ -273,23 +270,32 @@ interface NewResult {
   value: SingleValue;
 }
 
+export interface Recalculation {
+  changed: readonly NewResult[];
+  /** Whether some formula could not be worked out, whose result may be an old one. */
+  hasKept: boolean;
+}
+
 /**
- * Works out every formula and stores the results; what cannot be worked out keeps the one that it has. Gives the
- * cells whose results are new. With `onlyMissing`, results that the file holds stay as they are.
+ * Works out every formula and stores the results; what cannot be worked out keeps the one that it has. With
+ * `onlyMissing`, results that the file holds stay as they are.
  */
 export function recalculate(
   workbook: Workbook,
   { now, onlyMissing = false }: { now: Date; onlyMissing?: boolean },
-): readonly NewResult[] {
+): Recalculation {
   const calculator = new Calculator(workbook, { now });
-  const results: NewResult[] = [];
+  const changed: NewResult[] = [];
+  let hasKept = false;
   for (const sheet of workbook.sheets) {
     for (const address of sheet.formulaCells()) {
-      if (onlyMissing && storedValue(sheet, address) !== null) continue;
-      const value = newResult(calculator, sheet, address);
-      if (value !== undefined) results.push({ sheet, address, value });
+      const stored = storedValue(sheet, address);
+      if (onlyMissing && stored !== null) continue;
+      const value = resultOf(calculator, sheet, address);
+      if (value === KEPT) hasKept = true;
+      else if (!isSame(value, stored)) changed.push({ sheet, address, value });
     }
   }
-  for (const { sheet, address, value } of results) sheet.setResult(address, value);
-  return results;
+  for (const { sheet, address, value } of changed) sheet.setResult(address, value);
+  return { changed, hasKept };
 }

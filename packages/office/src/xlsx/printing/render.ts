@@ -2,7 +2,7 @@ import type { CellAddress } from '@qor/core/cells';
 import type { FontMetrics } from '../../font-metrics';
 import { PageBudget } from '../../page-budget';
 import { ImageTable, Warnings } from '../../page-items';
-import type { PageRect, RenderedPage, RenderedPages, ValueMark } from '../../page-model';
+import type { PageRect, RenderedPage, RenderedPages, ValueMark, WarningCode } from '../../page-model';
 import { recalculate } from '../calculation/calculate';
 import type { CellMark } from '../fill';
 import type { Sheet } from '../sheet';
@@ -92,11 +92,15 @@ function placeMark({ key, address }: CellMark, pages: readonly SheetPage[], offs
 
 /**
  * The visible sheets of a workbook as they would print: an empty one gives no page, unless all are empty. `marks`
- * are the cells whose places the caller wants.
+ * are the cells whose places the caller wants, `warnings` what is known of the workbook already.
  */
 export function renderExcel(
   bytes: Uint8Array,
-  { metrics, marks = [] }: { metrics: FontMetrics; marks?: readonly CellMark[] },
+  {
+    metrics,
+    marks = [],
+    warnings: known = [],
+  }: { metrics: FontMetrics; marks?: readonly CellMark[]; warnings?: readonly WarningCode[] },
 ): RenderedPages {
   const workbook = Workbook.open(bytes);
   // Programs that write workbooks without showing them leave the results to whoever opens the file.
@@ -140,7 +144,7 @@ export function renderExcel(
     images,
     targets: [],
     marks: placed,
-    warnings: warnings.list(),
+    warnings: [...known, ...warnings.list()],
     missingFonts: [...metrics.missing],
   };
 }
