@@ -6,6 +6,7 @@ import { parseNumber } from './typed-numbers';
 
 export type FieldProblem = 'cell' | 'label' | 'time' | 'options' | 'pattern' | 'value' | 'duplicate';
 
+type PlacedField = Pick<TemplateField, 'id' | 'sheet' | 'cell' | 'placement' | 'token'>;
 type ValueRules = Pick<TemplateField, 'type' | 'options' | 'isFixed' | 'allowsOther' | 'time'>;
 
 /** Whether a value suits the kind of a field. An empty value suits every field. */
@@ -25,9 +26,17 @@ export function isAcceptable(field: ValueRules, value: string): boolean {
 }
 
 /** Several marks may stand in one cell or paragraph, as long as they are different marks. */
-function sharesPlace(field: TemplateField, other: TemplateField): boolean {
+function sharesPlace(field: PlacedField, other: PlacedField): boolean {
   return (
     field.placement === 'placeholder' && other.placement === 'placeholder' && field.token !== other.token
+  );
+}
+
+/** Whether another field stands in the place of this one, so that only one of their values would be seen. */
+export function isPlaceTaken(field: PlacedField, fields: readonly PlacedField[]): boolean {
+  const { id, sheet, cell } = field;
+  return fields.some(
+    (other) => other.id !== id && other.cell === cell && other.sheet === sheet && !sharesPlace(field, other),
   );
 }
 
@@ -40,14 +49,7 @@ export function fieldProblem(field: TemplateField, fields: readonly TemplateFiel
   if (type === 'choice' && !isFixed && !allowsOther && options.length === 0) return 'options';
   if (!isFixed && source === 'pattern' && patternProblem(field, fields)) return 'pattern';
   if (isFixed && !isAcceptable(field, fixedValue)) return 'value';
-  const isTaken = fields.some(
-    (other) =>
-      other.id !== field.id &&
-      other.cell === cell &&
-      other.sheet === field.sheet &&
-      !sharesPlace(field, other),
-  );
-  return isTaken ? 'duplicate' : null;
+  return isPlaceTaken(field, fields) ? 'duplicate' : null;
 }
 
 /** The sheets that documents can be made from: used ones whose fields are all complete. */

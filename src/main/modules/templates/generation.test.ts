@@ -105,6 +105,30 @@ test('a document made again has the new file in place of the made one, beside th
   );
 });
 
+test('a template whose file has no place for a field is refused, and so is one with two fields in a merged cell', async () => {
+  const { templates, add, chosen, documentFiles } = openTestTemplates();
+  const { id, fields } = await add(workbook({ Phiếu: { A1: 'Tên hàng', A2: '{{hang}}' } }));
+  const input = { ...DOCUMENT, id, values: { [fields[0]!.id]: 'Mực' } };
+  const { documentId } = await templates.generate(input);
+  const edition = workbook({ Phiếu: { A2: 'Tên hàng', A3: '{{hang}}' } });
+  await templates.replaceFile({ id }, chosen('Phiếu mới.xlsx', edition));
+  const refusal = (reason: string) => ({ code: 'TEMPLATE_CELL', details: { reason } });
+  await expect(templates.generate(input)).rejects.toMatchObject(refusal('placeholder'));
+  await expect(templates.regenerate({ ...input, documentId })).rejects.toMatchObject(refusal('placeholder'));
+  expect(documentFiles.list({ documentId })).toHaveLength(1);
+
+  const pair = [field('A1'), field('B1')];
+  const design = { name: 'Phiếu', typeId: null, isActive: true, fields: pair, sheetSettings: {} };
+  const merged = await add(workbook({ Phiếu: {} }), pair);
+  const edit = { kind: 'merge', range: 'A1:B1' } as const;
+  const { problems } = await templates.edit({ id: merged.id, sheet: 'Phiếu', edit, values: design });
+  expect(Object.values(problems)).toEqual(['duplicate', 'duplicate']);
+  await templates.save({ id: merged.id, values: design });
+  await expect(templates.generate({ ...DOCUMENT, id: merged.id, values: {} })).rejects.toMatchObject(
+    refusal('duplicate'),
+  );
+});
+
 test('the preview shows half-typed values as typed, and marks where each stands', async () => {
   const { templates, input } = await openForm();
   const { pages, marks } = await templates.render({

@@ -125,7 +125,7 @@ async function makeFile(
       fields: [...wrong],
     });
   }
-  const { bytes } = await fill(context, template, items, input.sheets);
+  const { bytes } = await fill(context, template, items, input.sheets, fields);
   const ids = new Set(fields.map(({ id }) => id));
   const used = (values: FieldValues) =>
     Object.fromEntries(Object.entries(values).filter(([id]) => ids.has(id)));
@@ -140,14 +140,22 @@ async function makeFile(
   };
 }
 
+/** `checked` are the fields for which the file must still have a place of their own. */
 async function fill(
   { fileStore, metrics, now }: TemplateContext,
   { format, workbookFileId }: TemplateRecord,
   items: readonly FillItem[],
   sheets: string[] | undefined,
+  checked: readonly TemplateField[] = [],
 ) {
   const { FORMATS } = await loadEngine();
   const bytes = await fileStore.read(workbookFileId);
+  const { problems } = FORMATS[format].inspect(bytes, checked);
+  const refused = checked.find(({ id }) => problems[id]);
+  if (refused) {
+    const details = { fieldId: refused.id, cell: refused.cell, reason: problems[refused.id] };
+    throw new DomainError(ErrorCode.TEMPLATE_CELL, 'The template has places that cannot be filled', details);
+  }
   return FORMATS[format].fill(bytes, items, {
     metrics: metrics(),
     now: new Date(now()),

@@ -10,7 +10,7 @@ import type { RenderedPages, WarningCode } from '@qor/office/page-model';
 import { editWorkbook } from '@qor/office/xlsx/edit';
 import { cellBefore, movedCell } from '@qor/office/xlsx/editing/moved-cell';
 import { type FillOptions, fillWorkbookMarked } from '@qor/office/xlsx/fill';
-import { checkField } from '@qor/office/xlsx/filling/target';
+import { checkField, findDuplicates } from '@qor/office/xlsx/filling/target';
 import { describeWorkbook, previewSheet } from '@qor/office/xlsx/preview';
 import { pageLayout, renderExcel } from '@qor/office/xlsx/printing/render';
 import { checkList } from '@qor/office/xlsx/repeat';
@@ -44,6 +44,7 @@ interface FormatEngine {
 
 export function inspectWorkbook(workbook: Workbook, fields: readonly TemplateField[]) {
   const problems: FieldProblems = {};
+  for (const id of findDuplicates(workbook, fields)) problems[id] = 'duplicate';
   for (const field of fields) {
     const problem = field.cell && (checkField(workbook, field) ?? checkList(workbook, field));
     if (problem) problems[field.id] = problem;

@@ -1,5 +1,6 @@
-import { type CellAddress, parseCell } from '@qor/core/cells';
+import { type CellAddress, cellName, parseCell } from '@qor/core/cells';
 import { DomainError, ErrorCode } from '@qor/core/errors';
+import { isPlaceTaken } from '@qor/core/field-checks';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { Sheet } from '../sheet';
 import type { Workbook } from '../workbook';
@@ -46,4 +47,14 @@ export function checkField(workbook: Workbook, field: PlacedField): CellProblem 
     field.placement === 'placeholder' &&
     !target.sheet.displayText(target.address).includes(`{{${field.token}}}`);
   return isMissing ? 'placeholder' : null;
+}
+
+/** The ids of the fields that a merged range has put into the cell of another field. */
+export function findDuplicates(workbook: Workbook, fields: readonly PlacedField[]): ReadonlySet<string> {
+  const placed = fields.map((field) => {
+    const address = parseCell(field.cell);
+    const sheet = workbook.sheet(field.sheet);
+    return { ...field, cell: address && sheet ? cellName(sheet.anchor(address)) : field.id };
+  });
+  return new Set(placed.filter((field) => isPlaceTaken(field, placed)).map(({ id }) => id));
 }
