@@ -184,7 +184,11 @@ describe('the pane', () => {
     const sent = await open(8);
     await userEvent.dragAndDrop(shape(8), shape(6));
     await page.getByLabelText(uiTexts.sheet.insert, { exact: true }).selectOptions('Thêm 2 dòng dưới');
-    expect(sent).toEqual([{ kind: 'insertRows', table: 1, row: 3, count: 2 }]);
+    await page.getByLabelText(uiTexts.sheet.remove, { exact: true }).selectOptions('Xóa 2 dòng');
+    expect(sent).toEqual([
+      { kind: 'insertRows', table: 1, row: 3, count: 2 },
+      { kind: 'deleteRows', table: 1, row: 2, count: 2 },
+    ]);
   });
 
   it('resizes a column to no less than 8 points', async () => {

@@ -26,7 +26,15 @@ const CONTENT: ReadonlySet<string> = new Set([
   'object',
   'sym',
   'tab',
+  'ptab',
   'br',
+  'cr',
+  'noBreakHyphen',
+  'footnoteReference',
+  'endnoteReference',
+  // A field may have no text: the check box of a form has none.
+  'fldChar',
+  'fldSimple',
   'tbl',
   'oMath',
 ]);

@@ -186,6 +186,23 @@ describe('tables', () => {
     expect(sketchAfter(before, edit)).toBe(after);
   });
 
+  it.each([
+    '<w:fldChar w:fldCharType="begin"><w:ffData><w:checkBox/></w:ffData></w:fldChar>',
+    '<w:noBreakHyphen/>',
+    '<w:footnoteReference w:id="2"/>',
+  ])('keep a cell that holds only %s when it is merged', (content) => {
+    const body = table([1, 1], [row([cell('a'), cell(paragraph(`<w:r>${content}</w:r>`))])]) + paragraph();
+    expect(markupAfter(body, { kind: 'merge', ...range(1, 1, 1, 2) })).toContain(content);
+  });
+
+  it('lose a line whatever name the file has for its side', () => {
+    const borders = '<w:tcBorders><w:start w:val="single"/><w:end w:val="single"/></w:tcBorders>';
+    const body = table([1], [row([cell('a', borders)])]) + paragraph();
+    expect(markupAfter(body, { kind: 'formatCells', ...range(1, 1, 1, 1), border: 'none' })).not.toContain(
+      'single',
+    );
+  });
+
   it.each<[DocumentEdit, number[]]>([
     [{ kind: 'insertColumns', table: 1, column: 2 }, [45, 45, 45, 45]],
     [{ kind: 'deleteColumns', table: 1, column: 2 }, [60, 60]],
