@@ -26,6 +26,11 @@ it.each<[Partial<TemplateField> | object, string, string]>([
   [CLOCK, '14:05:09', '14:05:09'],
   [CLOCK, '05/01/2026 9 Giờ 05', '09:05'],
   [CLOCK, '25:00', '25:00'],
+  [CLOCK, '2:30 PM', '14:30'],
+  [CLOCK, '02:30:15 CH', '14:30:15'],
+  [CLOCK, '12:05 SA', '00:05'],
+  [CLOCK, '12:05 PM', '12:05'],
+  [CLOCK, '14:30 PM', '14:30'],
   [CLOCK, '12:345', '12:345'],
   [{ type: 'money' }, ' 1.000 ', '1.000'],
 ])('a pasted value: %j reads "%s" as "%s"', (properties, text, expected) => {

@@ -7,7 +7,10 @@ import type { TemplateField } from './template-fields';
 const TICKS: ReadonlySet<string> = new Set(['x', '✓', '☑', 'có', 'co', 'true', '1', 'yes', 'đúng', 'dung']);
 const YEAR_FIRST = /^(\d{4})-(\d{1,2})-(\d{1,2})(?!\d)/;
 const DAY_FIRST = /^(\d{1,2})[/.-](\d{1,2})[/.-](\d{4})(?!\d)/;
-const CLOCK = /(?:^|[\sT])(\d{1,2})(?::|h|\s*giờ\s*)(\d{2})(?!\d)(?::(\d{2})(?!\d))?/i;
+/** Clocks of twelve hours say which half of the day they mean, in English or as Vietnamese settings have it. */
+const CLOCK =
+  /(?:^|[\sT])(\d{1,2})(?::|h|\s*giờ\s*)(\d{2})(?!\d)(?::(\d{2})(?!\d))?(?:\s*(?:(AM|SA)|(PM|CH))(?!\p{L}))?/iu;
+const NOON = 12;
 const LAST_HOUR = 23;
 const LAST_MINUTE = 59;
 
@@ -27,8 +30,10 @@ function readDate(text: string): string | null {
 }
 
 function readClock(text: string): string | null {
-  const [, hour, minute, second] = CLOCK.exec(text) ?? [];
-  if (hour === undefined || minute === undefined) return null;
+  const [, written, minute, second, morning, afternoon] = CLOCK.exec(text) ?? [];
+  if (written === undefined || minute === undefined) return null;
+  const isMoved = Number(written) === NOON ? morning : Number(written) < NOON && afternoon;
+  const hour = String(isMoved ? (Number(written) + NOON) % (2 * NOON) : written);
   if (Number(hour) > LAST_HOUR || Number(minute) > LAST_MINUTE || Number(second ?? 0) > LAST_MINUTE)
     return null;
   return [hour.padStart(2, '0'), minute, ...(second === undefined ? [] : [second])].join(':');

@@ -1,4 +1,5 @@
 import type { PrintOptions } from '@qor/core/print-options';
+import type { ReadCell } from '@qor/office/tables/read-table';
 import type { ValidPayload } from '../../shared/ipc-contract';
 import type { AboutDeveloper } from '../../shared/records/app';
 import type {
@@ -75,7 +76,7 @@ interface ReportTemplateFiles {
 }
 
 interface TableFiles {
-  read(filePath: string): Promise<string[][]>;
+  read(filePath: string): Promise<ReadCell[][]>;
   render: CallsOf<'tables'>['render'];
   save(destination: string, sheets: ValidPayload<'tables', 'save'>['sheets']): Promise<void>;
 }

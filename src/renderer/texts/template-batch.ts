@@ -11,6 +11,8 @@ export const templateBatch = {
   sampleSaved: 'Đã lưu bảng trống',
   noColumns: 'Không tìm thấy dữ liệu: dòng tên cột phải giống tên các ô nhập của mẫu.',
   loaded: (count: number) => `Đã lấy ${count} dòng.`,
+  cut: (most: number) =>
+    `Mỗi lần chỉ tạo tối đa ${most} tờ trình nên các dòng sau đã bị bỏ ra. Hãy thêm các dòng đó ở lần sau.`,
   missing: (columns: string) => `Không có cột: ${columns}.`,
   noLists: 'Danh sách lặp theo dòng chỉ ghi được khi tạo từng tờ trình.',
   row: (row: number) => `dòng ${row}`,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { packageOf } from '../xlsx/test-file';
-import { readTable } from './read-table';
+import { type ReadCell, readTable } from './read-table';
 
 const text = (cell: string, value: string) =>
   `<c r="${cell}" t="inlineStr"><is><t xml:space="preserve">${value}</t></is></c>`;
@@ -36,4 +36,25 @@ it('takes the first visible sheet, and refuses a workbook without one', () => {
   expect(() => readTable(withStates(['hidden', 'hidden'], sheets))).toThrow(
     expect.objectContaining({ code: 'TEMPLATE_INVALID' }),
   );
+});
+
+it.each<[number, string, ReadCell]>([
+  [46086, 'd/m/yyyy', { text: '5/3/2026', value: '05/03/2026' }],
+  [46086, 'm/d/yyyy', '05/03/2026'],
+  [46086, 'mm/yyyy', { text: '03/2026', value: '05/03/2026' }],
+  [46086.604166666664, 'm/d/yy h:mm AM/PM', '05/03/2026 14:30'],
+  [0.604166666666667, 'h:mm AM/PM', { text: '2:30 PM', value: '14:30' }],
+  [1.25, '[h]:mm', '30:00'],
+  [2.345, 'General', '2,3450'],
+  [12.5, 'General', '12.5'],
+  [0.4, '0', { text: '0', value: '0,4' }],
+  [-1234, '#,##0;[Red]#,##0', '-1234'],
+  [333333.25, '#,##0', { text: '333,333', value: '333333,25' }],
+  [0.12345, '0%', { text: '12%', value: '12,3450%' }],
+  [912345678, '0000000000', '0912345678'],
+])('reads %d as what it is, though the cell shows it as %s', (number, code, read) => {
+  const styles = `<styleSheet><numFmts><numFmt numFmtId="200" formatCode="${code}"/></numFmts>
+    <cellXfs><xf numFmtId="200"/></cellXfs></styleSheet>`;
+  const cells = data(`<row><c><v>${number}</v></c></row>`);
+  expect(readTable(packageOf([cells], { 'xl/styles.xml': styles }).save())).toEqual([[read]]);
 });

@@ -3,6 +3,7 @@ import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { TableSheet } from '@qor/core/tables';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import type { RenderedPages } from '@qor/office/page-model';
+import type { ReadCell } from '@qor/office/tables/read-table';
 import { USUAL_RIGHTS, writeAtomically } from '../../base/atomic-write';
 
 const FOOTER = 'QOR';
@@ -20,7 +21,7 @@ export class TableService {
     this.#metrics = metrics;
   }
 
-  async read(sourcePath: string): Promise<string[][]> {
+  async read(sourcePath: string): Promise<ReadCell[][]> {
     const { size } = await stat(sourcePath);
     if (size > MAX_WORKBOOK_BYTES) {
       throw new DomainError(ErrorCode.TEMPLATE_TOO_LARGE, 'The workbook is too large');

@@ -75,6 +75,7 @@ it('makes the rows of a pasted table, past one that fails, and that one in a lat
 it('takes no more than 200 rows, and stops after the row that is being made', async () => {
   const bridge = await openBatch();
   await paste('Họ tên, dòng 2', 'An\n'.repeat(250));
+  await expect.element(page.getByText('Mỗi lần chỉ tạo tối đa 200')).toBeVisible();
   const second = pendingDocument();
   bridge.answer({
     templates: {
@@ -109,17 +110,23 @@ it('finds the columns of a workbook by their headings, below whatever stands abo
     ['Danh sách'],
     [],
     ['STT', 'HỌ TÊN *:', 'Gấp', 'Tiền', 'Ngày', 'Tên tờ trình'],
-    ['1', ' An '],
+    ['1', ' An ', '', { text: '333,333', value: '333333,25' }, { text: '3-2026', value: '05/03/2026' }],
     ['2'],
-    ['3', 'Bình'],
+    ['3', { text: '12%', value: '12,5%' }],
   ];
   bridge.answer({ tables: { read: () => ({ rows }) } });
   await button('Lấy dữ liệu từ Excel').click();
   await expect.element(page.getByText('Đã lấy 2 dòng. Không có cột: Số / ký hiệu, Người lập.')).toBeVisible();
   await expect.element(textbox('Họ tên, dòng 1')).toHaveValue('An');
+  await expect.element(textbox('Tiền, dòng 1')).toHaveValue('333333,25');
+  await expect.element(page.getByLabelText('Ngày, dòng 1')).toHaveValue('2026-03-05');
 
   bridge.answer({ tables: { read: () => ({ rows: [['Khác'], ['1']] }) } });
   await button('Lấy dữ liệu từ Excel').click();
   await expect.element(page.getByText('Không tìm thấy dữ liệu')).toBeVisible();
-  await expect.element(textbox('Họ tên, dòng 2')).toHaveValue('Bình');
+  await expect.element(textbox('Họ tên, dòng 2')).toHaveValue('12%');
+
+  bridge.answer({ tables: { read: () => ({ rows: [['Họ tên'], ...Array(201).fill(['An'])] }) } });
+  await button('Lấy dữ liệu từ Excel').click();
+  await expect.element(page.getByText('Mỗi lần chỉ tạo tối đa 200')).toBeVisible();
 });

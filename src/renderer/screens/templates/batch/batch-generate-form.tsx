@@ -215,11 +215,12 @@ function WorkbookButtons({ name, columns, isRunning, onLoad }: WorkbookButtonsPr
   async function load(): Promise<void> {
     const read = await ipcClient.tables.read();
     if (read.canceled) return;
-    const { rows, missing } = rowsFromTable(read.rows, columns);
+    const { rows, isCut, missing } = rowsFromTable(read.rows, columns);
     if (rows.length === 0) return showToast({ text: texts.noColumns, tone: 'danger' });
     onLoad(rows);
     const lacking = missing.length > 0 ? ` ${texts.missing(missing.join(', '))}` : '';
     showToast({ text: texts.loaded(rows.length) + lacking });
+    if (isCut) showToast({ text: texts.cut(MAX_BATCH_ROWS), tone: 'danger' });
   }
 
   async function saveSample(): Promise<void> {

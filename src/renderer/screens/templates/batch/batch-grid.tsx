@@ -9,6 +9,7 @@ import {
   type SetStateAction,
   useCallback,
 } from 'react';
+import { useUiStore } from '../../../client/ui-state';
 import { readClipboardTable } from '../../../designers/sheet/clipboard-text';
 import { uiTexts } from '../../../texts/ui-texts';
 import { classes } from '../../../ui/classes';
@@ -16,7 +17,14 @@ import { Icon } from '../../../ui/icon';
 import { IconButton } from '../../../ui/icon-button';
 import { TextInput } from '../../../ui/inputs';
 import { FieldInput } from '../field-input';
-import { type BatchColumn, type BatchRow, cellText, pasteIntoBatch, withCell } from './batch-rows';
+import {
+  type BatchColumn,
+  type BatchRow,
+  cellText,
+  MAX_BATCH_ROWS,
+  pasteIntoBatch,
+  withCell,
+} from './batch-rows';
 import type { BatchRunState } from './use-batch-generation';
 
 const texts = uiTexts.template.batch;
@@ -49,6 +57,8 @@ interface BatchGridProps {
 
 /** A key typed into a cell draws that cell again and no other. */
 export function BatchGrid({ columns, rows, setRows, states, invalidOf, isRunning }: BatchGridProps) {
+  const showToast = useUiStore((state) => state.showToast);
+
   function paste(event: ClipboardEvent): void {
     const cell = (event.target as Element).closest<HTMLElement>('[data-row]');
     const text = event.clipboardData.getData('text/plain');
@@ -57,7 +67,8 @@ export function BatchGrid({ columns, rows, setRows, states, invalidOf, isRunning
     const from = { row: Number(cell.dataset.row), column: Number(cell.dataset.column) };
     const pasted = pasteIntoBatch(rows, columns, from, readClipboardTable(event.clipboardData));
     // A row that was made goes on showing what its document holds.
-    setRows(pasted.map((row, index) => (states[row.key]?.kind === 'done' ? rows[index]! : row)));
+    setRows(pasted.rows.map((row, index) => (states[row.key]?.kind === 'done' ? rows[index]! : row)));
+    if (pasted.isCut) showToast({ text: texts.cut(MAX_BATCH_ROWS), tone: 'danger' });
   }
 
   const widths = columns.map((column) => `minmax(${widthOf(column)}rem, ${widthOf(column)}fr)`).join(' ');

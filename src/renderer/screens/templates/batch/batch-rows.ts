@@ -1,7 +1,8 @@
 import { MAX_TITLE_LENGTH } from '@qor/core/documents';
-import { type FieldValues, isAsked, type TemplateField } from '@qor/core/template-fields';
+import { type FieldType, type FieldValues, isAsked, type TemplateField } from '@qor/core/template-fields';
 import { headerColumns, normalizeBatchValue } from '@qor/core/template-forms';
 import { cutText } from '@qor/core/text';
+import type { ReadCell } from '@qor/office/tables/read-table';
 import { uiTexts } from '../../../texts/ui-texts';
 
 /** The table of a batch, in which every row is one document, and how other tables get into it. */
@@ -71,54 +72,69 @@ export function batchTitle(
   return cutText(row.title.trim() || `${base} - ${value?.split(/\r?\n/)[0] ?? rowNumber}`, MAX_TITLE_LENGTH);
 }
 
-/** Writes a table from a cell on. Rows are added as far as a batch holds them; columns beyond the last are left out. */
+/**
+ * Writes a table from a cell on. Columns beyond the last are left out, and so are rows beyond those that a batch holds:
+ * `isCut` tells whether any of them had something in it.
+ */
 export function pasteIntoBatch(
   rows: readonly BatchRow[],
   columns: readonly BatchColumn[],
   from: BatchPlace,
   table: readonly string[][],
-): BatchRow[] {
+): { rows: BatchRow[]; isCut: boolean } {
   const pasted = [...rows];
-  for (const [offset, cells] of table.slice(0, MAX_BATCH_ROWS - from.row).entries()) {
+  const room = MAX_BATCH_ROWS - from.row;
+  for (const [offset, cells] of table.slice(0, room).entries()) {
     const index = from.row + offset;
     const texts = columns.map((_, column) => cells[column - from.column]);
     pasted[index] = setBatchCells(pasted[index] ?? newBatchRow(), columns, texts);
   }
-  return pasted;
+  return { rows: pasted, isCut: table.slice(room).some((cells) => cells.some((text) => text.trim())) };
 }
 
-/** The rows below the first row of a table that names a column, and the headers that it lacks. */
+/** The filled rows below the first row of a table that names a column, as many as fit, and the headers that it lacks. */
 export function rowsFromTable(
-  table: readonly string[][],
+  table: readonly ReadCell[][],
   columns: readonly BatchColumn[],
-): { rows: BatchRow[]; missing: string[] } {
+): { rows: BatchRow[]; isCut: boolean; missing: string[] } {
   const headers = columns.map(({ header }) => header);
-  const headerRow = table.findIndex((cells) => headerColumns(cells, headers).size > 0);
-  if (headerRow < 0) return { rows: [], missing: headers };
-  const found = headerColumns(table[headerRow]!, headers);
-  const rows = table.slice(headerRow + 1, headerRow + 1 + MAX_BATCH_ROWS).map((cells) => {
-    const texts = headers.map((header) => cells[found.get(header) ?? -1]);
-    return setBatchCells(newBatchRow(), columns, texts);
+  const columnsIn = (cells: readonly ReadCell[]) => headerColumns(cells.map(textOf), headers);
+  const headerRow = table.findIndex((cells) => columnsIn(cells).size > 0);
+  if (headerRow < 0) return { rows: [], isCut: false, missing: headers };
+  const found = columnsIn(table[headerRow]!);
+  const rows = table.slice(headerRow + 1).map((cells) => {
+    const own = headers.map((header) => cells[found.get(header) ?? -1]);
+    return setBatchCells(newBatchRow(), columns, own);
   });
+  const filled = rows.filter((row) => !isBlankBatchRow(row));
   return {
-    rows: rows.filter((row) => !isBlankBatchRow(row)),
+    rows: filled.slice(0, MAX_BATCH_ROWS),
+    isCut: filled.length > MAX_BATCH_ROWS,
     missing: headers.filter((header) => !found.has(header)),
   };
 }
 
-/** `texts` go by column, and a column without one stays as it is. */
+/** `cells` go by column, and a column without one stays as it is. */
 function setBatchCells(
   row: BatchRow,
   columns: readonly BatchColumn[],
-  texts: readonly (string | undefined)[],
+  cells: readonly (ReadCell | undefined)[],
 ): BatchRow {
   return columns.reduce((written, column, index) => {
-    const text = texts[index];
-    return text === undefined ? written : setBatchCell(written, column, text);
+    const cell = cells[index];
+    return cell === undefined ? written : setBatchCell(written, column, cell);
   }, row);
 }
 
+const textOf = (cell: ReadCell) => (typeof cell === 'string' ? cell : cell.text);
+const exactOf = (cell: ReadCell) => (typeof cell === 'string' ? cell : cell.value);
+
+/** These take a number or a date as it is, and the others as the workbook shows it. */
+const EXACT_TYPES: readonly FieldType[] = ['number', 'money', 'dateTime'];
+
 /** A text of another program becomes a value: "x" a tick, "5/3/2026" a date. */
-function setBatchCell(row: BatchRow, column: BatchColumn, text: string): BatchRow {
-  return withCell(row, column, column.field ? normalizeBatchValue(column.field, text) : text.trim());
+function setBatchCell(row: BatchRow, column: BatchColumn, cell: ReadCell): BatchRow {
+  if (!column.field) return withCell(row, column, textOf(cell).trim());
+  const text = EXACT_TYPES.includes(column.field.type) ? exactOf(cell) : textOf(cell);
+  return withCell(row, column, normalizeBatchValue(column.field, text));
 }
