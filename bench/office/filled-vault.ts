@@ -29,7 +29,7 @@ export async function fillVault(userData: string, options?: YearOptions): Promis
   await session.close();
   // The services of an open session would write their own state over that of the year.
   await session.vault.unlock();
-  const db = openVaultDatabase(paths, session.vault, Date.now);
+  const db = await openVaultDatabase(paths, session.vault, Date.now);
   addYearOfPapers(db, makeYearOfWork(db, options));
   db.close();
   session.vault.lockKeys();

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { ErrorCode } from '@qor/core/errors';
 import { APP_ID, IS_PACKAGED } from './app/build';
 import { createLogger } from './app/logger';
 import type { Program } from './app/program';
@@ -56,12 +57,13 @@ async function openDesktop(): Promise<Desktop> {
 
 async function reportFatal(error: unknown): Promise<never> {
   logger.error('startup', error);
+  const isDamaged = (error as { code?: unknown } | null)?.code === ErrorCode.FILE_CORRUPTED;
+  const state = isDamaged
+    ? `Dữ liệu trong QOR bị hỏng hoặc bị thiếu. QOR chưa thay đổi gì.\nĐể dùng lại một bản sao lưu, hãy đổi tên thư mục ${paths.vault} rồi mở lại QOR.`
+    : 'Dữ liệu của bạn chưa bị thay đổi.';
   try {
     const { messages } = await openDesktop();
-    await messages.showError(
-      'QOR không thể khởi động',
-      `Dữ liệu của bạn chưa bị thay đổi.\nChi tiết được ghi tại: ${paths.logs}`,
-    );
+    await messages.showError('QOR không thể khởi động', `${state}\nChi tiết được ghi tại: ${paths.logs}`);
   } finally {
     process.exit(1);
   }

@@ -1,22 +1,37 @@
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { AppPaths } from '../base/paths';
-import { type Database, openDatabase, snapshotDatabase } from '../database/connection';
+import { type Database, openDatabase, schemaVersion, snapshotDatabase } from '../database/connection';
 import { migrate } from '../database/migrator';
 import type { Vault } from '../security/vault';
 import { databaseKeyOf } from '../security/vault-keys';
 import { forgetEpoch } from '../sync/sync-store';
 
-/** Opens the database of an unlocked vault and brings it to the present schema, with a copy of what it was before. */
-export function openVaultDatabase(paths: AppPaths, vault: Vault, now: () => number): Database {
+const DAMAGED_CODES: ReadonlySet<unknown> = new Set(['SQLITE_NOTADB', 'SQLITE_CORRUPT']);
+
+const damaged = () => new DomainError(ErrorCode.FILE_CORRUPTED, 'The database is damaged or missing');
+
+/**
+ * Opens the database of an unlocked vault and brings it to the present schema, with a copy of what it was before.
+ * Only a vault that is still being set up may have none yet: a new one in the place of the user's data would soon
+ * replace it in the backups too.
+ */
+export async function openVaultDatabase(paths: AppPaths, vault: Vault, now: () => number): Promise<Database> {
+  const isInUse = await vault.isRecoveryKeyConfirmed();
+  // Asked before it is opened, which makes a new file and throws away the write-ahead log of an empty one.
+  if (isInUse && !statSync(paths.database, { throwIfNoEntry: false })?.size) throw damaged();
   const key = vault.databaseKey();
   let db: Database;
   try {
     db = openDatabase(paths.database, key);
+  } catch (error) {
+    throw DAMAGED_CODES.has((error as { code?: unknown }).code) ? damaged() : error;
   } finally {
     key.fill(0);
   }
   try {
+    if (isInUse && schemaVersion(db) === 0) throw damaged();
     mkdirSync(paths.updateSnapshots, { recursive: true });
     migrate(db, {
       beforeMigrate: (version) =>

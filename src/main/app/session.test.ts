@@ -1,4 +1,14 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -161,6 +171,59 @@ describe('opening', () => {
   });
 });
 
+describe('a vault whose database was lost', () => {
+  const damages: Record<string, (session: AppSession) => unknown> = {
+    missing: ({ paths }) => {
+      rmSync(paths.database);
+      // A new database would throw it away.
+      writeFileSync(`${paths.database}-wal`, 'x');
+    },
+    empty: ({ paths }) => truncateSync(paths.database),
+    unreadable: ({ paths }) => writeFileSync(paths.database, Buffer.alloc(8_192)),
+    'without a schema': (session) => {
+      rmSync(session.paths.database);
+      return changeDatabase(session, () => {});
+    },
+  };
+  const DAMAGED = { code: 'FILE_CORRUPTED' };
+
+  it.each(
+    Object.keys(damages).flatMap((damage) => [undefined, PASSWORD].map((password) => ({ damage, password }))),
+  )('stays as it is and gives way to a backup ($damage, password: $password)', async (given) => {
+    const { session, recoveryKey } = await setUp();
+    const restore = async (into: AppSession) => {
+      const [backup] = readdirSync(session.paths.manualBackups);
+      await into.restore.select(join(session.paths.manualBackups, backup!));
+      await into.restore.verify({ recoveryKey });
+      await into.applyRestore();
+    };
+    await session.services!.backup.create();
+    await restore(session);
+    if (given.password) await session.vault.setPassword(undefined, given.password);
+    await session.close();
+    await damages[given.damage]!(session);
+    const content = () =>
+      [session.paths.vault, session.paths.automaticBackups].map((folder) =>
+        readdirSync(folder, { withFileTypes: true }).map(
+          (entry) =>
+            entry.isFile() && [entry.name, readFileSync(join(folder, entry.name)).toString('base64')],
+        ),
+      );
+    const before = content();
+
+    if (given.password) {
+      await expect((await start()).unlock({ password: given.password })).rejects.toMatchObject(DAMAGED);
+    } else await expect(start()).rejects.toMatchObject(DAMAGED);
+    expect(content()).toEqual(before);
+
+    renameSync(session.paths.vault, join(root, 'hỏng'));
+    const next = await start();
+    expect(await next.status()).toEqual({ state: 'uninitialized' });
+    await restore(next);
+    expect(titles(next)).toEqual(['Nộp thuế']);
+  });
+});
+
 describe('the lock of the screen', () => {
   it('keeps the vault open and its events to itself', async () => {
     const { session } = await setUp({ password: PASSWORD });
@@ -275,8 +338,8 @@ describe('restoring a backup', () => {
   it('is undone by the next start when the computer went off between the two folders', async () => {
     const { session } = await setUp();
     await session.close();
-    mkdirSync(join(root, 'vault.previous-100'));
-    renameSync(session.paths.vault, join(root, 'vault.previous-200'));
+    mkdirSync(join(root, 'vault.replaced-100'));
+    renameSync(session.paths.vault, join(root, 'vault.replaced-200'));
     expect(titles(await start())).toEqual(['Nộp thuế']);
     expect(aside('vault')).toEqual(['vault', 'vault.previous-100']);
   });

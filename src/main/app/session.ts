@@ -19,7 +19,7 @@ import type { ScryptParams } from '../security/password-key';
 import { type SecureStorage, Vault } from '../security/vault';
 import { forgetStagedEpoch, openVaultDatabase } from './session-database';
 import { createServices, type SessionServices, startTimers, stopServices } from './session-services';
-import { createSwap, finishInterruptedSwap, setUnfinishedAside } from './vault-folders';
+import { createSwap, finishSwap, setUnfinishedAside } from './vault-folders';
 
 export interface SessionHooks {
   emit?<Name extends keyof IpcEvents>(event: Name, payload: IpcEvents[Name]): void;
@@ -91,7 +91,7 @@ export class AppSession {
   start(): Promise<void> {
     return this.#changes.run(async () => {
       await mkdir(this.paths.root, { recursive: true });
-      await finishInterruptedSwap(this.paths);
+      await finishSwap(this.paths);
       await rm(this.paths.temp, { recursive: true, force: true });
       await this.#openWithoutPassword();
     });
@@ -186,6 +186,7 @@ export class AppSession {
         this.vault = this.#createVault(this.paths.keystore);
         await this.vault.unlock();
         await this.#open();
+        await finishSwap(this.paths);
         this.#needsRecovery = false;
         this.#screenLocked = false;
         return result;
@@ -271,7 +272,7 @@ export class AppSession {
     const { appVersion, scryptParams, account, secureStorage, lan = {} } = this.#options;
     let db: Database | null = null;
     try {
-      db = openVaultDatabase(this.paths, this.vault, this.#now);
+      db = await openVaultDatabase(this.paths, this.vault, this.#now);
       this.services = await createServices({
         db,
         vault: this.vault,
