@@ -65,10 +65,17 @@ describe('the fields of a template', () => {
 
   it('takes the items of a choice list, and keeps the last ones when the list is gone', () => {
     const field = newField({ id: id(1), sheet: 'Đơn' });
-    const fields = [{ ...field, listId: id(901) }, { ...field, listId: id(902), options: ['cũ'] }, field];
-    const current = withChoiceLists(fields, [{ id: id(901), items: ['mới'] }]);
+    const linked = [901, 902, 903].map((list) => ({ ...field, listId: id(list), options: ['cũ'] }));
+    const current = withChoiceLists(
+      [...linked, field],
+      [
+        { id: id(901), items: ['mới'] },
+        { id: id(902), items: ['cuối'], isRemoved: true },
+      ],
+    );
     expect(current.map(({ listId, options }) => ({ listId, options }))).toEqual([
       { listId: id(901), options: ['mới'] },
+      { listId: null, options: ['cuối'] },
       { listId: null, options: ['cũ'] },
       { listId: null, options: [] },
     ]);

@@ -159,15 +159,16 @@ export type FieldValues = z.infer<typeof valuesSchema>;
 /** The further lines of lists, each with values for the fields of its list. */
 export const extraRowsSchema = z.array(valuesSchema).max(MAX_EXTRA_ROWS);
 
-/** Gives fields the current items of their choice lists. A field whose list is gone keeps its last options. */
+/** Gives fields the current items of their choice lists. A removed list leaves them its last ones. */
 export function withChoiceLists(
   fields: readonly TemplateField[],
-  lists: readonly { id: string; items: readonly string[] }[],
+  lists: readonly { id: string; items: readonly string[]; isRemoved?: boolean }[],
 ): TemplateField[] {
   return fields.map((field) => {
     if (field.listId === null) return field;
     const list = lists.find(({ id }) => id === field.listId);
-    return list ? { ...field, options: [...list.items] } : { ...field, listId: null };
+    const options = list ? [...list.items] : field.options;
+    return { ...field, options, listId: list && !list.isRemoved ? list.id : null };
   });
 }
 

@@ -39,6 +39,16 @@ export class ChoiceListService extends NamedRecords {
       .map(({ id, name, items }) => ({ id, name, items: JSON.parse(items) }));
   }
 
+  /** For the fields that name them: also the removed lists, with what they held last. */
+  listForFields(workspaceId: string): { id: string; items: string[]; isRemoved: boolean }[] {
+    return prepared<{ id: string; items: string; isRemoved: number }>(
+      this.db,
+      'SELECT id, items, deleted_at IS NOT NULL AS isRemoved FROM choice_lists WHERE workspace_id = ?',
+    )
+      .all(workspaceId)
+      .map(({ id, items, isRemoved }) => ({ id, items: JSON.parse(items), isRemoved: isRemoved === 1 }));
+  }
+
   create({ workspaceId, name, items }: ValidPayload<'choiceLists', 'create'>): { id: string } {
     requireRecord(this.db, 'workspaces', workspaceId);
     const sortOrder = this.nextOrder(workspaceId);

@@ -11,14 +11,15 @@ test('a template tells its sheets, and the fields whose cells take no value', as
   expect(template.problems).toEqual({ [fields[1]!.id]: 'formula', [fields[3]!.id]: 'sheet' });
 });
 
-test('a field offers what its list holds now, and keeps its own options when the list is gone', async () => {
+test('a field offers what its list holds now, and keeps that when the list is removed', async () => {
   const { templates, add, choiceLists, workspaceId } = openTestTemplates();
   const { id: listId } = choiceLists.create({ workspaceId, name: 'Phòng', items: ['Kế toán'] });
-  const { id } = await add(FORM, [field('B1', { type: 'choice', listId, options: ['Cũ'] })]);
+  const { id } = await add(FORM, [field('B1', { type: 'choice', listId })]);
   choiceLists.addItem({ id: listId, item: 'Nhân sự' });
   expect((await templates.get({ id })).fields).toMatchObject([{ listId, options: ['Kế toán', 'Nhân sự'] }]);
   choiceLists.remove({ id: listId });
-  expect((await templates.get({ id })).fields).toMatchObject([{ listId: null, options: ['Cũ'] }]);
+  const kept = await templates.get({ id });
+  expect(kept).toMatchObject({ isReady: true, fields: [{ listId: null, options: ['Kế toán', 'Nhân sự'] }] });
 });
 
 test('a removed document type stops no later save, and a type of another workspace is refused', async () => {

@@ -80,7 +80,7 @@ export function refreshed({ db, choiceLists }: TemplateContext, template: Templa
   return {
     ...template,
     typeId: liveType(db, typeId),
-    fields: usesLists ? withChoiceLists(fields, choiceLists.list({ workspaceId })) : fields,
+    fields: usesLists ? withChoiceLists(fields, choiceLists.listForFields(workspaceId)) : fields,
     sheetSettings: Object.fromEntries(settings),
   };
 }

@@ -115,7 +115,8 @@ export function FieldChoiceOptions({ field, lists, onChange }: FieldChoiceOption
           <TextArea
             rows={3}
             value={field.optionText}
-            onChange={({ target }) => onChange({ optionText: target.value })}
+            // The list that it named may have been removed meanwhile.
+            onChange={({ target }) => onChange({ optionText: target.value, listId: null })}
           />
         </Field>
       )}
