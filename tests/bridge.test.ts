@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { WebSocket, WebSocketServer } from 'ws';
 import { connectSocket } from '../src/bridge/socket-transport';
+import { eventChannel } from '../src/shared/ipc-channels';
 import { decodeMessage, encodeMessage } from '../src/shared/messages';
 
 /** Like a browser's, it doesn't take a failure any further. */
@@ -48,12 +49,17 @@ it('brings the ticket, then the calls, and keeps events until the page listens',
   await expect.poll(() => heard).toEqual(['a ticket']);
 });
 
-it('ends the calls of a lost connection, and comes back by itself', async () => {
-  const { invoke } = connectSocket(url, 'a ticket');
-  const lost = invoke('a', 1);
-  const [first] = await once(server, 'connection');
-  first.terminate();
-  await expect(lost).rejects.toThrow('The main process is gone');
-  vi.runAllTimers();
-  await once(server, 'connection');
+it('comes back by itself, says so, and ends a call only when no connection survives it', async () => {
+  let connections = 0;
+  server.on('connection', (socket) => {
+    connections += 1;
+    socket.terminate();
+  });
+  const { invoke, listen } = connectSocket(url, 'a ticket');
+  const restored = vi.fn();
+  listen(eventChannel('connection:restored'), restored);
+  const refused = expect(invoke('a', 1)).rejects.toThrow('The main process is gone');
+  await expect.poll(() => vi.runAllTimers() && connections).toBeGreaterThan(3);
+  await refused;
+  expect(restored).toHaveBeenCalled();
 });

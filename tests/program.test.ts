@@ -96,6 +96,22 @@ describe('the program', () => {
     expect(answer).toMatchObject({ ok: true, data: { items: [{ title: TITLE }] } });
   });
 
+  it('loses no change and makes none twice when the browser loses its connection and its cookies', async () => {
+    const { page } = program;
+    const [{ id: workspaceId }] = (await call(page, 'workspaces.list()')).data as [{ id: string }];
+    const names = Array.from({ length: 200 }, (_, index) => `Nhãn ${index}`);
+    const browser = await page.browser().target().createCDPSession();
+    const { processInfo } = await browser.send('SystemInfo.getProcessInfo');
+    const made = page.evaluate(`Promise.all(${JSON.stringify(names)}.map((name) =>
+      qor.tags.create({ workspaceId: '${workspaceId}', name, color: 'blue' })))`);
+    process.kill(processInfo.find(({ type }) => type.startsWith('network'))!.id, 'SIGKILL');
+    const answers = (await made) as { ok: boolean }[];
+    expect(answers.filter(({ ok }) => !ok)).toEqual([]);
+    const details = await call(page, `workspaces.details({ id: '${workspaceId}' })`);
+    const tags = (details.data as { tags: { name: string }[] }).tags.map(({ name }) => name);
+    expect(tags.toSorted()).toEqual(names.toSorted());
+  });
+
   it('runs once: later starts leave, also several at once, and the first window stays', async () => {
     const others = Array.from({ length: 4 }, () => once(spawnProgram(folder, []), 'exit'));
     expect((await Promise.all(others)).map(([code]) => code)).toEqual([0, 0, 0, 0]);

@@ -281,6 +281,7 @@ export type IpcEvents = PayloadPerEvent<{
   'lan:scan': ScanReport;
   'lan:received': ReceivedWorkspace;
   'update:changed': UpdateState;
+  'connection:restored': undefined;
 }>;
 
 export interface IpcError {

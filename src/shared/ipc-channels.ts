@@ -145,7 +145,7 @@ export type IpcMethod<N extends IpcNamespace> = (typeof IPC_METHODS)[N][number];
 /** The full name of a call, such as "tasks.create". */
 export type IpcCallName = { [N in IpcNamespace]: `${N}.${IpcMethod<N>}` }[IpcNamespace];
 
-/** Pushed by the main process. */
+/** Pushed by the main process, but for the last: the bridge says that its connection was lost and is back. */
 export const IPC_EVENTS = Object.freeze([
   'focus:changed',
   'vault:changed',
@@ -160,6 +160,7 @@ export const IPC_EVENTS = Object.freeze([
   'lan:scan',
   'lan:received',
   'update:changed',
+  'connection:restored',
 ] as const);
 
 export type IpcEvent = (typeof IPC_EVENTS)[number];

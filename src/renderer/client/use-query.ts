@@ -16,7 +16,7 @@ interface Reload {
 const reloads: Reload[] = [];
 let unsubscribe = () => {};
 
-function reloadAll(): void {
+export function reloadAll(): void {
   for (const { run } of reloads.toSorted((one, other) => other.layer - one.layer)) run();
 }
 

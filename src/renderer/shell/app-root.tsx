@@ -1,8 +1,9 @@
 import type { Settings } from '@qor/core/settings';
 import { useEffect, useLayoutEffect } from 'react';
 import { useAppState } from '../client/app-state';
-import { onAppEvent } from '../client/ipc-client';
+import { ipcClient, onAppEvent } from '../client/ipc-client';
 import { useUiStore } from '../client/ui-state';
+import { reloadAll } from '../client/use-query';
 import { PrintRoot } from '../ui/printing/print-job';
 import { ToastLayer } from '../ui/toast-layer';
 import { AppGate } from './gate/app-gate';
@@ -22,16 +23,34 @@ function useTheme(theme: Settings['theme'] = 'system'): void {
   }, [theme]);
 }
 
+function followVault(): void {
+  useUiStore.getState().reset();
+  void useAppState.getState().refresh();
+}
+
+/** What was pushed while the connection was lost never came. Text that is being typed stays, unless the vault moved on. */
+async function catchUp(): Promise<void> {
+  const status = await ipcClient.vault.status().catch(() => null);
+  // Lost again: this runs once more when it is back.
+  if (!status) return;
+  const { vault, error, refreshWorkspaces, refreshFocus } = useAppState.getState();
+  if (error || status.state !== vault?.state) {
+    followVault();
+    return;
+  }
+  void refreshWorkspaces();
+  void refreshFocus();
+  reloadAll();
+}
+
 /** Loads what the main process holds, and follows what it pushes for as long as the window lives. */
 function useAppEvents(): void {
   useEffect(() => {
     const { refresh, refreshWorkspaces, refreshFocus, setFocus } = useAppState.getState();
-    const { reset, openTask, openDocument } = useUiStore.getState();
+    const { openTask, openDocument } = useUiStore.getState();
     const subscriptions = [
-      onAppEvent('vault:changed', () => {
-        reset();
-        void refresh();
-      }),
+      onAppEvent('vault:changed', followVault),
+      onAppEvent('connection:restored', catchUp),
       onAppEvent('data:changed', refreshWorkspaces),
       onAppEvent('data:changed', refreshFocus),
       onAppEvent('focus:changed', setFocus),

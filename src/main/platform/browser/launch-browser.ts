@@ -64,11 +64,14 @@ export async function launchBrowser(options: BrowserOptions): Promise<BrowserPag
   refuseOtherAddresses(devtools, session, origin);
   const source = `{const QOR_TICKET=${JSON.stringify(ticket)};${bridge}}`;
   const cookie = { name: COOKIE_NAME, value: secret, domain: HOST_NAME, path: '/' };
+  const plantCookie = () =>
+    devtools.send('Network.setCookie', { ...cookie, httpOnly: true, sameSite: 'Strict' }, session);
+  loopback.onCookieLost(() => plantCookie().catch(() => {}));
   await Promise.all([
     devtools.send('Page.enable', {}, session),
     devtools.send('Page.setDownloadBehavior', { behavior: 'deny' }, session),
     devtools.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }, session),
-    devtools.send('Network.setCookie', { ...cookie, httpOnly: true, sameSite: 'Strict' }, session),
+    plantCookie(),
     devtools.send('Page.addScriptToEvaluateOnNewDocument', { source }, session),
   ]);
   return new BrowserPage({ browser, devtools, targetId, session });

@@ -18,7 +18,7 @@ it('answers a call before it begins the next one, however close they follow', as
         order.push('answer');
         send(data);
       };
-      answerCalls(socket, handlers, {} as CallEvent);
+      answerCalls(socket, handlers, {} as CallEvent, new Map());
     },
   });
   const { host, port } = new URL(loopback.origin);
@@ -28,8 +28,8 @@ it('answers a call before it begins the next one, however close they follow', as
   });
   await once(socket, 'open');
   socket.send(loopback.ticket);
-  socket.send(encodeMessage({ id: 1, channel: 'first' }));
-  socket.send(encodeMessage({ id: 2, channel: 'second' }));
+  socket.send(encodeMessage({ id: 1, received: [], channel: 'first' }));
+  socket.send(encodeMessage({ id: 2, received: [], channel: 'second' }));
   await once(socket, 'message');
   await expect.poll(() => order).toEqual(['first', 'answer', 'second', 'answer']);
   socket.terminate();

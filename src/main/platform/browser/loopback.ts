@@ -32,6 +32,8 @@ export interface Loopback {
   expectWindow(): void;
   /** Answers when the expected window has its page, or has taken too long. */
   whenLoaded(): Promise<void>;
+  /** The browser keeps the cookie in a process that may die, and its page then comes back without it. */
+  onCookieLost(plant: () => void): void;
   close(): void;
 }
 
@@ -81,6 +83,7 @@ export async function listenOnLoopback({ read, onPage }: LoopbackOptions): Promi
   let host = '';
   let isLoaded = Promise.resolve();
   let setLoaded = () => {};
+  let plantCookie = () => {};
 
   const isOwn = (request: IncomingMessage) =>
     request.headers.host === host && isSame(cookieOf(request), secret);
@@ -108,9 +111,10 @@ export async function listenOnLoopback({ read, onPage }: LoopbackOptions): Promi
     allowSynchronousEvents: false,
   });
   server.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
-    const isTrusted =
-      isOwn(request) && request.headers.origin === `http://${host}` && request.url === CALLS_PATH;
-    if (!isTrusted) {
+    const isForCalls = request.headers.origin === `http://${host}` && request.url === CALLS_PATH;
+    if (!isForCalls || !isOwn(request)) {
+      // The page tries again soon. Anybody can ask like it, and gains nothing: the cookie goes to our browser.
+      if (isForCalls && sockets.clients.size === 0) plantCookie();
       stream.end('HTTP/1.1 404 Not Found\r\nContent-Length: 0\r\nConnection: close\r\n\r\n', () =>
         stream.destroy(),
       );
@@ -147,6 +151,9 @@ export async function listenOnLoopback({ read, onPage }: LoopbackOptions): Promi
       });
     },
     whenLoaded: () => isLoaded,
+    onCookieLost(plant) {
+      plantCookie = plant;
+    },
     close() {
       for (const socket of sockets.clients) socket.terminate();
       server.close();

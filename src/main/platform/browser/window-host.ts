@@ -5,7 +5,7 @@ import type { BrowserPage } from './browser-page';
 import { BrowserWindow } from './browser-window';
 import { type BrowserOptions, launchBrowser } from './launch-browser';
 import { listenOnLoopback } from './loopback';
-import { answerCalls } from './page-socket';
+import { type Answers, answerCalls } from './page-socket';
 
 export interface WindowHostOptions extends Omit<BrowserOptions, 'loopback'> {
   read: ContentReader;
@@ -21,15 +21,20 @@ export async function createWindowHost({
 }: WindowHostOptions): Promise<WindowHost> {
   const handlers = new Map<string, CallHandler>();
   const pages = new Set<WebSocket>();
+  const answers: Answers = new Map();
   const loopback = await listenOnLoopback({
     read,
     onPage(socket) {
       pages.add(socket);
       socket.on('close', () => pages.delete(socket));
-      answerCalls(socket, handlers, { sender: { url: `${loopback.origin}/`, isTopFrame: true } });
+      answerCalls(socket, handlers, { sender: { url: `${loopback.origin}/`, isTopFrame: true } }, answers);
     },
   });
-  const launch = () => launchBrowser({ ...options, loopback });
+  async function launch() {
+    const page = await launchBrowser({ ...options, loopback });
+    page.closed.then(() => answers.clear());
+    return page;
+  }
   let prepared: Promise<BrowserPage> | null = isSoonShown ? launch() : null;
   // Whoever shows the window hears of the failure.
   prepared?.catch(() => {});

@@ -114,6 +114,21 @@ it('shows only the error of a failed load, until a retry succeeds', async () => 
   await expect.element(page.getByText('Ứng dụng')).toBeVisible();
 });
 
+it('learns what it missed while it had no connection, and keeps the open dialogs of a vault that stayed open', async () => {
+  await render(<AppRoot />);
+  await expect.element(page.getByText('Ứng dụng')).toBeVisible();
+  useUiStore.getState().openDialog('newTask');
+  bridge.answer({ focus: { state: () => ({ ...IDLE_FOCUS, status: 'paused' }) } });
+  bridge.push('connection:restored');
+  await expect.poll(() => useAppState.getState().focus?.status).toBe('paused');
+  expect(useUiStore.getState().dialog).toBe('newTask');
+
+  status = LOCKED;
+  bridge.push('connection:restored');
+  await expect.element(page.getByLabelText('Mật khẩu')).toBeVisible();
+  expect(useUiStore.getState().dialog).toBeNull();
+});
+
 it('takes the colours of the settings, and those of the system while it is locked', async () => {
   const systemTheme = matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light';
   const theme = () => document.documentElement.dataset.theme;

@@ -6,13 +6,16 @@ import { ipcClient, onAppEvent } from '../../client/ipc-client';
 export function useUpdateState(): UpdateState | null {
   const [state, setState] = useState<UpdateState | null>(null);
   useEffect(() => {
-    const unsubscribe = onAppEvent('update:changed', setState);
+    const load = () => ipcClient.update.state().then(setState, () => undefined);
+    const subscriptions = [onAppEvent('update:changed', setState), onAppEvent('connection:restored', load)];
     ipcClient.update.state().then(
       // Anything pushed in the meantime is newer.
       (answer) => setState((pushed) => pushed ?? answer),
       () => undefined,
     );
-    return unsubscribe;
+    return () => {
+      for (const unsubscribe of subscriptions) unsubscribe();
+    };
   }, []);
   return state;
 }
