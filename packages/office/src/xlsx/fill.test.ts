@@ -11,6 +11,7 @@ import type { Formatting } from './editing/cell-formats';
 import { type FillOptions, fillWorkbookMarked } from './fill';
 import { checkField } from './filling/target';
 import type { Sheet } from './sheet';
+import type { CellAlignment } from './styles';
 import { contentsOf } from './test-file';
 import { Workbook } from './workbook';
 
@@ -84,6 +85,26 @@ describe('values that stand alone', () => {
     expect(sheet.cell(at('B2'))?.attributes.t).toBe('inlineStr');
     expect(sheet.workbook.styles.alignment(sheet.styleIndex(at('B2'))).wrap).toBe(true);
   });
+});
+
+test.each<[string, Partial<TemplateField>, string, number, Partial<CellAlignment>]>([
+  ['a number', { type: 'number' }, '2500000000', 50, { shrinks: true }],
+  ['a date that is a little too wide', { type: 'dateTime', time: TIME }, '2026-03-15', 64, { shrinks: true }],
+  ['a number with room', { type: 'number' }, '25', 50, { shrinks: false, horizontal: 'general' }],
+])('no figure is shown as "####": %s', (_, properties, value, width, alignment) => {
+  const form = sheetOf('');
+  form.setColumnWidth(2, width);
+  const sheet = fill(form, properties, value);
+  expect(sheet.cell(at('B2'))?.attributes.t).toBeUndefined();
+  expect(sheet.workbook.styles.alignment(sheet.styleIndex(at('B2')))).toMatchObject(alignment);
+});
+
+test('a figure stays beside its caption, where the mark stood in a wide merged cell', () => {
+  const form = sheetOf('{{tien}}');
+  form.addMerge(parseRange('B2:F2')!);
+  const sheet = fill(form, { type: 'money', placement: 'placeholder', token: 'tien' }, '5.000');
+  expect(sheet.workbook.styles.alignment(sheet.styleIndex(at('B2'))).horizontal).toBe('left');
+  expect(storedValue(sheet, at('B2'))).toBe(5000);
 });
 
 describe('values among text', () => {

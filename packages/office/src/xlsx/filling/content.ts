@@ -26,6 +26,7 @@ export interface FilledMoment {
   isDate: true;
   /** Whether the format says nothing but "a date" or "a time", so that the look of the cell may stay. */
   isPlain: boolean;
+  shrinks?: boolean;
 }
 
 const DEFAULT_DATE = 'dd/mm/yyyy';

@@ -42,6 +42,8 @@ function insertText(
 }
 
 const TEXT = '@';
+/** The smallest share of its size at which a date is still read easily. */
+const LEAST_SIZE = 0.7;
 const DAY_CODES = /[dy]|mmm/i;
 
 /** Whether the cell already has a format for such a moment, whose look then stays. */
@@ -60,10 +62,13 @@ function shownNumber(target: FieldTarget, content: FilledContent & { kind: 'numb
   return formatNumber(code === GENERAL ? Math.trunc(content.value) : content.value, code);
 }
 
-/** What does not fit would be shown as "####": a number is written smaller, and a date becomes text. */
+/**
+ * What does not fit would be shown as "####", and is written smaller. A date that would become too small, or that has
+ * a space to break at, becomes text.
+ */
 export function fitted(
   target: FieldTarget,
-  field: Pick<TemplateField, 'wraps'>,
+  field: Pick<TemplateField, 'wraps' | 'placement'>,
   content: FilledContent,
   metrics: FontMetrics,
 ): FilledContent {
@@ -71,11 +76,15 @@ export function fitted(
   const { sheet, address } = target;
   const { workbook } = sheet;
   const index = sheet.styleIndex(address);
-  const isTooWide = (shown: string) =>
-    metrics.width(shown, workbook.styles.fontOf(index)) > textWidth(sheet, address);
-  if (content.kind === 'number') return { ...content, shrinks: isTooWide(shownNumber(target, content)) };
+  const sizeFor = (shown: string) =>
+    textWidth(sheet, address) / metrics.width(shown, workbook.styles.fontOf(index));
+  if (content.kind === 'number') return { ...content, shrinks: sizeFor(shownNumber(target, content)) < 1 };
   const shown = keepsLook(target, content) ? workbook.formatNumber(content.value, index) : content.text;
-  return field.wraps || isTooWide(shown) ? { kind: 'text', value: content.text, wraps: true } : content;
+  const size = sizeFor(shown);
+  if (!field.wraps && size >= 1) return content;
+  if (!field.wraps && size >= LEAST_SIZE && !shown.includes(' ')) return { ...content, shrinks: true };
+  // What stood in the place of a mark may run on over empty cells.
+  return { kind: 'text', value: content.text, wraps: field.wraps || field.placement === 'replace' };
 }
 
 /** The number format that the content brings along, unless the cell has one that suits it. */
@@ -108,8 +117,7 @@ function newAlignment(
   else if (strays(target, field, content)) changes.horizontal = 'left';
   if (verticalAlign !== 'keep') changes.vertical = verticalAlign;
   if (wraps) changes.wrap = true;
-  else if (content.kind === 'number' && content.shrinks)
-    Object.assign(changes, { wrap: false, shrink: true });
+  else if (content.kind !== 'text' && content.shrinks) Object.assign(changes, { wrap: false, shrink: true });
   return Object.keys(changes).length > 0 ? changes : null;
 }
 
