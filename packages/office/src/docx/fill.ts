@@ -34,7 +34,7 @@ interface Place extends InsertionRange {
   paragraph: XmlElement;
   number: number;
   isBlank: boolean;
-  /** What keeps a value apart from the text behind it. */
+  /** Written after the value, to keep it apart from the text behind it. */
   trailer: string;
 }
 
@@ -53,8 +53,8 @@ function valueText(field: PlacedField, value: string): string {
 }
 
 /**
- * A blank also parts the words around it. A tab stays where its line goes on, so that what follows keeps its tab
- * stop; dots that touch the next word leave a space.
+ * What keeps a value in a blank apart from the text behind it: a tab in place of a tab leader, so that this text keeps
+ * its tab stop, and a space in place of dots that touch the next word.
  */
 function trailerOf(text: string, { start, end }: Blank): string {
   const rest = text.slice(end);
@@ -62,7 +62,7 @@ function trailerOf(text: string, { start, end }: Blank): string {
   return /^[\p{L}\p{N}(]/u.test(rest) ? ' ' : '';
 }
 
-/** None after a slash or an opening bracket, nor in the year "20..": what is written in by hand begins there too. */
+/** The space before a value in a blank: none after a slash or an opening bracket, nor between digits ("năm 20..."). */
 function gapOf(before: string, value: string): InsertionRange['gap'] {
   return /[/([“‘]$/.test(before) || (/\d$/.test(before) && /^\d/.test(value))
     ? ''

@@ -125,7 +125,7 @@ function sidesOf(cell: GridCell, { from, to }: CellRange, border: BorderKind): r
   return SIDES.filter((side) => isOnEdge[side] && (border === 'outside' || border === side));
 }
 
-/** The cells that share a side. One above or below that reaches beyond the range would draw too long a line. */
+/** The neighbours that share a side with a cell. Those above or below that reach beyond the range are left out. */
 function cellsBeyond(grid: WordTableGrid, cell: GridCell, side: Side, { from, to }: CellRange): GridCell[] {
   if (side === 'left' || side === 'right') {
     const neighbour = cellAt(grid, cell.row, side === 'left' ? cell.column - 1 : cell.last + 1);

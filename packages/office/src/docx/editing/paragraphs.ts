@@ -150,7 +150,7 @@ export function deleteParagraphs(editor: WordEditor, { paragraphs }: Paragraphs)
     if (partsTables(editor, paragraph)) refuse('between');
     if (isOnlyBlock(editor, paragraph)) refuse('lastParagraph');
     editor.remove(paragraph);
-    // Its text boxes go with it.
+    // The paragraphs of its text boxes are removed with it.
     for (const node of [paragraph, ...listParagraphs(paragraph)]) gone.add(node);
   }
 }

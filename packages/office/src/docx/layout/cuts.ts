@@ -12,7 +12,7 @@ import { heightOfLines, isIndentRun, joinPieces } from './lines';
 
 /* The ways in which the end of a column cuts what is laid. Every line goes to exactly one of the two halves. */
 
-/** A cut paragraph leaves neither a single line behind nor a single line ahead. */
+/** Widow and orphan control: each half of a cut paragraph has at least so many lines. */
 const MIN_LINES = 2;
 
 const COPY_WORK = 8;
@@ -57,7 +57,7 @@ export function split({ isText, boxes, height }: LayoutFragment, available: numb
     const indent = box.runs.slice(0, 1).filter(isIndentRun);
     return [withLines(box, lines.slice(0, count), indent), withLines(box, lines.slice(count), [])];
   }
-  // What pushed the next line down stays behind on this page.
+  // The line may have been moved down below a floating object, which stays on this page.
   const top = boxes[count]!.y0;
   const moving = boxes.slice(count).map((line, index) => {
     const moved = moveBox(line, 0, -top);

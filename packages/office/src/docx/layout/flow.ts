@@ -181,7 +181,7 @@ class Flow {
     return height > this.#page.areaHeight + TOLERANCE;
   }
 
-  /** Line spacing that reaches below the page loses nothing. */
+  /** Whether text lies below the page. Line spacing alone may. */
   #losesText({ boxes }: LayoutFragment): boolean {
     const bottom = this.#page.areaHeight + TOLERANCE;
     return boxes.some((box) => (box.isSingle ? box.baseline : box.visible) > bottom);

@@ -131,7 +131,7 @@ export function layParagraph(
   const room = { x0: left, x1, y: 0, align: ALIGNMENTS.get(paragraph.align) ?? 'left', area };
   const items = withoutClosingTabs(toRuns(layout, paragraph), paragraph);
   const isText = !paragraph.label && items.every((item): item is LayoutRun => !('isTab' in item));
-  // Without a tab to go to, nothing hangs: every line begins where the first one does.
+  // A hanging indent is the stop of the tab behind a label. Without a tab, all lines begin where the first one does.
   const boxes = isText
     ? textBoxes(layout, paragraph, items, {
         ...room,

@@ -34,12 +34,13 @@ interface LaidRow {
   row: WordRow;
   index: number;
   cells: LaidCell[];
-  /** With `border`, the thickness of the line over it. */
+  /** Includes `border`. */
   height: number;
+  /** The thickness of the line above the row. */
   border: number;
 }
 
-/** The cell's own word holds, even when it says "no line". */
+/** The line on one side of a cell. `w:tcBorders` overrides the borders of the table, also with "no line". */
 function lineOf({ borders }: WordTable, cell: WordCell, side: keyof Insets, isOuter: boolean): Side {
   if (cell.borders[side] !== undefined) return cell.borders[side];
   if (isOuter) return borders[side];
@@ -60,9 +61,9 @@ const heightOf = ({ content, margins }: LaidCell) => margins.top + content.heigh
 const heightOfRows = (rows: readonly LaidRow[]) => sum(rows.map(({ height }) => height));
 
 /**
- * Programs that leave the widths to Word write a grid of zeros or of token widths. When no column has room for
- * text between its margins, the columns share the container. So they do, in proportion, when the widths that the
- * cells wish for would take a table that is not fixed off the paper.
+ * The left edges of the columns and the right edge of the last one. Programs that leave the widths to Word write a
+ * `w:tblGrid` of zeros or of token widths: when no column has room for text between its margins, all share the
+ * container evenly. A table that would reach beyond the paper is narrowed to the container, unless its layout is fixed.
  */
 function edgesOf(table: WordTable, width: number, x: number, { section, originX }: Container): number[] {
   const { grid, margins, isFixed } = table;

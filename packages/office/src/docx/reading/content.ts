@@ -13,7 +13,7 @@ type Document = Pick<WordReader, 'styles' | 'drawings' | 'warnings'>;
 interface OpenField {
   /** Null once "separate" has ended it. */
   instruction: string | null;
-  /** Whether what stands at this point of the field is shown: only the result of a field we don't work out. */
+  /** Whether text at this point is shown. It is in a stored result, except of PAGE and NUMPAGES, which are counted. */
   isShown: boolean;
   outer: OpenField | null;
 }
@@ -122,7 +122,7 @@ class ContentReader {
         this.#alternatives(node, font);
         break;
       case 'ruby':
-        // The small reading over the text is left out, the text itself is not.
+        // The phonetic guide (`w:rt`) above the text is left out.
         this.read(first(node, 'rubyBase'));
         break;
       case 'footnoteReference':

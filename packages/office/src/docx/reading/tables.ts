@@ -27,7 +27,7 @@ interface TableFormat {
   margins: Partial<Insets>;
 }
 
-/** What one table style says itself. */
+/** What one `w:style` states, without what it inherits. */
 interface TableStyle {
   format: TableFormat;
   conditions: Conditions;
@@ -65,7 +65,7 @@ function readFormat(properties: Node): TableFormat {
   };
 }
 
-/** Whatever `extra` says wins, also that a side has no line. */
+/** The properties of `extra` override those of `base`. A side that it gives no line has none. */
 function overlay(base: TableFormat, extra: TableFormat): TableFormat {
   return {
     align: extra.align ?? base.align,
@@ -108,7 +108,7 @@ function readLook(node: Node): Record<ConditionKind, boolean> {
   };
 }
 
-/** Those that the look switches on, each from the last style of the chain that has it. */
+/** The conditional formats that the table's look switches on, each from the last style of the chain that has it. */
 function readConditions(chain: readonly TableStyle[], look: Record<ConditionKind, boolean>): Conditions {
   const conditions: Conditions = Object.assign({}, ...chain.map((style) => style.conditions));
   return Object.fromEntries(CONDITIONS.filter((kind) => look[kind]).map((kind) => [kind, conditions[kind]]));

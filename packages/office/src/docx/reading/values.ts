@@ -24,7 +24,7 @@ const POINTS_PER_UNIT: Readonly<Record<string, number>> = {
 
 export const limited = (points: number) => clamp(points, -MAX_LENGTH, MAX_LENGTH);
 
-/** What is no number counts as not written, so that an outer layer or a default answers for it. */
+/** A value that is no number counts as absent, so that an outer layer of formatting or a default applies. */
 export function numberOf(text: string | undefined): number | undefined {
   const value = text ? Number(text) : Number.NaN;
   return Number.isFinite(value) ? value : undefined;

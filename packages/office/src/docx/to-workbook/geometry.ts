@@ -118,7 +118,7 @@ function flatten(pages: readonly LayoutFragment[], origin: number): FlatPages {
   return flat;
 }
 
-/** Answers which of the items, in their order, may reach a stretch of the sheet's height. */
+/** An index by height: the function that it gives finds the items, in order, that may lie between `top` and `bottom`. */
 function byHeight<Item extends Rectangle>(items: readonly Item[]): (top: number, bottom: number) => Item[] {
   const bandOf = (y: number) => Math.floor(y / BAND_PIXELS);
   const bands: Item[][] = [];
