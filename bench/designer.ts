@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { cellName } from '@qor/core/cells';
+import { createFontMetrics } from '@qor/office/font-metrics';
 import { type TestCells, workbookOf } from '@qor/office/xlsx/calculation/test-workbook';
 import { editWorkbook } from '@qor/office/xlsx/edit';
 import type { KeyInput, Page } from 'puppeteer-core';
@@ -37,7 +38,8 @@ function filledSheet(rows: number, columns: number): Uint8Array {
   }
   const range = `A1:${cellName({ row: Math.min(rows, 200), column: columns })}`;
   const bytes = workbookOf({ Sheet1: cells }).save();
-  return editWorkbook(bytes, 'Sheet1', { kind: 'format', range, border: 'all' }, { now: new Date() });
+  const tools = { now: new Date(), metrics: createFontMetrics(() => null) };
+  return editWorkbook(bytes, 'Sheet1', { kind: 'format', range, border: 'all' }, tools);
 }
 
 /** Makes a template of the file and goes to the address of its designer. */

@@ -61,8 +61,9 @@ function reportTemplate(): { bytes: Uint8Array; items: FillItem[] } {
 
 export async function run(report: (name: string, value: number, unit: string) => void): Promise<void> {
   const large = largeSheet();
+  const metrics = createFontMetrics(() => null);
   const edit = (change: SheetEdit) => () => {
-    editWorkbook(large, 'Sheet1', change, { now: NOW });
+    editWorkbook(large, 'Sheet1', change, { now: NOW, metrics });
   };
   const texts = Array.from({ length: PASTED_ROWS }, (_, row) =>
     Array.from({ length: PASTED_COLUMNS }, (_, column) => (column % 2 ? `${row * column},5` : `Ô ${row}`)),
@@ -76,7 +77,6 @@ export async function run(report: (name: string, value: number, unit: string) =>
   report('25,000 texts pasted beside them', timeOf(edit({ kind: 'paste', cell: 'M1', rows: texts })), 'ms');
 
   const { bytes, items } = reportTemplate();
-  const metrics = createFontMetrics(() => null);
   const fill = () => fillWorkbookMarked(bytes, items, { metrics, now: NOW, replacesRows: true }).bytes;
   report('a report filled with 2,000 rows of 23 columns', timeOf(fill), 'ms');
 }

@@ -1,5 +1,6 @@
 import { cellName, parseCell, parseRange } from '@qor/core/cells';
 import { describe, expect, test } from 'vitest';
+import { createFontMetrics } from '../font-metrics';
 import { serializeXml } from '../xml-writer';
 import { type TestCells, workbookOf } from './calculation/test-workbook';
 import { editWorkbook, type SheetEdit, SheetEditor } from './edit';
@@ -7,7 +8,7 @@ import type { Sheet } from './sheet';
 import { contentsOf, relationships, workbookOf as workbookOfParts } from './test-file';
 import { Workbook } from './workbook';
 
-const NOW = new Date(2026, 2, 15);
+const TOOLS = { now: new Date(2026, 2, 15), metrics: createFontMetrics(() => null) };
 const at = (name: string) => parseCell(name)!;
 const rangeName = ({ from, to }: Sheet['merges'][number]) => `${cellName(from)}:${cellName(to)}`;
 
@@ -265,11 +266,23 @@ test('an edit gives a new file with current results and without the old order of
   );
   const bytes = workbook.save();
   const change: SheetEdit = { kind: 'setCell', cell: 'A1', value: '21' };
-  const saved = Workbook.open(editWorkbook(bytes, 'Sheet1', change, { now: NOW }));
+  const saved = Workbook.open(editWorkbook(bytes, 'Sheet1', change, TOOLS));
   expect(saved.sheets[0]!.displayText(at('B1'))).toBe('42');
   expect(saved.archive.bytes('xl/calcChain.xml')).toBeUndefined();
-  expect(() => editWorkbook(bytes, 'Nope', change, { now: NOW })).toThrow(refusal('sheet'));
-  expect(() => editWorkbook(bytes, 'Sheet1', { kind: 'constructor' } as never, { now: NOW })).toThrow(
+  expect(() => editWorkbook(bytes, 'Nope', change, TOOLS)).toThrow(refusal('sheet'));
+  expect(() => editWorkbook(bytes, 'Sheet1', { kind: 'constructor' } as never, TOOLS)).toThrow(
     refusal('kind'),
   );
+});
+
+test('rows grow for what is pasted into them, but not those whose height was chosen', () => {
+  const rows = ['ht="15"', 'ht="15" customHeight="1"', 'ht="90"', 'ht="15"'];
+  const data = rows.map((height, index) => `<row r="${index + 1}" ${height}><c r="B${index + 1}"/></row>`);
+  const bytes = workbookOfParts([`<sheetData>${data.join('')}</sheetData>`]).save();
+  const texts = Array(3).fill(['một\nhai\nba']);
+  const change: SheetEdit = { kind: 'paste', cell: 'A1', rows: texts };
+  const sheet = Workbook.open(editWorkbook(bytes, 'Sheet1', change, TOOLS)).sheets[0]!;
+  const [first, ...others] = [1, 2, 3, 4].map((row) => sheet.rowHeight(row));
+  expect(first).toBeGreaterThan(3 * 11);
+  expect(others).toEqual([15, 90, 15]);
 });

@@ -1,10 +1,12 @@
 import type { OfficeArchive } from '../archive';
+import type { FontMetrics } from '../font-metrics';
 import { recalculate } from './calculation/calculate';
 import { DefinedNames } from './calculation/defined-names';
 import { ChangedFormats } from './changed-formats';
 import { type Formatting, formatCells } from './editing/cell-formats';
 import { type Clearing, clear } from './editing/clear';
 import { type ColumnsDeletion, type ColumnsInsertion, deleteColumns, insertColumns } from './editing/columns';
+import { growWrittenRows } from './editing/grow-rows';
 import { type Merging, merge, unmerge } from './editing/merge';
 import { ownFormulas } from './editing/own-formulas';
 import { type CellsPaste, pasteCells } from './editing/paste-cells';
@@ -126,12 +128,14 @@ export function editWorkbook(
   bytes: Uint8Array,
   sheetName: string,
   edit: SheetEdit,
-  { now }: { now: Date },
+  { now, metrics }: { now: Date; metrics: FontMetrics },
 ): Uint8Array {
   const { kind, ...options } = edit;
   if (!EDITS.includes(kind)) refuse('kind');
   const workbook = Workbook.open(bytes);
-  new SheetEditor(workbook, sheetName)[kind](options as never);
+  const editor = new SheetEditor(workbook, sheetName);
+  editor[kind](options as never);
   recalculate(workbook, { now });
+  growWrittenRows(editor.sheet, edit, metrics);
   return workbook.save();
 }

@@ -23,6 +23,8 @@ import {
 type Draft = TemplateDraft<DesignValues>;
 type Engine = Awaited<ReturnType<typeof loadEngine>>;
 
+const toolsOf = ({ metrics, now }: TemplateContext) => ({ metrics: metrics(), now: new Date(now()) });
+
 export async function design(context: TemplateContext, id: string): Promise<TemplateDesign> {
   const saved = requireTemplate(context, id);
   const draft = context.drafts.find(saved);
@@ -39,11 +41,7 @@ export async function preview(
   const template = requireTemplate(context, id);
   const bytes = await fileOf(context, template, isDraft ? context.drafts.find(template) : null);
   const { FORMATS } = await loadEngine();
-  return FORMATS[template.format].preview(bytes, {
-    sheet,
-    metrics: context.metrics(),
-    now: new Date(context.now()),
-  });
+  return FORMATS[template.format].preview(bytes, { sheet, ...toolsOf(context) });
 }
 
 export function keepDesign(context: TemplateContext, { id, values }: Payload<'keepDesign'>) {
@@ -56,7 +54,7 @@ export function keepDesign(context: TemplateContext, { id, values }: Payload<'ke
 
 export function editSheet(context: TemplateContext, { id, sheet, edit, values }: Payload<'edit'>) {
   return changeFile(context, { id, values }, 'xlsx', ({ editSheetFile }, bytes) =>
-    editSheetFile(bytes, sheet, edit, new Date(context.now())),
+    editSheetFile(bytes, sheet, edit, toolsOf(context)),
   );
 }
 

@@ -177,7 +177,7 @@ export class ReportTemplateService {
       const draft = this.#drafts.open(savedOf(template));
       const { editSheetFile } = await loadEngine();
       const file = await this.#fileOf(template, draft);
-      const edited = editSheetFile(file, sheet, edit, new Date(this.#parts.now()));
+      const edited = editSheetFile(file, sheet, edit, this.#tools());
       this.#drafts.change(draft, values, edited);
       return this.#stateOf(template, draft);
     });

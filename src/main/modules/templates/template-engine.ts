@@ -112,12 +112,12 @@ export function editSheetFile(
   bytes: Uint8Array,
   sheet: string,
   edit: Payload<'edit'>['edit'],
-  now: Date,
+  tools: { metrics: FontMetrics; now: Date },
 ): EditedFile {
   const onSheet = (move: typeof movedCell) => (field: { sheet: string; cell: string }) =>
     field.sheet === sheet ? (move(field.cell, edit) ?? '') : field.cell;
   return {
-    bytes: editWorkbook(bytes, sheet, edit, { now }),
+    bytes: editWorkbook(bytes, sheet, edit, tools),
     placeAfter: onSheet(movedCell),
     placeBefore: onSheet(cellBefore),
   };

@@ -53,7 +53,7 @@ class SheetRenderer {
   }
 }
 
-function toolsOf(metrics: FontMetrics): SheetTools {
+export function toolsOf(metrics: FontMetrics): SheetTools {
   const warnings = new Warnings();
   return {
     metrics,
