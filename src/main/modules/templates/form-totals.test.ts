@@ -2,6 +2,7 @@ import { parseCell } from '@qor/core/cells';
 import { DEFAULT_TIME } from '@qor/core/moments';
 import type { FieldValues, TemplateField } from '@qor/core/template-fields';
 import { type TestCells, workbookOf } from '@qor/office/xlsx/calculation/test-workbook';
+import type { Sheet } from '@qor/office/xlsx/sheet';
 import { Workbook } from '@qor/office/xlsx/workbook';
 import { expect, test } from 'vitest';
 import { field, openTestTemplates } from './test-templates';
@@ -128,7 +129,51 @@ test.each<[string, Form]>([
       shows: { B2: '07:00', D2: '4', C3: '10%', D3: '200' },
     },
   ],
+  [
+    'a daily rate beside the clicked cells of a list',
+    {
+      cells: { B1: 2000, C4: 200_000, D4: '=B4*C4+$B$1', D5: '=SUM(D4)' },
+      fields: { A4: { isRepeated: true }, B4: { type: 'number', isRepeated: true } },
+      entered: { A4: 'An', B4: '2' },
+      lines: [
+        { A4: 'Bình', B4: '3' },
+        { A4: 'Chi', B4: '0,5' },
+      ],
+      shows: { C6: '200000', D6: '102000', D7: '1106000' },
+    },
+  ],
+  [
+    'a list with words around its marks',
+    {
+      cells: { A2: 'Ca {{ca}} giờ', B2: '{{tien}}', B3: '=SUM(B2:B2)' },
+      fields: { A2: { isRepeated: true }, B2: { type: 'money', isRepeated: true } },
+      entered: { A2: '13', B2: '50.000' },
+      lines: [{ A2: '17', B2: '70.000' }],
+      shows: { A2: 'Ca 13 giờ', A3: 'Ca 17 giờ', B3: '70,000', B4: '120000' },
+    },
+  ],
 ])('what is filed adds up: %s', async (_, form) => {
+  const sheet = await fileForm(form);
+  const shown = Object.keys(form.shows).map((cell) => [cell, sheet.displayText(parseCell(cell)!)]);
+  expect(Object.fromEntries(shown)).toEqual(form.shows);
+});
+
+test('a list grows only when each of its lines will be in the total', async () => {
+  const form: Form = {
+    cells: { B1: 2000, C4: '=B4*B1', C5: '=SUM(C4:C4)' },
+    fields: { B4: { type: 'number', isRepeated: true } },
+    entered: { B4: '1' },
+    shows: {},
+  };
+  expect((await fileForm(form)).displayText(parseCell('C5')!)).toBe('2000');
+  await expect(fileForm({ ...form, lines: [{ B4: '7' }] })).rejects.toMatchObject({
+    code: 'TEMPLATE_CELL',
+    details: { cell: 'C4', reason: 'listFormula' },
+  });
+});
+
+/** From its import to the sheet of the document. */
+async function fileForm(form: Form): Promise<Sheet> {
   const { templates, add, fileStore } = openTestTemplates();
   const { id, fields: marked } = await add(fileOf(form));
   const fields = fieldsOf(form, marked);
@@ -146,7 +191,5 @@ test.each<[string, Form]>([
     extraRows: (form.lines ?? []).map(valuesOf),
   });
 
-  const [sheet] = Workbook.open(await fileStore.read(fileId)).sheets;
-  const shown = Object.keys(form.shows).map((cell) => [cell, sheet!.displayText(parseCell(cell)!)]);
-  expect(Object.fromEntries(shown)).toEqual(form.shows);
-});
+  return Workbook.open(await fileStore.read(fileId)).sheets[0]!;
+}
