@@ -41,7 +41,7 @@ export const backup = {
   damaged: (count: number) =>
     `${count} tệp đính kèm bị hỏng hoặc thiếu trong bản sao lưu này. Phần còn lại vẫn khôi phục được.`,
   replaceWarning:
-    'Dữ liệu hiện tại sẽ được thay bằng bản sao lưu. QOR giữ dữ liệu cũ trong thư mục vault.previous-… để phòng khi cần. Mật khẩu mở khóa sẽ được gỡ, hãy đặt lại sau khi khôi phục.',
+    'Dữ liệu hiện tại sẽ được thay bằng bản sao lưu. QOR giữ dữ liệu cũ trong thư mục vault.previous-… để phòng khi cần. Mật khẩu mở khóa sẽ được gỡ, hãy đặt lại sau khi khôi phục. Khóa khôi phục cũng trở thành khóa của bản sao lưu: nếu máy này đang có khóa khác, khóa đó sẽ không mở được dữ liệu đã khôi phục.',
   apply: 'Khôi phục dữ liệu này',
   restored: 'Đã khôi phục dữ liệu',
 };

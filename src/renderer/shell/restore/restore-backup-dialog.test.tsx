@@ -54,7 +54,7 @@ it('tries again with the other way to open a backup, and replaces the data', asy
 
   await buttonWith('Mật khẩu bản sao lưu').click();
   await buttonWith('Kiểm tra bản sao lưu').click();
-  await expect.element(page.getByText(/^Dữ liệu hiện tại sẽ được thay/)).toBeVisible();
+  await expect.element(page.getByText(/^Dữ liệu hiện tại sẽ được thay.*Khóa khôi phục cũng/)).toBeVisible();
   expect(bridge.sent('backup.verify')).toEqual([{ recoveryKey: 'K7QD' }, { passphrase: 'K7QD' }]);
 
   await buttonWith('Khôi phục dữ liệu này').click();
