@@ -32,10 +32,12 @@ export async function openVaultDatabase(paths: AppPaths, vault: Vault, now: () =
   }
   try {
     if (isInUse && schemaVersion(db) === 0) throw damaged();
-    mkdirSync(paths.updateSnapshots, { recursive: true });
     migrate(db, {
-      beforeMigrate: (version) =>
-        snapshotDatabase(db, join(paths.updateSnapshots, `pre-migration-v${version}-${now()}.db`)),
+      beforeMigrate(version) {
+        // Only now: the backups may lie on a drive that is not there today.
+        mkdirSync(paths.updateSnapshots, { recursive: true });
+        snapshotDatabase(db, join(paths.updateSnapshots, `pre-migration-v${version}-${now()}.db`));
+      },
     });
     return db;
   } catch (error) {

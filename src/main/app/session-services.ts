@@ -164,7 +164,12 @@ export function startTimers(
   hooks: SessionHooks,
 ): Promise<void> {
   focus.startTicking();
-  reminders.start();
+  try {
+    reminders.start();
+  } catch (error) {
+    // On a full disk no reminder can be marked as shown; the next look tries again.
+    hooks.logError?.('reminders', error);
+  }
   lan?.start().catch((error) => hooks.logError?.('lan', error));
   return backup.startSchedule();
 }

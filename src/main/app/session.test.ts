@@ -6,6 +6,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  symlinkSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
@@ -13,13 +14,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { DEFAULT_SETTINGS } from '@qor/core/settings';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createPaths } from '../base/paths';
 import { openDatabase, schemaVersion } from '../database/connection';
 import { CURRENT_SCHEMA_VERSION } from '../database/migrator';
 import { migrateTo } from '../database/test-database';
 import type { HandlerParts } from '../ipc/handler-parts';
 import { vaultHandlers } from '../ipc/handlers/vault';
+import { ReminderScheduler } from '../modules/reminders/reminder-scheduler';
 import { QUICK_SCRYPT, testStorage } from '../security/test-vault';
 import { AppSession, type SessionHooks } from './session';
 
@@ -158,6 +160,21 @@ describe('opening', () => {
     expect(logged).toEqual(['startup-entry']);
     expect(session.isUnlocked).toBe(true);
     expect(() => session.services!.settings.update({ theme: 'dark' })).toThrow('refused');
+  });
+
+  it('opens all the same when a due reminder does not fit on the disk and the drive of the backups is gone', async () => {
+    const { session } = await setUp();
+    await session.close();
+    rmSync(session.paths.backups, { recursive: true });
+    symlinkSync(join(root, 'drive', 'backups'), session.paths.backups, 'junction');
+    vi.spyOn(ReminderScheduler.prototype, 'check').mockImplementationOnce(() => {
+      throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+    });
+    const logged: string[] = [];
+    const next = await start({ logError: (scope) => logged.push(scope) });
+    expect(titles(next)).toEqual(['Nộp thuế']);
+    await next.scheduledBackup;
+    expect(new Set(logged)).toEqual(new Set(['reminders', 'scheduled-backup']));
   });
 
   it('lets the setup begin anew when it could not be finished', async () => {

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { createPaths } from '../../base/paths';
@@ -221,7 +221,7 @@ it('lists and deletes what lies outside the database, without telling where', as
   expect(readdirSync(paths.files)).toEqual(['note.txt']);
 });
 
-it('gives the room of deleted rows back to the disk', async () => {
+it('gives the room of deleted rows back to the disk, and its own when there is too little for it', async () => {
   const { folder } = openTestFiles(openTestOffice('2024-03-15T10:00'));
   const paths = createPaths(folder('vault'));
   mkdirSync(paths.vault, { recursive: true });
@@ -232,6 +232,13 @@ it('gives the room of deleted rows back to the disk', async () => {
   const storage = new StorageService({ ...office, ...openTestFiles(office), paths });
   office.documents.create({ workspaceId: office.workspaceId, title: 'Dài', notes: 'x'.repeat(1_000_000) });
   db.exec('DELETE FROM document_history; DELETE FROM documents');
+
+  vi.spyOn(db, 'exec').mockImplementationOnce(() => {
+    db.prepare('CREATE TABLE filler AS SELECT zeroblob(100000)').run();
+    throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+  });
+  await expect(storage.compact()).rejects.toThrow('database or disk is full');
+  expect(statSync(`${paths.database}-wal`).size).toBe(0);
 
   const { database } = await storage.get();
   expect(database.canCompact).toBe(true);

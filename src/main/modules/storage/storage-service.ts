@@ -154,8 +154,12 @@ export class StorageService {
       throw new DomainError(ErrorCode.INVALID_STATE, 'There is nothing to compact');
     }
     const before = sizeOf(await measureFiles(this.#databaseFiles()));
-    this.#dependencies.db.exec('VACUUM');
-    this.#emptyLog();
+    try {
+      this.#dependencies.db.exec('VACUUM');
+    } finally {
+      // One that ran out of room has filled the disk with it.
+      this.#emptyLog();
+    }
     const after = sizeOf(await measureFiles(this.#databaseFiles()));
     return { bytes: Math.max(0, before.bytes - after.bytes) };
   }
