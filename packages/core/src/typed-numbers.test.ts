@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { parseExactNumber, parseNumber } from './typed-numbers';
+import { cellNumber, parseExactNumber, parseNumber } from './typed-numbers';
 
 describe('typed numbers', () => {
   it.each<[string, number | null]>([
@@ -34,5 +34,17 @@ describe('typed numbers', () => {
     expect(parseExactNumber('9704366812345679')).toBeNull();
     expect(parseExactNumber('19036825672019')).toBe(19036825672019);
     expect(parseExactNumber('2.000.000.000.000.000')).toBe(2e15);
+  });
+
+  it.each([
+    ['1 234 567', 1234567],
+    ['+84.000', 84000],
+    ['007', null],
+    ['0912 345 678', null],
+    ['+84 912 345 678', null],
+    ['12 15', null],
+    ['100\n200', null],
+  ])('makes of %j, typed into a cell, %j', (text, number) => {
+    expect(cellNumber(text)).toBe(number);
   });
 });

@@ -46,11 +46,11 @@ export function parseExactNumber(text: string): number | null {
 }
 
 const ENTRY = /^[+-]?[\d.,\s]+$/;
-/** 007 and 0912 345 678 are no amounts. */
-const LEADING_ZERO = /^0\d/;
+/** Codes such as 007, the phone numbers 0912 345 678 and +84 912 345 678, and two numbers in one cell: "12 15". */
+const NO_AMOUNT = /^0\d|^\+84(?=(?:\D*\d){9,10}$)|\n|\s(?!\d{3}(?!\d))/;
 
 /** The number that a text becomes when it is typed into a worksheet cell; null when it stays a text. */
 export function cellNumber(text: string): number | null {
   const typed = text.trim();
-  return ENTRY.test(typed) && !LEADING_ZERO.test(typed) ? parseExactNumber(typed) : null;
+  return ENTRY.test(typed) && !NO_AMOUNT.test(typed) ? parseExactNumber(typed) : null;
 }

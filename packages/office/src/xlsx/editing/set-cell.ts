@@ -5,6 +5,7 @@ import { isAccepted, storedFormula } from '../../formula/typed';
 import { checkFormula } from '../calculation/check';
 import { TEXT_TYPES } from '../cell-content';
 import type { SheetEditor } from '../edit';
+import type { Workbook } from '../workbook';
 import { isCovered, readCell } from './places';
 import { refuse } from './refusal';
 
@@ -42,6 +43,13 @@ function enterText({ sheet, formats }: SheetEditor, address: CellAddress, value:
 
 const withoutZeros = (moment: string) => moment.replace(/\b0+(?=\d)/g, '');
 
+/** The moment that a text stands for where the cell's format writes it in the same way; null for any other text. */
+export function typedMoment(workbook: Workbook, format: number, text: string): number | null {
+  const moment = workbook.styles.isDate(format) ? readMoment(text) : null;
+  if (moment === null) return null;
+  return withoutZeros(workbook.formatNumber(moment, format)) === withoutZeros(text) ? moment : null;
+}
+
 /**
  * A date, a time or a truth value is shown as what would be a text in any other cell. Typed over it, this stands for the
  * value itself, or for another moment that the cell's format writes in the same way.
@@ -51,10 +59,8 @@ function enterShown({ sheet }: SheetEditor, address: CellAddress, text: string):
   const isText = TEXT_TYPES.includes(sheet.cell(address)?.attributes.t ?? '');
   if (isText || sheet.hasFormula(address) || !sheet.hasContent(address)) return false;
   if (sheet.rawText(address) === text) return true;
-  const format = sheet.styleIndex(address);
-  const moment = workbook.styles.isDate(format) ? readMoment(text) : null;
-  if (moment === null || withoutZeros(workbook.formatNumber(moment, format)) !== withoutZeros(text))
-    return false;
+  const moment = typedMoment(workbook, sheet.styleIndex(address), text);
+  if (moment === null) return false;
   sheet.setNumber(address, moment);
   return true;
 }

@@ -7,6 +7,7 @@ import type { FillItem } from '@qor/core/template-values';
 import { cellNumber } from '@qor/core/typed-numbers';
 import { masked } from '../../formula/format-code';
 import { steady } from '../../formula/precision';
+import { typedMoment } from '../editing/set-cell';
 import type { Workbook } from '../workbook';
 import type { FieldTarget } from './target';
 
@@ -35,8 +36,8 @@ export const GENERAL = 'General';
 const PERCENT = 100;
 /** What makes a number format one for figures. */
 const FIGURES = /[#0?]|general/i;
-/** Phone and account numbers, several lines, and spaces that part more than thousands. */
-const NO_FIGURE = /^(?:\+84|\d{15})|\n|\s(?!\d{3}(?!\d))/;
+/** Card and account numbers, which must not be parted into thousands. */
+const LONG_CODE = /^\d{15}/;
 
 /** A moment as a number: the days since the workbook's first one, and the time as a part of a day. */
 function serialOf(workbook: Workbook, text: string, time: TimeSetting): number {
@@ -61,18 +62,23 @@ function standsAlone(
   return (text.slice(0, start) + text.slice(end)).trim() === '';
 }
 
-/** What stands alone in a cell for figures is one, also when it was entered as a text. */
+/** What stands alone in a cell for figures or dates is one, also when it was entered as a text. */
 function figureIn({ sheet, address }: FieldTarget, content: FilledContent, value: string): FilledContent {
-  const { styles } = sheet.workbook;
+  const { workbook } = sheet;
   const index = sheet.styleIndex(address);
-  const code = masked(styles.formatCode(index));
+  const format = workbook.styles.formatCode(index);
+  const code = masked(format);
   const isPercentage = code.includes('%');
   const share = isPercentage && value.includes('%') ? PERCENT : 1;
   if (content.kind === 'number') return { ...content, value: steady(content.value / share) };
 
   const typed = (share === 1 ? value : value.replace('%', '')).trim();
-  const isForFigures = code !== GENERAL && FIGURES.test(code) && !styles.isDate(index);
-  const figure = isForFigures && !NO_FIGURE.test(typed) ? cellNumber(typed) : null;
+  const moment = typedMoment(workbook, index, typed);
+  if (moment !== null) {
+    return { kind: 'moment', value: moment, text: value, format, isDate: true, isPlain: true };
+  }
+  const isForFigures = code !== GENERAL && FIGURES.test(code) && !workbook.styles.isDate(index);
+  const figure = isForFigures && !LONG_CODE.test(typed) ? cellNumber(typed) : null;
   // A bare 10 in a cell for percentages would read 1000%.
   if (figure === null || (isPercentage && share === 1 && Math.abs(figure) > 1)) return content;
   return { kind: 'number', value: steady(figure / share) };
