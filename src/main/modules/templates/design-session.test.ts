@@ -62,7 +62,9 @@ test('undo and redo leave what was typed since, and point no field at another pl
   const { templates, id, call } = await openDesign();
   const [first, ...others] = (await templates.edit({ ...call, edit: ROW_ON_TOP })).fields;
   const fields = [{ ...first!, label: 'Mới' }, ...others, field('A1'), field('C4')];
-  await templates.keepDesign({ id, values: valuesOf(fields) });
+  const edit = sheetEdit.parse({ kind: 'setCell', cell: 'A9', value: 'x' });
+  await templates.edit({ ...call, edit, values: valuesOf(fields) });
+  expect((await templates.undo({ id })).fields).toEqual(fields);
   const undone = await templates.undo({ id });
   expect(undone.fields[0]!.label).toBe('Mới');
   // What stands in a row that is gone has to be placed again.
