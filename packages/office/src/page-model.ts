@@ -203,7 +203,8 @@ export type WarningCode =
   | 'sections'
   | 'pageBorders'
   | 'tooManyPages'
-  | 'formulas';
+  | 'formulas'
+  | 'listFormulas';
 
 export interface RenderedPages {
   pages: RenderedPage[];

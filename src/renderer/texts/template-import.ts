@@ -64,5 +64,7 @@ export const templateImport = {
     pageBorders: 'viền trang',
     truncated: 'phần sau của văn bản quá dài',
     formulas: 'kết quả mới của những công thức QOR không tính được (mở tệp bằng Excel để có số đúng)',
+    listFormulas:
+      'công thức ở những dòng sau của danh sách (công thức ở dòng đầu lấy số liệu ở dòng khác, cần thêm dấu $, ví dụ $B$1)',
   },
 };

@@ -1,6 +1,7 @@
 import type { CellAddress } from '@qor/core/cells';
 import type { FillItem } from '@qor/core/template-values';
 import type { FontMetrics } from '../font-metrics';
+import { Warnings } from '../page-items';
 import type { WarningCode } from '../page-model';
 import { recalculate } from './calculation/calculate';
 import { ChangedFormats } from './changed-formats';
@@ -46,7 +47,8 @@ export function fillWorkbookMarked(
   const workbook = Workbook.open(bytes);
   if (sheets) workbook.showOnly(sheets);
   const formats = new ChangedFormats(workbook);
-  const placed = addRows(workbook, replacesRows ? clearLists(workbook, items) : items);
+  const warnings = new Warnings();
+  const placed = addRows(workbook, replacesRows ? clearLists(workbook, items) : items, warnings);
   const cells = placed.map((item) => {
     const target = targetOf(workbook, item.field);
     // On paper nobody can look into a cell, but the list of a report keeps its even rows.
@@ -70,5 +72,6 @@ export function fillWorkbookMarked(
   for (const { sheet, address } of changed) {
     fitText(sheet, address, replacesRows || wrapsText(sheet, address), tools);
   }
-  return { bytes: workbook.save(), marks, warnings: hasKept ? ['formulas'] : [] };
+  if (hasKept) warnings.add('formulas');
+  return { bytes: workbook.save(), marks, warnings: warnings.list() };
 }

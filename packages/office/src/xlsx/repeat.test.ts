@@ -2,6 +2,7 @@ import { cellName, MAX_COLUMN, parseCell } from '@qor/core/cells';
 import { newField, type TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import { describe, expect, test } from 'vitest';
+import { Warnings } from '../page-items';
 import { type TestCells, workbookOf } from './calculation/test-workbook';
 import { addRows, checkList, clearLists } from './repeat';
 import type { Sheet } from './sheet';
@@ -126,12 +127,23 @@ test('a number in cells merged down the sheet counts once', () => {
   expect(contentsOf(sheet)).toEqual({ C5: '500' });
 });
 
-test('a list gets no new line whose formula would be missing', () => {
-  const sheet = () => sheetOf({ B1: 2000, C5: '=B5*B1' }, [5, 6]);
-  expect(places(addRows(sheet().workbook, lines(1, 'B5')))).toBe('B5 B6');
-  expect(() => addRows(sheet().workbook, lines(2, 'B5'))).toThrow(
-    expect.objectContaining({ code: 'TEMPLATE_CELL', details: { cell: 'C5', reason: 'listFormula' } }),
-  );
+describe('a formula that looks at another row', () => {
+  const grow = (cells: TestCells, count: number) => {
+    const warnings = new Warnings();
+    const items = addRows(sheetOf({ B1: 2000, ...cells }, [5, 6]).workbook, lines(count, 'B5'), warnings);
+    return [places(items), ...warnings.list()];
+  };
+
+  test('keeps a list from growing, for no new line would have it', () => {
+    expect(grow({ C5: '=B5*B1' }, 1)).toEqual(['B5 B6', 'listFormulas']);
+    expect(() => grow({ C5: '=B5*B1' }, 2)).toThrow(
+      expect.objectContaining({ code: 'TEMPLATE_CELL', details: { cell: 'C5', reason: 'listFormula' } }),
+    );
+  });
+
+  test.each(['=B6*B1', '=B6*$B$1', '=B6*B2'])('may stand in a drawn line as %s', (formula) => {
+    expect(grow({ C5: '=B5*B1', C6: formula, A7: 'Cộng' }, 1)).toEqual(['B5 B6']);
+  });
 });
 
 describe('lists in tables', () => {

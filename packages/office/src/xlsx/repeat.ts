@@ -2,9 +2,16 @@ import { cellName, parseCell } from '@qor/core/cells';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
+import type { Warnings } from '../page-items';
 import { type SheetEdit, SheetEditor } from './edit';
 import { movedCell } from './editing/moved-cell';
-import { copyConstants, emptyRowsBelow, type GrowingList, unrepeatableFormula } from './filling/list-lines';
+import {
+  copyConstants,
+  emptyRowsBelow,
+  type GrowingList,
+  hasGap,
+  unrepeatableFormula,
+} from './filling/list-lines';
 import type { Sheet } from './sheet';
 import type { Workbook } from './workbook';
 
@@ -53,18 +60,11 @@ function repeatShared(items: readonly FillItem[], { row, count, columns }: Growi
   });
 }
 
-/** A line without a formula of its list would be missing in the totals, and no one would see it. */
-function refuseUnrepeatable(sheet: Sheet, list: GrowingList): void {
-  const cell = unrepeatableFormula(sheet, list);
-  if (!cell) return;
-  throw new DomainError(ErrorCode.TEMPLATE_CELL, 'A formula of the list looks at other rows', {
-    cell: cellName(cell),
-    reason: 'listFormula',
-  });
-}
-
-/** Makes room for every line of every list and gives the items with the cells in which they end up. */
-export function addRows(workbook: Workbook, items: readonly FillItem[]): FillItem[] {
+/**
+ * Makes room for every line of every list and gives the items with the cells in which they end up. A line without a
+ * formula of its list would be missing in the totals: none is added, and one that the form has drawn gives a warning.
+ */
+export function addRows(workbook: Workbook, items: readonly FillItem[], warnings?: Warnings): FillItem[] {
   const placed = copyItems(items);
   for (const list of listsWithRows(placed)) {
     const sheet = workbook.sheet(list.sheet);
@@ -72,8 +72,12 @@ export function addRows(workbook: Workbook, items: readonly FillItem[]): FillIte
     const own = placed.filter(isOn(list.sheet));
     const taken = new Set(own.map(({ field }) => field.cell));
     const free = emptyRowsBelow(sheet, list, taken);
+    const formula = unrepeatableFormula(sheet, list);
     if (list.count > free) {
-      refuseUnrepeatable(sheet, list);
+      if (formula) {
+        const details = { cell: cellName(formula), reason: 'listFormula' };
+        throw new DomainError(ErrorCode.TEMPLATE_CELL, 'A formula of the list looks at other rows', details);
+      }
       const insertion = { row: list.row + free, count: list.count - free };
       new SheetEditor(workbook, list.sheet).insertRows({ ...insertion, allowsTables: true });
       follow(own, { kind: 'insertRows', ...insertion });
@@ -81,6 +85,7 @@ export function addRows(workbook: Workbook, items: readonly FillItem[]): FillIte
     spread(own, list);
     placed.push(...repeatShared(own, list));
     copyConstants(sheet, list, taken);
+    if (formula && hasGap(sheet, list, formula)) warnings?.add('listFormulas');
   }
   return placed;
 }

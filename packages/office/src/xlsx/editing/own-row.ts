@@ -30,3 +30,13 @@ export function isOfWholeList(formula: string, row: number): boolean {
     sheet === null && Number(from.row) <= row && Number(to?.row) > row;
   return referencesOf(formula)?.every(reaches) ?? false;
 }
+
+/** The formula as it reads that many rows below its own one, where it still looks at the same cells of other rows. */
+export function moveOwnRow(formula: string, row: number, rows: number): string {
+  const moved = (corner: Corner) => (corner.row === row ? { ...corner, row: row + rows } : corner);
+  return mapReferences(formula, ({ sheet, from, to }) => ({
+    sheet,
+    from: moved(from),
+    to: to && moved(to),
+  }));
+}

@@ -5,7 +5,7 @@ import type { SingleValue } from '../../formula/values';
 import { first } from '../../xml';
 import { storedValue } from '../calculation/stored-value';
 import { readableFormula } from '../cell-formulas';
-import { isOfWholeList, ownRowOnly } from '../editing/own-row';
+import { isOfWholeList, moveOwnRow, ownRowOnly } from '../editing/own-row';
 import { isCovered } from '../editing/places';
 import type { Sheet } from '../sheet';
 
@@ -48,10 +48,21 @@ function runningNumber(sheet: Sheet, start: CellAddress, { row: line, column }: 
   return typeof value === 'string' ? String(number).padStart(value.length, '0') : number;
 }
 
+const withoutFixing = (formula: string) => formula.replaceAll('$', '');
+
+/**
+ * Whether a cell calculates what the cell of the list row does: by the formula as it is copied down, or by one that was
+ * typed for its line and goes on looking at the same cell elsewhere.
+ */
 function isSameFormula(sheet: Sheet, source: CellAddress, address: CellAddress): boolean {
+  const rows = address.row - source.row;
   try {
-    const formula = sheet.formula(source);
-    return formula !== null && sheet.formula(address) === moveFormula(formula, address.row - source.row, 0);
+    const [formula, own] = [sheet.formula(source), sheet.formula(address)];
+    if (formula === null || own === null) return false;
+    return (
+      own === moveFormula(formula, rows, 0) ||
+      withoutFixing(own) === withoutFixing(moveOwnRow(formula, source.row, rows))
+    );
   } catch (error) {
     if (error instanceof FormulaError) return false;
     throw error;
@@ -136,6 +147,13 @@ export function unrepeatableFormula(sheet: Sheet, { row }: GrowingList): CellAdd
     const formula = readableFormula(sheet, cell);
     return formula && !ownRowOnly(formula, row) && !isOfWholeList(formula, row);
   });
+}
+
+/** Whether some line of a list has nothing in the column of that cell. */
+export function hasGap(sheet: Sheet, { count }: GrowingList, { row, column }: CellAddress): boolean {
+  return Array.from({ length: count }, (_, index) => ({ row: row + index + 1, column })).some(
+    (cell) => !sheet.hasContent(cell),
+  );
 }
 
 /**
