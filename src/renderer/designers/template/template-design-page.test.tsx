@@ -138,6 +138,14 @@ it('leaves a field no source that its type or its row no longer offers', async (
   expect(saved().fields).toMatchObject([{ source: 'none', allowsOther: true }, { source: 'none' }]);
 });
 
+it('draws the alignments as icons, without the rings of their radio buttons', async () => {
+  await open({ fields: [field('Phiếu', 'A1')] });
+  await page.getByRole('button', { name: /Phiếu A1/ }).click();
+  await button(texts.moreOptions).click();
+  const radios = page.getByRole('radiogroup').getByRole('radio').elements();
+  expect(new Set(radios.map((radio) => getComputedStyle(radio).borderStyle))).toEqual(new Set(['none']));
+});
+
 it('picks the blank that lies on a paragraph, and adds the other blanks at once', async () => {
   const target = (address: string, before: string, x: number, width = 50): FillTarget => ({
     ...{ address, before, kind: before ? 'blank' : 'paragraph', text: 'Đoạn', page: 0 },

@@ -12,7 +12,6 @@ import { grouped } from '../../client/item-lists';
 import { useDebounced } from '../../client/use-debounced';
 import { useQuery } from '../../client/use-query';
 import { uiTexts } from '../../texts/ui-texts';
-import { Button } from '../../ui/button';
 import { EmptyState } from '../../ui/empty-state';
 import { FilterSelect } from '../../ui/filter-select';
 import { Icon } from '../../ui/icon';
@@ -21,7 +20,9 @@ import { QueryView } from '../../ui/query-view';
 import { SEARCH_DELAY_MS, SearchInput } from '../../ui/search-input';
 import { SegmentedControl } from '../../ui/segmented-control';
 import { Skeleton } from '../../ui/skeleton';
+import { ClearFiltersButton } from '../shared/clear-filters-button';
 import { ListGroup } from '../shared/list-group';
+import { MoreRowsButton } from '../shared/load-more';
 import { PeriodPicker } from '../shared/period-picker';
 import { usePeriod } from '../shared/use-period';
 import { ActivityExportMenu, type ActivityFilter } from './activity-export';
@@ -120,11 +121,7 @@ function ActivityFeed({ workspaceId, onChangeWorkspace }: WorkspaceChoice) {
         workspaceId={workspaceId}
         onChangeWorkspace={onChangeWorkspace}
       >
-        {isFiltered && (
-          <Button variant="ghost" onClick={clearFilters}>
-            {uiTexts.task.clearFilters}
-          </Button>
-        )}
+        {isFiltered && <ClearFiltersButton variant="ghost" onClear={clearFilters} />}
       </ActivityFilterBar>
       <QueryView query={query} skeleton={<Skeleton style={{ height: '16rem' }} />}>
         {({ items, hasMore }) =>
@@ -207,9 +204,5 @@ function ActivityDayGroups({
 function ActivityLoadMore({ limit, onMore }: { limit: number; onMore(): void }) {
   if (limit >= ACTIVITY_SHOWN_LIMIT)
     return <p className="list-screen__more muted">{texts.narrow(ACTIVITY_SHOWN_LIMIT)}</p>;
-  return (
-    <Button variant="secondary" className="list-screen__more" onClick={onMore}>
-      {uiTexts.common.loadMore}
-    </Button>
-  );
+  return <MoreRowsButton onMore={onMore} />;
 }

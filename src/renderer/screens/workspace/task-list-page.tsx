@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { uiTexts } from '../../texts/ui-texts';
-import { Button } from '../../ui/button';
 import { EmptyState } from '../../ui/empty-state';
 import { QueryView } from '../../ui/query-view';
+import { ClearFiltersButton } from '../shared/clear-filters-button';
+import { MoreRowsButton } from '../shared/load-more';
 import { PeriodPicker } from '../shared/period-picker';
 import { TaskGroupSelect, TaskSortSelect } from './list/order-selects';
 import { QuickAddTask } from './list/quick-add-task';
@@ -46,9 +47,7 @@ function TaskListEmpty({ isFiltered, hasOthers, onClear }: TaskListEmptyProps) {
   if (isFiltered)
     return (
       <EmptyState title={uiTexts.task.noMatch}>
-        <Button variant="secondary" onClick={onClear}>
-          {uiTexts.task.clearFilters}
-        </Button>
+        <ClearFiltersButton onClear={onClear} />
       </EmptyState>
     );
   return (
@@ -94,11 +93,7 @@ export function WorkspaceTaskList() {
                 onClear={clearFilters}
               />
             )}
-            {list.items.length < list.total && loadMore && (
-              <Button variant="secondary" className="list-screen__more" onClick={loadMore}>
-                {uiTexts.common.loadMore}
-              </Button>
-            )}
+            {list.items.length < list.total && loadMore && <MoreRowsButton onMore={loadMore} />}
             {list.elsewhere > 0 && (
               <InlineNotice
                 text={uiTexts.task.elsewhere(list.elsewhere)}

@@ -1,7 +1,7 @@
 import { DEFAULT_SETTINGS } from '@qor/core/settings';
 import { MemoryRouter } from 'react-router';
 import { expect, it, onTestFinished } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import '../../../ui/base.css';
 import type { IpcPayload } from '../../../../shared/ipc-contract';
@@ -26,14 +26,14 @@ const DOCUMENTS = Array.from({ length: 1200 }, (_, index) =>
 
 const toasts = () => useUiStore.getState().toasts.map(({ text, tone }) => `${tone}: ${text}`);
 
-async function openArchive() {
+async function openArchive(documents = DOCUMENTS) {
   openVault();
   const bridge = installFakeBridge({
     documents: {
       list: ({ search, offset = 0, limit = 0 }) =>
         search
           ? documentList([])
-          : documentList(DOCUMENTS.slice(offset, offset + limit), { total: DOCUMENTS.length, named: NAMED }),
+          : documentList(documents.slice(offset, offset + limit), { total: documents.length, named: NAMED }),
     },
     settings: { update: (patch) => ({ ...DEFAULT_SETTINGS, ...patch }) as never },
   });
@@ -42,7 +42,7 @@ async function openArchive() {
       <DocumentArchive workspaceId="office" types={[{ id: 'letter', name: 'Công văn', color: 'blue' }]} />
     </MemoryRouter>,
   );
-  await expect.element(page.getByText('1200 giấy tờ')).toBeVisible();
+  await expect.element(page.getByText(`${documents.length} giấy tờ`)).toBeVisible();
   return { bridge, asked: () => bridge.sent('documents.list').at(-1) };
 }
 
@@ -62,6 +62,27 @@ it('filters by a status with or without a name, and keeps the chosen one in view
   await expect.element(buttonWith('Xuất hồ sơ')).not.toBeInTheDocument();
   await buttonWith('Xóa bộ lọc').click();
   await expect.poll(asked).toEqual(FIRST_PAGE);
+});
+
+it('keeps the focus in sight when its button goes, and out from under the heading of a month', async () => {
+  await openArchive(DOCUMENTS.slice(0, 60));
+  // The area that a screen scrolls in.
+  const area = document.querySelector('.list-screen')!.parentElement!;
+  Object.assign(area.style, { height: '500px', padding: '1.25rem', overflow: 'auto' });
+  buttonWith('Tải thêm').element().focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => document.activeElement!.textContent).toMatch(/^Giấy 50/);
+
+  for (let step = 0; step < 20; step += 1) {
+    await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+    const focused = document.activeElement!;
+    const { x, y } = focused.getBoundingClientRect();
+    expect(focused.contains(document.elementFromPoint(x + 9, y + 9))).toBe(true);
+  }
+
+  await page.getByRole('searchbox').fill('xyz');
+  await buttonWith('Xóa bộ lọc').click();
+  await expect.element(page.getByRole('searchbox')).toHaveFocus();
 });
 
 it('sorts the table and the cards as chosen, and the months always by date', async () => {

@@ -25,7 +25,9 @@ import { Select } from '../../../ui/inputs';
 import { QueryView } from '../../../ui/query-view';
 import { SEARCH_DELAY_MS, SearchInput } from '../../../ui/search-input';
 import { Skeleton } from '../../../ui/skeleton';
+import { ClearFiltersButton } from '../../shared/clear-filters-button';
 import { IconToggleGroup } from '../../shared/icon-toggle-group';
+import { MoreRowsButton } from '../../shared/load-more';
 import { PeriodPicker } from '../../shared/period-picker';
 import { ToggleChip } from '../../shared/toggle-chip';
 import { usePeriod } from '../../shared/use-period';
@@ -169,9 +171,7 @@ function ArchiveResult({ list: { items, total }, archive, showWorkspace }: Archi
   if (total === 0) {
     return (
       <EmptyState title={texts.noMatch}>
-        <Button variant="secondary" onClick={archive.clearFilters}>
-          {uiTexts.task.clearFilters}
-        </Button>
+        <ClearFiltersButton onClear={archive.clearFilters} />
       </EmptyState>
     );
   }
@@ -194,11 +194,7 @@ function ArchiveResult({ list: { items, total }, archive, showWorkspace }: Archi
         <DocumentTable items={items} showWorkspace={showWorkspace} sort={sort} onSort={setSort} />
       )}
       {view === 'cards' && <DocumentCardGrid items={items} showWorkspace={showWorkspace} />}
-      {items.length < total && loadMore && (
-        <Button variant="secondary" className="list-screen__more" onClick={loadMore}>
-          {uiTexts.common.loadMore}
-        </Button>
-      )}
+      {items.length < total && loadMore && <MoreRowsButton onMore={loadMore} />}
     </>
   );
 }

@@ -3,11 +3,11 @@ import type { TemplateListItem } from '../../../../shared/records/templates';
 import '../../../ui/controls.css';
 import { useSettings } from '../../../client/use-settings';
 import { uiTexts } from '../../../texts/ui-texts';
-import { Button } from '../../../ui/button';
 import { EmptyState } from '../../../ui/empty-state';
 import { FilterSelect } from '../../../ui/filter-select';
 import { Link } from '../../../ui/link';
 import { SearchInput } from '../../../ui/search-input';
+import { ClearFiltersButton } from '../../shared/clear-filters-button';
 import { IconToggleGroup } from '../../shared/icon-toggle-group';
 import { EMPTY_TEMPLATE_FILTERS, filterTemplates, type TemplateFilters, UNTYPED } from './template-filters';
 import { type DocumentTypes, TemplateCardGrid, TemplateTable } from './template-list';
@@ -63,9 +63,7 @@ export function TemplateBrowser({ templates, types, base, settings }: TemplateBr
         <List templates={items} types={types} base={base} />
       ) : (
         <EmptyState title={texts.noMatch}>
-          <Button variant="secondary" onClick={() => setFilters(EMPTY_TEMPLATE_FILTERS)}>
-            {uiTexts.task.clearFilters}
-          </Button>
+          <ClearFiltersButton onClear={() => setFilters(EMPTY_TEMPLATE_FILTERS)} />
         </EmptyState>
       )}
     </>

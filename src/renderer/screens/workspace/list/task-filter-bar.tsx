@@ -8,6 +8,7 @@ import { classes } from '../../../ui/classes';
 import { FilterSelect } from '../../../ui/filter-select';
 import { Icon } from '../../../ui/icon';
 import { SearchInput } from '../../../ui/search-input';
+import { ClearFiltersButton } from '../../shared/clear-filters-button';
 import { isFiltered, type TaskFilters } from './task-filters';
 import './task-list.css';
 
@@ -128,9 +129,7 @@ export function TaskFilterBar({ filters, setFilter, workspace, onClear }: TaskFi
           onChange={({ target }) => setFilter({ overdueOnly: target.checked })}
         />
         {isFiltered(filters) && (
-          <Button variant="ghost" className="task-filter-bar__clear" onClick={onClear}>
-            {uiTexts.task.clearFilters}
-          </Button>
+          <ClearFiltersButton variant="ghost" className="task-filter-bar__clear" onClear={onClear} />
         )}
         <Button
           variant="secondary"
