@@ -32,7 +32,8 @@ async function openWindow(executablePath = browserPath()!) {
     rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
   });
   const onCloseRequest = vi.fn((): CloseAnswer => 'hide');
-  const window = host.createWindow({ onCloseRequest, onClosed() {} });
+  const isHiddenByClosing = async () => true;
+  const window = host.createWindow({ isHiddenByClosing, onCloseRequest, onClosed() {} });
   async function show() {
     await window.show();
     return attach(devtoolsPort);
@@ -49,6 +50,21 @@ it('a window that was closed comes back where it was left', async () => {
   await expect.poll(() => onCloseRequest).toHaveBeenCalled();
   const again = await show();
   await expect.poll(() => again.page.url()).toBe(`${origin}/#/w/1/board?task=2`);
+});
+
+it('a window that closing would hide is minimised while its page has work to lose', async () => {
+  const { onCloseRequest, show } = await openWindow();
+  const { page } = await show();
+  await page.evaluate(`addEventListener('beforeunload', (event) => event.preventDefault())`);
+  // The browser lets only a page ask that somebody has used.
+  await page.mouse.click(5, 5);
+  await page.close({ runBeforeUnload: true });
+  const browser = await page.createCDPSession();
+  const state = async () => (await browser.send('Browser.getWindowForTarget')).bounds.windowState;
+  await expect.poll(state).toBe('minimized');
+  expect(onCloseRequest).not.toHaveBeenCalled();
+  await show();
+  expect(await state()).not.toBe('minimized');
 });
 
 it('every other page that the browser opens is closed, and the window stays', async () => {

@@ -104,6 +104,7 @@ export class Program {
       },
     });
     this.#mainWindow = host.createWindow({
+      isHiddenByClosing: () => this.#isClosedToTray(),
       onCloseRequest: () => this.#answerClose(),
       onClosed: () => void this.quit(),
     });
@@ -206,10 +207,15 @@ export class Program {
     process.exit(0);
   };
 
+  /** Without a tray nobody could reach a hidden program. */
+  async #isClosedToTray(): Promise<boolean> {
+    const isWanted = this.#session.services?.settings.get().closeToTray === true;
+    return isWanted && (await this.#tray?.isShown()) === true;
+  }
+
   async #answerClose(): Promise<CloseAnswer> {
     if (this.#isQuitting) return 'close';
-    // Without a tray nobody could reach a hidden program.
-    if (this.#session.services?.settings.get().closeToTray && (await this.#tray?.isShown())) return 'hide';
+    if (await this.#isClosedToTray()) return 'hide';
     return (await this.#mayLoseUnsaved()) ? 'close' : 'stay';
   }
 

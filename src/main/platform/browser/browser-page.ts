@@ -42,15 +42,21 @@ export class BrowserPage {
   }
 
   async bringToFront(): Promise<void> {
-    const { devtools, targetId } = this.#parts;
-    const { windowId, bounds } = await devtools.send<{ windowId: number; bounds: { windowState: string } }>(
-      'Browser.getWindowForTarget',
-      { targetId },
-    );
-    if (bounds.windowState === 'minimized') {
-      await devtools.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
-    }
+    if ((await this.#window()).bounds.windowState === 'minimized') await this.#setWindowState('normal');
     await this.#send('Page.bringToFront');
+  }
+
+  /** A page with work to lose would ask before its window closes. Where closing hides it, it is minimised instead. */
+  keepWhenHidden(isHiddenByClosing: () => Promise<boolean>): void {
+    const keep = async () => {
+      if (!(await isHiddenByClosing())) return;
+      await this.#send('Page.handleJavaScriptDialog', { accept: false });
+      await this.#setWindowState('minimized');
+    };
+    this.#parts.devtools.on<{ type: string }>('Page.javascriptDialogOpening', ({ type }) => {
+      // The user may have been faster.
+      if (type === 'beforeunload') keep().catch(() => {});
+    });
   }
 
   async ignoreInput(ignore: boolean): Promise<void> {
@@ -101,6 +107,16 @@ export class BrowserPage {
     devtools.send('Browser.close').catch(() => {});
     await ended;
     clearTimeout(timer);
+  }
+
+  #window(): Promise<{ windowId: number; bounds: { windowState: string } }> {
+    const { devtools, targetId } = this.#parts;
+    return devtools.send('Browser.getWindowForTarget', { targetId });
+  }
+
+  async #setWindowState(windowState: 'normal' | 'minimized'): Promise<void> {
+    const { windowId } = await this.#window();
+    await this.#parts.devtools.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
   }
 
   #send<Result>(method: string, params?: object): Promise<Result> {

@@ -85,8 +85,9 @@ export class BrowserWindow implements HostWindow {
   }
 
   async #open(): Promise<BrowserPage> {
-    const { launch, whenLoaded } = this.#options;
+    const { launch, whenLoaded, isHiddenByClosing } = this.#options;
     const page = await launch();
+    page.keepWhenHidden(isHiddenByClosing);
     page.closed.then(() => this.#followClose(page));
     // A window that is closed while it loads is no failure.
     await Promise.race([page.load(this.#address).then(whenLoaded), page.closed]);

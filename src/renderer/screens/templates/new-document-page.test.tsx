@@ -98,7 +98,7 @@ it('keeps what was typed through a screen lock, and asks before a link takes it 
   await openForm(templateOf([RECEIVER]));
   await receiver().fill('An');
   await textbox('Số / ký hiệu').fill('007');
-  await lockAndUnlock();
+  await lockAndUnlock(() => expect(asksBeforeClosing()).toBe(true));
   await page.getByRole('link', { name: 'Các mẫu' }).click();
   await button('Ở lại').click();
   await expect.element(receiver()).toHaveValue('An');
@@ -107,6 +107,7 @@ it('keeps what was typed through a screen lock, and asks before a link takes it 
   await page.getByRole('link', { name: 'Các mẫu' }).click();
   await button('Không lưu').click();
   await expect.element(address()).toHaveTextContent(/templates$/);
+  expect(asksBeforeClosing()).toBe(false);
 });
 
 it('makes a document again from its values, without those no longer asked and without its unchanged status', async () => {

@@ -2,7 +2,6 @@ import { type Dispatch, type SetStateAction, useEffect, useState } from 'react';
 import { createPath, useBlocker, useLocation } from 'react-router';
 import { createStore, type StoreApi, useStore } from 'zustand';
 import { useAppState } from '../../client/app-state';
-import { useAskBeforeClosing } from '../../client/use-ask-before-closing';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { Modal } from '../../ui/modal';
@@ -17,8 +16,20 @@ const texts = uiTexts.leave;
 /** The state of a navigation that follows the filing of the work, and so needs no question. */
 export const FILED = 'filed';
 
+/** Only the lock screen takes the place of a screen that comes back with its work. */
+const isLocked = () => useAppState.getState().vault?.state === 'locked';
+
+/** It outlives a guard that the lock screen took away, until the next guard is there. */
+const askBeforeClosing = (event: Event) => event.preventDefault();
+
 export function UnsentWorkGuard({ hasUnsent, onLeave }: { hasUnsent: boolean; onLeave?(): void }) {
-  useAskBeforeClosing(hasUnsent);
+  useEffect(() => {
+    window.removeEventListener('beforeunload', askBeforeClosing);
+    if (hasUnsent) window.addEventListener('beforeunload', askBeforeClosing);
+    return () => {
+      if (!isLocked()) window.removeEventListener('beforeunload', askBeforeClosing);
+    };
+  }, [hasUnsent]);
   // Other search parameters mean another form.
   const blocker = useBlocker(
     ({ currentLocation: here, nextLocation: next }) =>
@@ -66,7 +77,7 @@ export function useKeptState<Value>(
   useEffect(() => {
     keptStates.set(key, store);
     return () => {
-      if (useAppState.getState().vault?.state !== 'locked') keptStates.delete(key);
+      if (!isLocked()) keptStates.delete(key);
     };
   }, [key, store]);
   return [useStore(store), set];
