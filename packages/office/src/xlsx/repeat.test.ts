@@ -123,7 +123,7 @@ test('a rate that stands right of the first field is the same in every line', ()
 test('a number in cells merged down the sheet counts once', () => {
   const sheet = sheetOf({ C5: 500 }, [5, 6]);
   sheet.addMerge({ from: at('C5'), to: at('C6') });
-  addRows(sheet.workbook, lines(1, 'B5'));
+  addRows(sheet.workbook, lines(2, 'B5'));
   expect(contentsOf(sheet)).toEqual({ C5: '500' });
 });
 

@@ -165,6 +165,8 @@ export function copyConstants(sheet: Sheet, list: GrowingList, taken: ReadonlySe
   const start = rowStart(sheet, list);
   for (const source of filledCells(sheet, row)) {
     if (taken.has(cellName(source)) && !columns.has(source.column)) continue;
+    // An amount that stands for several lines at once.
+    if (sheet.range(source).to.row > row && typeof storedValue(sheet, source) === 'number') continue;
     const write = lineWriter(sheet, start, source);
     for (let line = 1; write && line <= count; line += 1) {
       const address = { row: row + line, column: source.column };
