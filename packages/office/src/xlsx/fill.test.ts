@@ -11,7 +11,6 @@ import type { Formatting } from './editing/cell-formats';
 import { type FillOptions, fillWorkbookMarked } from './fill';
 import { checkField } from './filling/target';
 import type { Sheet } from './sheet';
-import type { CellAlignment } from './styles';
 import { contentsOf } from './test-file';
 import { Workbook } from './workbook';
 
@@ -87,16 +86,20 @@ describe('values that stand alone', () => {
   });
 });
 
-test.each<[string, Partial<TemplateField>, string, number, Partial<CellAlignment>]>([
-  ['a number', { type: 'number' }, '2500000000', 50, { shrinks: true }],
-  ['a date that is a little too wide', { type: 'dateTime', time: TIME }, '2026-03-15', 64, { shrinks: true }],
-  ['a number with room', { type: 'number' }, '25', 50, { shrinks: false, horizontal: 'general' }],
-])('no figure is shown as "####": %s', (_, properties, value, width, alignment) => {
-  const form = sheetOf('');
-  form.setColumnWidth(2, width);
-  const sheet = fill(form, properties, value);
-  expect(sheet.cell(at('B2'))?.attributes.t).toBeUndefined();
-  expect(sheet.workbook.styles.alignment(sheet.styleIndex(at('B2')))).toMatchObject(alignment);
+test('no figure is shown as "####", nor a total', () => {
+  const form = workbookOf({ Sheet1: { A2: '=B2*2', C2: '=B2+1', D2: 'x' } }).sheets[0]!;
+  const shrinksAfter = (width: number, properties: Partial<TemplateField>, value: string) => {
+    form.setColumnWidth(1, width);
+    form.setColumnWidth(2, width);
+    const sheet = fill(form, properties, value);
+    expect(sheet.cell(at('B2'))?.attributes.t).toBeUndefined();
+    return ['A2', 'B2', 'C2'].map(
+      (name) => sheet.workbook.styles.alignment(sheet.styleIndex(at(name))).shrinks,
+    );
+  };
+  expect(shrinksAfter(50, { type: 'money' }, '2.500.000.000')).toEqual([true, true, true]);
+  expect(shrinksAfter(50, { type: 'money' }, '25')).toEqual([false, false, false]);
+  expect(shrinksAfter(64, { type: 'dateTime', time: TIME }, '2026-03-15')).toEqual([false, true, false]);
 });
 
 test('a figure stays beside its caption, where the mark stood in a wide merged cell', () => {

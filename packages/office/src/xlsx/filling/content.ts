@@ -14,8 +14,7 @@ import type { FieldTarget } from './target';
 /** What is written into a cell. */
 export type FilledContent =
   | { kind: 'text'; value: string; wraps?: boolean }
-  /** `shrinks`: it is too wide for its cell. */
-  | { kind: 'number'; value: number; format?: string; shrinks?: boolean }
+  | { kind: 'number'; value: number; format?: string }
   | FilledMoment;
 
 /** A date, a time or both, stored as the number that a workbook has for it. `text` is the moment as written. */
@@ -27,7 +26,6 @@ export interface FilledMoment {
   isDate: true;
   /** Whether the format says nothing but "a date" or "a time", so that the look of the cell may stay. */
   isPlain: boolean;
-  shrinks?: boolean;
 }
 
 const DEFAULT_DATE = 'dd/mm/yyyy';
@@ -54,6 +52,7 @@ function standsAlone(
   field: Pick<TemplateField, 'placement' | 'type' | 'time' | 'token'>,
   value: string,
 ): boolean {
+  if (field.placement === 'replace') return true;
   const text = sheet
     .runs(address)
     .map((run) => run.text)

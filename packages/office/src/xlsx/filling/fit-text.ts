@@ -122,14 +122,35 @@ function wrapCutText(sheet: Sheet, address: CellAddress, { metrics, formats, isL
     );
 }
 
-/** Lets a cell show its whole text. `keepsWrapping`: whether it wraps is settled, and not left to its value. */
+/**
+ * A figure that does not fit would be shown as "####", so it is written smaller. In the General format it may lose its
+ * decimals instead, and with wrapping a date breaks between its words.
+ */
+function shrinkFigure(sheet: Sheet, address: CellAddress, { metrics, formats }: FittingTools): void {
+  const { styles } = sheet.workbook;
+  const format = sheet.styleIndex(address);
+  const text = sheet.displayText(address);
+  const shown = styles.formatCode(format) === 'General' ? text.replace(/\.\d+$/, '') : text;
+  // Many formats for money leave room for brackets.
+  const width = metrics.width(`(${shown})`, styles.fontOf(format));
+  if (width <= textWidth(sheet, address) || (wrapsText(sheet, address) && shown.includes(' '))) return;
+  const smaller = { wrap: false, shrink: true };
+  sheet.setStyle(
+    address,
+    formats.change(format, 'shrink', () => styles.withAlignment(format, smaller)),
+  );
+}
+
+/** Lets a cell show its whole text or figure. `keepsWrapping`: whether it wraps is settled, and not left to its value. */
 export function fitText(
   sheet: Sheet,
   address: CellAddress,
   keepsWrapping: boolean,
   tools: FittingTools,
 ): void {
-  if (!TEXT_TYPES.includes(sheet.cell(address)?.attributes.t ?? '')) return;
+  const type = sheet.cell(address)?.attributes.t ?? 'n';
+  if (type === 'n') shrinkFigure(sheet, address, tools);
+  if (!TEXT_TYPES.includes(type)) return;
   if (!keepsWrapping) wrapCutText(sheet, address, tools);
   if (wrapsText(sheet, address)) growToFit(sheet, address, tools.metrics);
 }

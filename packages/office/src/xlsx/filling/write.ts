@@ -1,7 +1,6 @@
 import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FontMetrics } from '../../font-metrics';
-import { formatNumber } from '../../formula/format';
 import { bare } from '../../formula/format-code';
 import type { CellRun } from '../cell-texts';
 import type { ChangedFormats } from '../changed-formats';
@@ -54,35 +53,20 @@ function keepsLook({ sheet, address }: FieldTarget, { format, isPlain }: FilledM
   return isPlain && styles.isDate(index) && showsDay(styles.formatCode(index)) === showsDay(format);
 }
 
-/** The number as its cell will show it. In the General format it may lose decimals. */
-function shownNumber(target: FieldTarget, content: FilledContent & { kind: 'number' }): string {
-  const { workbook } = target.sheet;
-  const code =
-    newNumberFormat(target, content) ?? workbook.styles.formatCode(target.sheet.styleIndex(target.address));
-  return formatNumber(code === GENERAL ? Math.trunc(content.value) : content.value, code);
-}
-
-/**
- * What does not fit would be shown as "####", and is written smaller. A date that would become too small, or that has
- * a space to break at, becomes text.
- */
+/** A date that would have to be written very small becomes text, and so does one that has a space to break at. */
 export function fitted(
   target: FieldTarget,
   field: Pick<TemplateField, 'wraps' | 'placement'>,
   content: FilledContent,
   metrics: FontMetrics,
 ): FilledContent {
-  if (content.kind === 'text') return content;
+  if (content.kind !== 'moment') return content;
   const { sheet, address } = target;
   const { workbook } = sheet;
   const index = sheet.styleIndex(address);
-  const sizeFor = (shown: string) =>
-    textWidth(sheet, address) / metrics.width(shown, workbook.styles.fontOf(index));
-  if (content.kind === 'number') return { ...content, shrinks: sizeFor(shownNumber(target, content)) < 1 };
   const shown = keepsLook(target, content) ? workbook.formatNumber(content.value, index) : content.text;
-  const size = sizeFor(shown);
-  if (!field.wraps && size >= 1) return content;
-  if (!field.wraps && size >= LEAST_SIZE && !shown.includes(' ')) return { ...content, shrinks: true };
+  const size = textWidth(sheet, address) / metrics.width(shown, workbook.styles.fontOf(index));
+  if (!field.wraps && size >= (shown.includes(' ') ? 1 : LEAST_SIZE)) return content;
   // What stood in the place of a mark may run on over empty cells.
   return { kind: 'text', value: content.text, wraps: field.wraps || field.placement === 'replace' };
 }
@@ -117,7 +101,6 @@ function newAlignment(
   else if (strays(target, field, content)) changes.horizontal = 'left';
   if (verticalAlign !== 'keep') changes.vertical = verticalAlign;
   if (wraps) changes.wrap = true;
-  else if (content.kind !== 'text' && content.shrinks) Object.assign(changes, { wrap: false, shrink: true });
   return Object.keys(changes).length > 0 ? changes : null;
 }
 
