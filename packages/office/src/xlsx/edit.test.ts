@@ -128,12 +128,16 @@ describe('cells', () => {
   });
 
   test.each([
-    ['01/01/2024', '<c r="A1" s="2"><v>45292.25</v></c>'],
-    ['2/1/2024', '<c r="A1" s="2"><v>45293</v></c>'],
-    ['TRUE', '<c r="A1" s="2" t="b"><v>1</v></c>'],
-  ])('%s stays a value where one is shown so', (value, expected) => {
-    const stored = value === 'TRUE' ? expected : '<c r="A1" s="2"><v>45292.25</v></c>';
-    const sheet = workbookOfParts([`<sheetData><row r="1">${stored}</row></sheetData>`]).sheets[0]!;
+    ['s="0"><v>45292.25</v>', '01/01/2024', 's="0"><v>45292.25</v>'],
+    ['s="0"><v>45292.25</v>', '2/1/2024', 's="0"><v>45293</v>'],
+    ['s="1"><v>45292</v>', '2024', 's="1"><v>45292</v>'],
+    ['s="0" t="b"><v>1</v>', 'TRUE', 's="0" t="b"><v>1</v>'],
+  ])('a cell with %s takes %s for what it shows', (stored, value, expected) => {
+    const styles =
+      '<numFmts><numFmt numFmtId="164" formatCode="yyyy"/></numFmts><cellXfs><xf numFmtId="14"/><xf numFmtId="164"/></cellXfs>';
+    const sheet = workbookOfParts([`<sheetData><row r="1"><c r="A1" ${stored}</c></row></sheetData>`], {
+      'xl/styles.xml': `<styleSheet>${styles}</styleSheet>`,
+    }).sheets[0]!;
     edit(sheet, { kind: 'setCell', cell: 'A1', value });
     expect(serializeXml(sheet.root)).toContain(expected);
   });

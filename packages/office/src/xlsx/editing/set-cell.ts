@@ -77,8 +77,11 @@ function enter(editor: SheetEditor, place: CellAddress, value: string): void {
   }
   if (sheet.hasFormula(address)) editor.unshare();
   const number = cellNumber(text);
-  if (number !== null) sheet.setNumber(address, number);
-  else if (!enterShown(editor, address, text)) enterText(editor, address, value);
+  // A date may be shown by its year alone.
+  const isShown = number === null || sheet.workbook.styles.isDate(sheet.styleIndex(address));
+  if (isShown && enterShown(editor, address, text)) return;
+  if (number === null) enterText(editor, address, value);
+  else sheet.setNumber(address, number);
 }
 
 export function setCell(editor: SheetEditor, { cell, value }: CellEntry): void {
