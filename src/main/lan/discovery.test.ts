@@ -1,6 +1,7 @@
-import { createSocket } from 'node:dgram';
+import { createSocket, Socket } from 'node:dgram';
 import { once } from 'node:events';
-import { expect, it, onTestFinished } from 'vitest';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { Discovery } from './discovery';
 
 const self = { id: '0'.repeat(64), name: 'Tôi', port: 1 };
@@ -48,4 +49,35 @@ it('a search that is flooded with made-up devices takes only the first of them',
   const ids = Array.from({ length: 100 }, (_, index) => String(index + 1).padStart(64, '0'));
   const search = await searchAmong(ids.map((id) => ({ ...reply, id })));
   await expect.poll(search).toHaveLength(64);
+});
+
+it('a flood of queries whose answers do not get away is not answered to the end', async () => {
+  const asker = createSocket('udp4');
+  const port = await once(asker.bind(0), 'listening').then(() => asker.address().port);
+  const discovery = new Discovery({
+    port: port + 1,
+    self: () => self,
+    allowLoopback: true,
+    asksNetwork: false,
+  });
+  const send = Socket.prototype.send as (...parts: unknown[]) => void;
+  let waiting = 0;
+  const held = vi.spyOn(Socket.prototype, 'send').mockImplementation(function (
+    this: Socket,
+    ...parts: unknown[]
+  ) {
+    if (String(parts[0]).includes('reply')) waiting += 1;
+    else send.apply(this, parts);
+  });
+  onTestFinished(() => {
+    held.mockRestore();
+    discovery.close();
+    asker.close();
+  });
+  expect(await discovery.listen()).toBe(true);
+  for (let count = 0; count < 100; count++) {
+    asker.send('{"qor":1,"type":"query"}', port + 1, '127.0.0.1');
+    await nextTurn();
+  }
+  await expect.poll(() => waiting).toBe(32);
 });

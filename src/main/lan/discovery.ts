@@ -9,6 +9,8 @@ const GROUP = '224.0.0.167';
 const MAX_DATAGRAM = 1_024;
 /** Each answer is greeted afterwards, and anybody on the network can make up thousands of them. */
 const MAX_FOUND = 64;
+/** Further queries are not answered: replies to computers that are not there wait, and would fill the memory. */
+const MAX_WAITING = 32;
 
 type DiscoveryDatagram = { type: 'query' } | ({ type: 'reply' | 'announce' } & SelfDescription);
 
@@ -41,9 +43,13 @@ export class Discovery {
     if (!socket) return false;
     this.#listener = socket;
     socket.on('error', () => this.close());
-    socket.on('message', (bytes, from) => {
-      if (this.#read(bytes, from)?.type !== 'query') return;
-      void send(socket, { type: 'reply', ...self() }, from.port, from.address);
+    let waiting = 0;
+    socket.on('message', async (bytes, from) => {
+      // Nothing can be sent to port 0, from which a forged datagram may come.
+      if (waiting >= MAX_WAITING || from.port === 0 || this.#read(bytes, from)?.type !== 'query') return;
+      waiting += 1;
+      await send(socket, { type: 'reply', ...self() }, from.port, from.address);
+      waiting -= 1;
     });
     for (const { address } of this.#networks()) {
       try {
