@@ -168,10 +168,13 @@ describe('a stranger', () => {
     await fails(impostor.answer('hello'), 'LAN_PROTOCOL');
   });
 
-  it('without a certificate is cut off, and what it keeps sending is not taken in', async () => {
-    const { socket, answer } = call(await visible());
+  it.each([
+    ['without a certificate', (office: Computer) => call(office), 'LAN_PROTOCOL'],
+    ['with a senseless request', (office: Computer) => greet(office, { type: 'bye' }), 'LAN_UNREACHABLE'],
+  ])('%s is cut off, and what it keeps sending is not taken in', async (_, visit, code) => {
+    const { socket, answer } = await visit(await visible());
     socket.allowHalfOpen = true;
-    const refusal = fails(answer('hello'), 'LAN_PROTOCOL');
+    const refusal = fails(answer('hello'), code);
     let sent = 0;
     const flood = async () => {
       for (; ; sent += MAX_DATA) await writeData(socket, Buffer.alloc(MAX_DATA));

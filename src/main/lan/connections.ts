@@ -79,6 +79,9 @@ interface ConnectionsOptions {
 export const isRefusal = (error: unknown) => error instanceof LanError && error.details?.isRefused === true;
 
 export function hangUp(socket: Socket): void {
+  // Node goes on reading what it can no longer decrypt after the end, and would keep it all. Pausing the stream does
+  // not stop that, and an earlier destruction could cost the other side the last message.
+  (socket as unknown as { _handle: { readStop(): void } | null })._handle?.readStop();
   socket.end();
   setTimeout(() => socket.destroy(), LINGER_MS).unref();
 }
@@ -221,7 +224,8 @@ export class Connections {
 
 function track(sockets: Set<Socket>, socket: Socket): void {
   sockets.add(socket);
-  socket.on('close', () => sockets.delete(socket)).on('error', () => {});
+  // After a record that is not of TLS the socket would stay open and keep whatever else comes.
+  socket.on('close', () => sockets.delete(socket)).on('error', () => socket.destroy());
   // A request and its answer are small, and would each wait for Nagle's algorithm.
   socket.setNoDelay(true);
 }
