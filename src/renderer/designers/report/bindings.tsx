@@ -196,7 +196,7 @@ function ReportFieldDetail({ field: { source, detail }, classNames, onChange }: 
         </>
       );
     case 'classification':
-      // Also once something is typed: as a choice of its own, the first letter would take the input away.
+      // Decided by the known names alone: with the typed text as an option, the first letter would swap the input for a select.
       if (classNames.length === 0) {
         const label = texts.classification;
         return <TextInput aria-label={label} placeholder={label} maxLength={MAX_DETAIL} {...control} />;

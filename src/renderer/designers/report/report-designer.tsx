@@ -57,7 +57,7 @@ type View = keyof typeof texts.views;
 interface ReportDesignState {
   name: string;
   filter: ReportFilter;
-  /** Their cells stay as they are typed. */
+  /** The bindings, with their cells as typed. */
   drafts: ReportField[];
 }
 

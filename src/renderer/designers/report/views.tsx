@@ -186,7 +186,7 @@ interface ReportResultPreviewProps {
   id: string;
   revision: number;
   fields: ReportField[];
-  /** Of the whole period. */
+  /** The values of the whole period. */
   data: ReportValues;
   profile: Profile;
   tasks: readonly ReportWorkItem[];

@@ -27,11 +27,11 @@ export function useBarText({ place, content, holdUnsaved, onWrite }: BarTextProp
   const [typed, setTyped] = useState(unchanged);
   const isUnsent = typed.text !== typed.sent;
   if (typed.place !== place || typed.content !== content) {
-    // The reply to one text must not take away what has been typed since.
+    // The answer to an edit brings new content, which must not replace what was typed since.
     setTyped(isUnsent && typed.place === place ? { ...typed, content, sent: content } : unchanged);
   }
 
-  // Whoever writes hands the focus on, and the bar is left before it is drawn again.
+  // Writing moves the focus away, so the bar hears "blur" with the old state still in force: what was written counts.
   const written = useRef<typeof typed>(undefined);
   function write(): void {
     written.current = typed;
@@ -56,7 +56,7 @@ export function useBarText({ place, content, holdUnsaved, onWrite }: BarTextProp
     },
     onKeyDown(event: KeyboardEvent): void {
       if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
-      // Else it would close the dialog around the designer.
+      // Escape also closes the dialog around the designer.
       event.preventDefault();
       setTyped(unchanged);
     },

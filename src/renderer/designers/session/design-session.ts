@@ -72,7 +72,7 @@ export interface DesignControls extends DesignStatus {
   keep(): Promise<void>;
   /** Always current. */
   hasUnsaved(): boolean;
-  /** Counts as unsaved what the main process doesn't have yet. Gives the end of it. */
+  /** Makes the design count as unsaved while an editor holds text. The function that it gives ends that. */
   holdUnsaved(): () => void;
   /** False after a failure. Neither this nor `discard` waits for queued edits. */
   save(): Promise<boolean>;
@@ -175,7 +175,7 @@ function openSession<Design extends OpenedDesign, State extends DesignState, Val
   /** Asked when its turn comes: a held key queues more steps than there are. */
   async function step(direction: 'undo' | 'redo'): Promise<void> {
     if (!(direction === 'undo' ? now().canUndo : now().canRedo)) return;
-    // The step moves the fields that the main process has.
+    // Undo and redo move the fields that the main process has, so it gets the present ones first.
     void keep();
     await sendEdit(() => source[direction]({ id }));
   }
@@ -215,7 +215,7 @@ function openSession<Design extends OpenedDesign, State extends DesignState, Val
     return () => show({ held: now().held - 1 });
   }
 
-  /** With nothing unsaved here, a change from the other computer shows: else the next save would take it back. */
+  /** Takes over a design changed on another computer if nothing is unsaved here: the next save would undo that change. */
   function follow(loaded: Design): void {
     if (now().isDirty || isEditUnderWay || loaded.isDirty) return;
     const state = toState(loaded);

@@ -54,13 +54,13 @@ interface DesignedFile {
   format?: TemplateFormat;
 }
 
-/** How many calls have yet to be answered, as far as it shows. */
+/** The number of unanswered calls, for display. */
 function useQueueLength(): [shown: number, change: (by: 1 | -1) => void] {
   const [shown, setShown] = useState(0);
   const [length, isPressed] = [useRef(0), useRef(false)];
 
-  // What is busy is disabled. A press on a button takes the focus from an editor, which then sends its text, and the
-  // button must still be there to be clicked when the mouse is let go.
+  // Buttons are disabled while calls run. Pressing one blurs an editor, which then sends its text: if that disabled the
+  // button before the mouse is let go, the click would be lost. So the number shown doesn't rise while a button is down.
   const show = useCallback(() => {
     if (!isPressed.current || length.current === 0) setShown(length.current);
   }, [length, isPressed]);

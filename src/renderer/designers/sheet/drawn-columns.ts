@@ -14,7 +14,7 @@ import { watchSize } from './geometry';
 const MAX_WHOLE_SHEET = 2500;
 /** Screen pixels around the view that are drawn ahead of a scroll. */
 const NEAR_MARGIN = 80;
-/** A row takes on and drops its cells so many at a time. */
+/** A row adds and removes its cells in bricks of so many columns. */
 const BRICK_COLUMNS = 4;
 /** The most cells that one frame adds, and the most that it drops. No row has as many. */
 const CELLS_PER_FRAME = 220;

@@ -84,12 +84,12 @@ export function cellEditText(cell: GridCell | undefined): string {
   return cell.formula === null ? cell.raw : `=${cell.formula}`;
 }
 
-/** Its text has a decimal point, not one between thousands. */
+/** Whether a point in the cell's edit text stands before decimals, as in the file, and not between thousands. */
 export function showsDecimals(cell: GridCell | undefined): boolean {
   return cell !== undefined && cell.formula === null && cell.isNumber && cell.raw.includes('.');
 }
 
-/** Three typed digits behind a point are thousands. A fourth one, a zero, leaves them the decimals that they are. */
+/** Typed, "1.125" is read as 1125. With a zero behind it, "1.1250" keeps its three decimals. */
 export function withDecimalPoint(text: string): string {
   return /^\s*[+-]?\d*\.\d{3}\s*$/.test(text) ? `${text.trim()}0` : text;
 }

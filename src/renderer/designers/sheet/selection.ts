@@ -75,7 +75,7 @@ export function mergedCellRef(view: SheetGrid, name: string): string {
   return cellCovering(view, parseCell(name)!)?.ref ?? name;
 }
 
-/** Where an arrow starts from, and what it gives for a line that it arrives at. */
+/** The row or column that an arrow key starts from, and what there is in those that it may arrive at. */
 function pathOf(view: SheetGrid, { from, to }: CellSelection, key: ArrowKey) {
   const { axis, step } = ARROW_STEPS[key];
   return {

@@ -113,7 +113,7 @@ export function SheetEditPane({ view, edits }: { view: SheetPreview; edits: Edit
     const ended = endEditing();
     if (!ended) return;
     if (direction) carryOut(moveCommand(stepCell(grid, selection, direction)));
-    // While edits are under way the view lags behind the file, and what it shows proves nothing.
+    // While edits are under way the view may show an older content, so a typed text that equals it is sent all the same.
     const mayDiffer = ended.value !== cellEditText(cell) || (ended.isTyped && edits.isBusy);
     if (mayDiffer) write(ended.ref, ended.value, ended.isCorrection);
   }

@@ -243,7 +243,7 @@ function useGridPointer({ sheet, zoom, header, onPick, onSelect }: GridPointerPa
     onMouseOver(event: MouseEvent) {
       const name = cellRefOfEvent(event);
       setHovered(name);
-      // React would put this off, and whoever hears the button being let go would get the selection before.
+      // React would render this later, and a handler of "mouseup" would still find the selection before it.
       if (name && isDragging.current && event.buttons === 1) flushSync(() => onSelect?.(name, true));
     },
     onMouseLeave: () => setHovered(undefined),

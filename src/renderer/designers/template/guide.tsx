@@ -27,7 +27,7 @@ export function TemplateGuideDialog({ isWord }: GuideProps) {
   );
 }
 
-/** Going nowhere closes the guide. */
+/** `onGo` without an index closes the guide. */
 function GuideSteps({
   isWord,
   index,

@@ -68,7 +68,7 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
   const apply = (edit: WordEditObject) => edits.apply(view.name, edit);
   const takeFocus = () => editor.current!.focus({ preventScroll: true });
 
-  /** The ribbon is disabled while an edit runs, and a tool that kept the focus would take the keyboard with it. */
+  /** The ribbon is disabled while an edit runs: a focused tool in it would lose the focus, and keys would do nothing. */
   function fromRibbon(action: () => unknown): void {
     action();
     takeFocus();
