@@ -122,6 +122,13 @@ describe('values among text', () => {
       'Ông An ({{ma}})',
     ],
     [
+      'in place of each equal mark',
+      '{{ten}}, gọi tắt là {{ten}}.',
+      { placement: 'placeholder', token: 'ten' },
+      'An',
+      'An, gọi tắt là An.',
+    ],
+    [
       'behind the text when the mark is gone',
       'Ông ',
       { placement: 'placeholder', token: 'ten' },

@@ -33,10 +33,13 @@ function insertText(
   const isWhole = start === 0 && end === text.length;
   const leadingSpace = isWhole && value !== '' ? (INDENT.exec(text)?.[0] ?? '') : '';
   const [place = runs.at(-1)] = slice(runs, start, text.length);
+  const rest = slice(runs, end, text.length);
+  // A mark may stand more than once in its cell.
+  const isRepeated = field.placement === 'placeholder' && text.includes(`{{${field.token}}}`, end);
   return [
     ...slice(runs, 0, start),
     { text: leadingSpace + gap + value, properties: place?.properties ?? null },
-    ...slice(runs, end, text.length),
+    ...(isRepeated ? insertText(rest, field, value) : rest),
   ];
 }
 
