@@ -77,6 +77,24 @@ describe('the values of one line', () => {
     expect(values(fields, { a: 'một', b: 'hai' })).toMatchObject({ a2: 'một', b2: 'hai', c2: 'hai' });
   });
 
+  it('let a mark repeat the field that it names, with its kind', () => {
+    const mark = { placement: 'placeholder' } as const;
+    const fields = [
+      field('Tiền', { type: 'money' }),
+      field('Ký', { type: 'dateTime' }),
+      pattern('tiền 2', '{Tiền}', mark),
+      pattern('ký 2', '{Ký}', { type: 'dateTime' }),
+      pattern('chữ', '{Tiền}'),
+    ];
+    const { resolved, invalid } = resolveValues(fields, { Tiền: '12,3450', Ký: '2026-02-01' }, context);
+    expect(resolved.slice(2).map((item) => [item.field.type, item.value])).toEqual([
+      ['money', '12,3450'],
+      ['dateTime', '2026-02-01'],
+      ['text', '12,345'],
+    ]);
+    expect(invalid).toEqual([]);
+  });
+
   it('are invalid when missing or of the wrong kind', () => {
     const required = { isRequired: true };
     const fields = [

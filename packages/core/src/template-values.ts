@@ -25,8 +25,6 @@ interface ResolvedValue {
 /** A value to write. `offset` counts the lines of a list: 0 for its first line and for fields outside lists. */
 export interface FillItem extends ResolvedValue {
   offset: number;
-  /** What a text repeats that is nothing but the name of another field: alone in a cell it is the same figure. */
-  repeats?: ResolvedValue;
 }
 
 /** The repeated fields of one worksheet row. */
@@ -95,23 +93,23 @@ function resolveLine(
       return named && displayText(named, ownValue(named, entered, context));
     },
   });
-  const repeatedBy = ({ pattern, sheet }: TemplateField): ResolvedValue | undefined => {
-    const [, name] = FIELD_NAME.exec(pattern.trim()) ?? [];
-    const field = name === undefined ? undefined : findLabel(sheet, tokenKey(name));
-    const value = field && ownValue(field, entered, context);
-    return field && value !== undefined && isAcceptable(field, value) ? { field, value } : undefined;
-  };
-  const patternItem = (field: TemplateField): FillItem => {
-    const repeats = repeatedBy(field);
-    if (repeats && !WRITTEN_TYPES.includes(field.type)) return { field, value: repeats.value, offset };
-    const value = fillPattern(field.pattern, textOn(field.sheet), context);
-    return { field, value, offset, ...(repeats && { repeats }) };
+  const writtenValue = (field: TemplateField) =>
+    isFilledPattern(field)
+      ? fillPattern(field.pattern, textOn(field.sheet), context)
+      : ownValue(field, entered, context);
+  /** A pattern that only names a field writes what that one gets, which in a cell may be a number or a date. */
+  const repeatedItem = (field: TemplateField): FillItem | undefined => {
+    const [, name] = (isFilledPattern(field) && FIELD_NAME.exec(field.pattern)) || [];
+    const named = name === undefined ? undefined : findLabel(field.sheet, tokenKey(name));
+    const isMark = field.placement === 'placeholder';
+    const isText = WRITTEN_TYPES.includes(field.type);
+    if (!named || (isText && !isMark)) return undefined;
+    const { type, time } = isText ? named : field;
+    return { field: { ...field, type, time }, value: ownValue(named, entered, context), offset };
   };
   const invalid: string[] = [];
   const items = fields.map((field) => {
-    const item = isFilledPattern(field)
-      ? patternItem(field)
-      : { field, value: ownValue(field, entered, context), offset };
+    const item = repeatedItem(field) ?? { field, value: writtenValue(field), offset };
     const isMissing = field.isRequired && isAsked(field) && item.value.trim() === '';
     if (isMissing || !isAcceptable(field, item.value)) invalid.push(field.id);
     return item;

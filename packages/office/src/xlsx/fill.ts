@@ -56,9 +56,8 @@ export function fillWorkbookMarked(
     const keepsWrapping = staysEven || item.field.wraps || wrapsText(target.sheet, target.address);
     return { ...item, target, keepsWrapping };
   });
-  const marks = cells.map(({ target, ...item }) => {
-    const { field, offset } = item;
-    write(target, field, fitted(target, field, toContent(target, item), metrics), formats);
+  const marks = cells.map(({ field, value, offset, target }) => {
+    write(target, field, fitted(target, field, toContent(target, field, value), metrics), formats);
     return { key: `${field.id}:${offset}`, sheet: field.sheet, address: target.address };
   });
   const { changed, hasKept } = recalculate(workbook, { now });

@@ -3,7 +3,6 @@ import { DAY_SECONDS } from '@qor/core/dates';
 import { parseMoment, type TimeSetting, usesClock, usesDate } from '@qor/core/moments';
 import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
-import type { FillItem } from '@qor/core/template-values';
 import { cellNumber } from '@qor/core/typed-numbers';
 import { masked } from '../../formula/format-code';
 import { steady } from '../../formula/precision';
@@ -86,13 +85,10 @@ function figureIn({ sheet, address }: FieldTarget, content: FilledContent, value
 /** Numbers and moments stay what they are only where they stand alone; among other text they are written out. */
 export function toContent(
   target: FieldTarget,
-  { field, value, repeats }: Pick<FillItem, 'field' | 'value' | 'repeats'>,
+  field: Pick<TemplateField, 'type' | 'time' | 'placement' | 'token'>,
+  value: string,
 ): FilledContent {
   const isAlone = standsAlone(target, field, value);
-  if (repeats && isAlone) {
-    const { type, time } = repeats.field;
-    return toContent(target, { field: { ...field, type, time }, value: repeats.value });
-  }
   const content = cellValue(field, value);
   if (content.kind === 'moment') {
     const { value: text, moment, format } = content;
