@@ -31,7 +31,7 @@ export function useBarText({ place, content, holdUnsaved, onWrite }: BarTextProp
     setTyped(isUnsent && typed.place === place ? { ...typed, content, sent: content } : unchanged);
   }
 
-  // Writing moves the focus away, so the bar hears "blur" with the old state still in force: what was written counts.
+  // Writing moves the focus away before the new state is rendered, and "blur" must not write the same text again.
   const written = useRef<typeof typed>(undefined);
   function write(): void {
     written.current = typed;
