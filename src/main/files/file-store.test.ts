@@ -123,7 +123,9 @@ describe('a stored file that is not as it was', () => {
 
   it('is not blamed for a destination that cannot be written', async () => {
     const { id } = await store.add(source, keep);
-    await expect(store.saveAs(id, join(source, 'copy.pdf'))).rejects.toMatchObject({ code: 'ENOTDIR' });
+    // Windows has one code for a folder that is a file and one that is not there.
+    const code = process.platform === 'win32' ? 'ENOENT' : 'ENOTDIR';
+    await expect(store.saveAs(id, join(source, 'copy.pdf'))).rejects.toMatchObject({ code });
     const unplugged = join(folder, 'USB', 'copy.pdf');
     await expect(store.saveAs(id, unplugged)).rejects.toMatchObject({ code: 'ENOENT' });
   });

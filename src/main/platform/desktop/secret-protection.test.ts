@@ -30,8 +30,10 @@ it('keeps its key in a file that nobody else reads, and opens what it sealed at 
   expect(storage.isAvailable()).toBe(true);
   expect(await storage.whenDurable()).toBe(true);
   const box = storage.protect(secret);
-  expect(statSync(path).mode & 0o777).toBe(0o600);
-  expect(statSync(join(folder, 'config')).mode & 0o777).toBe(0o700);
+  if (process.platform !== 'win32') {
+    expect(statSync(path).mode & 0o777).toBe(0o600);
+    expect(statSync(join(folder, 'config')).mode & 0o777).toBe(0o700);
+  }
 
   const later = osSecureStorage(createSecretProtection(() => [fileKeyStore(path)]));
   expect(Buffer.from(later.unprotect(box))).toEqual(Buffer.from(secret));

@@ -18,6 +18,9 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
+/** The programs that stand in for the dialogs are shell scripts. */
+const itOnUnix = it.skipIf(process.platform === 'win32');
+
 function install(program: string, script: string): void {
   writeFileSync(join(folder, program), `#!/bin/sh\n${script}\n`);
   chmodSync(join(folder, program), 0o755);
@@ -30,7 +33,7 @@ const question = {
   buttons: ['Ở lại', 'Thoát'],
 } as const;
 
-it('answers what was chosen, whatever the names hold', async () => {
+itOnUnix('answers what was chosen, whatever the names hold', async () => {
   install('zenity', `printf '%s\\n' "$@" > ${folder}/args; printf '/a b/thư $(id).pdf\\n/hai\\ndòng.pdf\\n'`);
   expect(await linuxFileDialogs.openFiles({})).toEqual(['/a b/thư $(id).pdf', '/hai\ndòng.pdf']);
   await linuxFileDialogs.saveFile({
@@ -50,7 +53,7 @@ it('answers what was chosen, whatever the names hold', async () => {
   expect(await linuxMessageBoxes.ask(question)).toBe(1);
 });
 
-it('tells a closed dialog from one that nobody saw', async () => {
+itOnUnix('tells a closed dialog from one that nobody saw', async () => {
   install('kdialog', 'exit 1');
   expect(await linuxFileDialogs.openFile({})).toBeNull();
   expect(await linuxMessageBoxes.ask(question)).toBe(0);
@@ -64,7 +67,7 @@ it('tells a closed dialog from one that nobody saw', async () => {
   await expect(linuxFileDialogs.openFolder()).rejects.toMatchObject({ code: 'INVALID_STATE' });
 });
 
-it('completes a typed name, and asks again when that would replace a file', async () => {
+itOnUnix('completes a typed name, and asks again when that would replace a file', async () => {
   const options = { filters: [{ name: 'Sao lưu', extensions: ['qorbackup'] }] };
   install('zenity', `case "$*" in *--filename=${folder}/*) exit 1;; *) echo "${folder}/quý 4";; esac`);
   expect(await linuxFileDialogs.saveFile(options)).toBe(join(folder, 'quý 4.qorbackup'));
@@ -72,7 +75,7 @@ it('completes a typed name, and asks again when that would replace a file', asyn
   expect(await linuxFileDialogs.saveFile(options)).toBeNull();
 });
 
-it.each([
+itOnUnix.each([
   ['QOR', true],
   ['Another program', false],
 ])('is modal to the window in front when that is "%s": %s', async (name, isModal) => {
