@@ -38,7 +38,7 @@ async function openWindow(executablePath = browserPath()!) {
     await window.show();
     return attach(devtoolsPort);
   }
-  return { origin: host.origin, onCloseRequest, show };
+  return { origin: host.origin, onCloseRequest, window, show };
 }
 
 it('a window that was closed comes back where it was left', async () => {
@@ -53,8 +53,9 @@ it('a window that was closed comes back where it was left', async () => {
 });
 
 it('a window that closing would hide is minimised while its page has work to lose', async () => {
-  const { onCloseRequest, show } = await openWindow();
+  const { onCloseRequest, window, show } = await openWindow();
   const { page } = await show();
+  expect(await window.holdsUnsent()).toBe(false);
   await page.evaluate(`addEventListener('beforeunload', (event) => event.preventDefault())`);
   // The browser lets only a page ask that somebody has used.
   await page.mouse.click(5, 5);
@@ -65,6 +66,7 @@ it('a window that closing would hide is minimised while its page has work to los
   expect(onCloseRequest).not.toHaveBeenCalled();
   await show();
   expect(await state()).not.toBe('minimized');
+  expect(await window.holdsUnsent()).toBe(true);
 });
 
 it('every other page that the browser opens is closed, and the window stays', async () => {

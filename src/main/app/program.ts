@@ -111,6 +111,7 @@ export class Program {
     this.#mayLoseUnsaved = createUnsavedQuestion({
       messages: desktop.messages,
       services: () => this.#session.services,
+      hasUnsentForm: () => this.#mainWindow.holdsUnsent(),
       bringForward: async () => {
         if (this.#mainWindow.isOpen) await this.showWindow();
       },

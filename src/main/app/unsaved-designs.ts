@@ -1,4 +1,4 @@
-import type { MessageBoxes } from '../platform/port';
+import type { MessageBoxes, Question } from '../platform/port';
 import type { SessionServices } from './session-services';
 
 const QUESTION = {
@@ -6,6 +6,13 @@ const QUESTION = {
   message: 'Có mẫu đang sửa chưa lưu.',
   detail: 'Nếu thoát bây giờ, các thay đổi chưa lưu sẽ mất.',
   buttons: ['Ở lại để lưu', 'Thoát, không lưu'],
+} as const;
+
+/** What is typed into a form is stored nowhere until it is sent. */
+const FORM_QUESTION = {
+  ...QUESTION,
+  message: 'Có nội dung đang nhập chưa lưu.',
+  detail: 'Nếu thoát bây giờ, những gì vừa nhập sẽ mất.',
 } as const;
 
 const LEAVE = 1;
@@ -16,26 +23,29 @@ const hasUnsaved = (services: SessionServices | null) =>
 interface QuestionParts {
   messages: MessageBoxes;
   services(): SessionServices | null;
+  hasUnsentForm(): Promise<boolean>;
   /** Shows what the question is about, unless its window was just closed. */
   bringForward(): Promise<void>;
 }
 
-/** Whether the program may end: asked once, and only while a design would be lost. */
-export function createUnsavedQuestion({ messages, services, bringForward }: QuestionParts) {
+/** Whether the program may end: asked once, and only while a design or a half-filled form would be lost. */
+export function createUnsavedQuestion({ messages, services, hasUnsentForm, bringForward }: QuestionParts) {
   let mayQuit = false;
   let asked: Promise<boolean> | null = null;
 
-  async function ask(): Promise<boolean> {
+  async function ask(question: Question): Promise<boolean> {
     await bringForward();
     // Where nobody can be asked, the designs are kept.
-    mayQuit = (await messages.ask(QUESTION).catch(() => null)) === LEAVE;
+    mayQuit = (await messages.ask(question).catch(() => null)) === LEAVE;
     asked = null;
     return mayQuit;
   }
 
   return async function mayLoseUnsaved(): Promise<boolean> {
-    if (mayQuit || !hasUnsaved(services())) return true;
-    asked ??= ask();
+    if (mayQuit) return true;
+    const hasDesign = hasUnsaved(services());
+    if (!hasDesign && !(await hasUnsentForm())) return true;
+    asked ??= ask(hasDesign ? QUESTION : FORM_QUESTION);
     return asked;
   };
 }

@@ -40,6 +40,8 @@ export interface HostWindow {
   behind<T>(dialog: () => Promise<T>): Promise<T>;
   /** Has the page send what somebody is just typing, and waits a moment for it. Never fails. */
   settle(): Promise<void>;
+  /** Whether the page holds work that would be lost with it. Never fails. */
+  holdsUnsent(): Promise<boolean>;
   /** The page as it looks in print mode: backgrounds, no margins, the page's own sizes first. */
   toPdf(page: PdfPage): Promise<Uint8Array>;
   /** Opens the system's print dialog for the page. */

@@ -98,6 +98,13 @@ export class BrowserPage {
     await this.#send('Runtime.evaluate', { expression, awaitPromise: true });
   }
 
+  /** Whether the page would ask before its window closes. */
+  async holdsUnsent(): Promise<boolean> {
+    const expression = `!dispatchEvent(new Event('beforeunload', { cancelable: true }))`;
+    const { result } = await this.#send<{ result: { value?: boolean } }>('Runtime.evaluate', { expression });
+    return result.value === true;
+  }
+
   /** Ends the browser without asking anybody. */
   async close(): Promise<void> {
     const { browser, devtools } = this.#parts;

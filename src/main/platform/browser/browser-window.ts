@@ -72,6 +72,11 @@ export class BrowserWindow implements HostWindow {
     await Promise.race([settled, wait(SETTLING_MS)]);
   }
 
+  async holdsUnsent(): Promise<boolean> {
+    const answer = this.#opening?.then((page) => page.holdsUnsent()).catch(() => false);
+    return (await Promise.race([answer, wait(SETTLING_MS)])) === true;
+  }
+
   async destroy(): Promise<void> {
     this.#isEnding = true;
     const page = await this.#opening?.catch(() => null);
