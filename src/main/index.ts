@@ -46,7 +46,11 @@ async function startProgram(): Promise<Program> {
   const [{ Program }, desktop] = await Promise.all([import('./app/program'), openDesktop()]);
   const program = new Program({ args, userData, paths, logger, desktop, host });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void program.end());
-  await program.start();
+  await program.start().catch((error) => {
+    // Its window, to which no page comes now, would lie over the message.
+    host.close().catch(() => {});
+    throw error;
+  });
   return program;
 }
 
