@@ -110,6 +110,12 @@ test('a figure stays beside its caption, where the mark stood in a wide merged c
   expect(storedValue(sheet, at('B2'))).toBe(5000);
 });
 
+test('a date stays one in the narrowest cell when a formula counts on from it', () => {
+  const form = workbookOf({ Sheet1: { B3: '=$B$2+1' } }).sheets[0]!;
+  form.setColumnWidth(2, 30);
+  expect(storedValue(fill(form, { type: 'dateTime', time: TIME }, '2026-03-15'), at('B2'))).toBe(46096);
+});
+
 describe('values among text', () => {
   test.each<[string, string, Partial<TemplateField>, string, string]>([
     ['after a caption', 'Số lượng: ……', { placement: 'colon', type: 'number' }, '12,5', 'Số lượng: 12,5'],

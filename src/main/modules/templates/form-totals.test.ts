@@ -90,11 +90,17 @@ test.each<[string, Form]>([
   [
     'days and hours that were typed into texts',
     {
-      cells: { B3: '=MAX(B2)+30', C5: '=SUM(C2:C4)' },
-      formats: { B2: 'dd/mm/yyyy', B3: 'dd/mm/yyyy', C2: 'h:mm', C3: 'h:mm', C4: 'h:mm', C5: '[h]:mm' },
-      fields: { B2: {}, C2: {}, C3: {}, C4: {} },
-      entered: { B2: '5/3/2026', C2: '07:30', C3: '3:45', C4: 'nghỉ' },
-      shows: { B2: '05/03/2026', B3: '04/04/2026', C2: '7:30', C4: 'nghỉ', C5: '11:15' },
+      cells: { B3: '=MAX(B2)+30', B5: '=MAX($B$4)+1', C5: '=SUM(C2:C4)' },
+      formats: {
+        ...{ B2: 'dd/mm/yyyy', B3: 'dd/mm/yyyy', B4: 'mm/yyyy', B5: 'd/m' },
+        ...{ C2: 'h:mm', C3: 'h:mm', C4: 'h:mm', C5: '[h]:mm' },
+      },
+      fields: { B2: {}, B4: {}, C2: {}, C3: {}, C4: {} },
+      entered: { B2: '5/3/2026', B4: '01/04/2026', C2: '07:30', C3: '3:45', C4: 'nghỉ' },
+      shows: {
+        ...{ B2: '05/03/2026', B3: '04/04/2026', B4: '04/2026', B5: '2/4' },
+        ...{ C2: '7:30', C4: 'nghỉ', C5: '11:15' },
+      },
     },
   ],
   [

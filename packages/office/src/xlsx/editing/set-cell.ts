@@ -43,11 +43,16 @@ function enterText({ sheet, formats }: SheetEditor, address: CellAddress, value:
 
 const withoutZeros = (moment: string) => moment.replace(/\b0+(?=\d)/g, '');
 
-/** The moment that a text stands for where the cell's format writes it in the same way; null for any other text. */
+/**
+ * The moment that a text stands for where the cell's format writes it in the same way, or a part of a whole day, as
+ * "04/2026" is of 1/4/2026. Null for any other text.
+ */
 export function typedMoment(workbook: Workbook, format: number, text: string): number | null {
   const moment = workbook.styles.isDate(format) ? readMoment(text) : null;
   if (moment === null) return null;
-  return withoutZeros(workbook.formatNumber(moment, format)) === withoutZeros(text) ? moment : null;
+  const shown = withoutZeros(workbook.formatNumber(moment, format));
+  const typed = withoutZeros(text);
+  return typed === shown || (Number.isInteger(moment) && typed.includes(shown)) ? moment : null;
 }
 
 /**

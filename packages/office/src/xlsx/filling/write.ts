@@ -1,7 +1,9 @@
+import { cellName } from '@qor/core/cells';
 import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FontMetrics } from '../../font-metrics';
 import { bare } from '../../formula/format-code';
+import { readableFormula } from '../cell-formulas';
 import type { CellRun } from '../cell-texts';
 import type { ChangedFormats } from '../changed-formats';
 import type { AlignmentChanges } from '../styles';
@@ -56,10 +58,21 @@ function keepsLook({ sheet, address }: FieldTarget, { format, isPlain }: FilledM
   return isPlain && styles.isDate(index) && showsDay(styles.formatCode(index)) === showsDay(format);
 }
 
-/** A date that would have to be written very small becomes text, and so does one that has a space to break at. */
+/** Whether a formula of the workbook names the cell. */
+function isRead({ sheet: { workbook }, address }: FieldTarget): boolean {
+  const name = new RegExp(`\\b${cellName(address)}\\b`);
+  return workbook.sheets.some((sheet) =>
+    sheet.formulaCells().some((cell) => name.test(readableFormula(sheet, cell)?.replaceAll('$', '') ?? '')),
+  );
+}
+
+/**
+ * A date that would have to be written very small becomes text, and so does one that has a space to break at: but not
+ * where a formula counts on from it, which would take the text 1/4 for the fourth of January on many computers.
+ */
 export function fitted(
   target: FieldTarget,
-  field: Pick<TemplateField, 'wraps' | 'placement'>,
+  field: Pick<TemplateField, 'wraps' | 'placement' | 'isRepeated'>,
   content: FilledContent,
   metrics: FontMetrics,
 ): FilledContent {
@@ -70,6 +83,7 @@ export function fitted(
   const shown = keepsLook(target, content) ? workbook.formatNumber(content.value, index) : content.text;
   const size = textWidth(sheet, address) / metrics.width(shown, workbook.styles.fontOf(index));
   if (!field.wraps && size >= (shown.includes(' ') ? 1 : LEAST_SIZE)) return content;
+  if (!field.isRepeated && isRead(target)) return content;
   // What stood in the place of a mark may run on over empty cells.
   return { kind: 'text', value: content.text, wraps: field.wraps || field.placement === 'replace' };
 }
