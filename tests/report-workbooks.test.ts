@@ -40,7 +40,8 @@ it.each<[string, TableSheet[]]>([
 it('says the same in the workbook and on paper', () => {
   const inWorkbook = readTable(writeTables([summary]))
     .flat()
-    .filter(Boolean);
+    .filter(Boolean)
+    .map((cell) => (typeof cell === 'string' ? cell : cell.text));
   const { pages } = renderTables([summary], { metrics: createFontMetrics(() => null) });
   const onPaper = pages.flatMap(({ items }) =>
     items.flatMap((item) => (item.type === 'text' ? item.text : [])),
