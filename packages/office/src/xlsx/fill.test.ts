@@ -47,6 +47,7 @@ function sheetOf(text: string, code?: string): Sheet {
 describe('values that stand alone', () => {
   test.each<[string, Partial<TemplateField>, string, string | undefined, number | string | null, string]>([
     ['a number', { type: 'number' }, '1.234,5', undefined, 1234.5, 'General'],
+    ['an account', { type: 'number' }, '19036725672019', undefined, 19036725672019, '0'],
     ['money', { type: 'money' }, '2.500.000', undefined, 2500000, '#,##0'],
     ['money in a currency', { type: 'money' }, '2.500.000', '0.00 "$"', 2500000, '0.00 "$"'],
     ['a date', { type: 'dateTime', time: TIME }, '2026-03-15', undefined, 46096, 'dd/mm/yyyy'],

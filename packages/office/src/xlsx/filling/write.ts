@@ -46,6 +46,8 @@ function insertText(
 }
 
 const TEXT = '@';
+/** The General format writes whole numbers with more digits, such as those of accounts, as 1.90367E+13. */
+const GENERAL_DIGITS = 11;
 /** The smallest share of its size at which a date is still read easily. */
 const LEAST_SIZE = 0.7;
 const DAY_CODES = /[dy]|mmm/i;
@@ -96,7 +98,9 @@ function newNumberFormat(target: FieldTarget, content: FilledContent): string | 
   const { styles } = sheet.workbook;
   const index = sheet.styleIndex(address);
   if (styles.isDate(index)) return content.format ?? GENERAL;
-  return [GENERAL, TEXT].includes(styles.formatCode(index)) ? content.format : undefined;
+  if (![GENERAL, TEXT].includes(styles.formatCode(index))) return undefined;
+  const isLong = Number.isInteger(content.value) && Math.abs(content.value) >= 10 ** GENERAL_DIGITS;
+  return content.format ?? (isLong ? '0' : undefined);
 }
 
 /** Numbers and dates go to the right by themselves, in a wide merged cell far from the caption beside their mark. */
