@@ -1,7 +1,9 @@
+import { ErrorCode } from '@qor/core/errors';
 import { extensionOf } from '@qor/core/file-names';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import type { FileContents } from '../../../shared/records/files';
 import type { FileStore } from '../../files/file-store';
+import { limited } from '../../office/time-limit';
 
 const OLD_FORMATS: ReadonlySet<string> = new Set(['.doc', '.xls', '.ppt']);
 
@@ -40,7 +42,10 @@ export async function viewFile(file: ViewedFile): Promise<FileContents> {
   if (last?.id === id) return last.contents;
   const contents = layOut(file);
   lastViews.set(fileStore, { id, contents });
-  contents.catch(() => lastViews.delete(fileStore));
+  contents.catch((error) => {
+    // What took too long once would hold the program up at every change of data.
+    if (error?.code !== ErrorCode.TEMPLATE_TOO_LARGE) lastViews.delete(fileStore);
+  });
   return contents;
 }
 
@@ -48,6 +53,6 @@ async function layOut({ fileStore, metrics, id, fileName }: ViewedFile): Promise
   const bytes = await fileStore.read(id);
   // The renderers are large, and on most days nobody views a file.
   const { renderFile } = await import('@qor/office/render-file');
-  const rendered = renderFile(bytes, fileName, { metrics: metrics() });
+  const rendered = limited(renderFile)(bytes, fileName, { metrics: metrics() });
   return rendered ? { rendered } : { rendered: null, reason: 'kind' };
 }

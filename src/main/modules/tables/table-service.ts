@@ -5,6 +5,7 @@ import type { FontMetrics } from '@qor/office/font-metrics';
 import type { RenderedPages } from '@qor/office/page-model';
 import type { ReadCell } from '@qor/office/tables/read-table';
 import { USUAL_RIGHTS, writeAtomically } from '../../base/atomic-write';
+import { limited } from '../../office/time-limit';
 
 const FOOTER = 'QOR';
 const MAX_WORKBOOK_BYTES = 10 * 1024 * 1024;
@@ -27,7 +28,7 @@ export class TableService {
       throw new DomainError(ErrorCode.TEMPLATE_TOO_LARGE, 'The workbook is too large');
     }
     const { readTable } = await import('@qor/office/tables/read-table');
-    return readTable(await readFile(sourcePath));
+    return limited(readTable)(await readFile(sourcePath));
   }
 
   async render({ sheets }: { sheets: TableSheet[] }): Promise<RenderedPages> {

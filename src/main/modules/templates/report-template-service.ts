@@ -15,6 +15,7 @@ import { insertRecord, requireRecord, softDelete, updateRecord } from '../../dat
 import { prepared } from '../../database/statements';
 import { sanitizeFileName } from '../../files/file-names';
 import type { StoredFile } from '../../files/file-store';
+import { limitedModule } from '../../office/time-limit';
 import { listVersions, oldVersions, readChosenFile, removeVersions } from './file-versions';
 import type { TemplateDependencies } from './template-context';
 import { draftState, progressOf, type TemplateDraft, TemplateDrafts } from './template-drafts';
@@ -44,7 +45,7 @@ interface NamedFile {
   bytes: Uint8Array;
 }
 
-const loadEngine = () => import('./report-workbooks');
+const loadEngine = async () => limitedModule(await import('./report-workbooks'));
 
 /** Drafts and versions know a template by its id and its current file. */
 const savedOf = ({ id, fileId }: ReportTemplateRecord) => ({ id, workbookFileId: fileId });

@@ -17,6 +17,7 @@ import { fillWorkbookMarked } from '@qor/office/xlsx/fill';
 import { describeWorkbook, gridOf } from '@qor/office/xlsx/preview';
 import { pageLayout, renderExcel } from '@qor/office/xlsx/printing/render';
 import { Workbook } from '@qor/office/xlsx/workbook';
+import { limited } from '../../office/time-limit';
 import { editSheetFile, inspectWorkbook, previewSheetFile } from './template-engine';
 
 /** All that report templates ask of the office engine; loaded when one is first used. */
@@ -83,5 +84,5 @@ export function fillReport(
   }
   const filled = fillWorkbookMarked(bytes, reportItems(fields, content), { ...tools, replacesRows: true });
   const { warnings } = filled;
-  return { bytes: filled.bytes, render: () => renderExcel(filled.bytes, { ...tools, warnings }) };
+  return { bytes: filled.bytes, render: limited(() => renderExcel(filled.bytes, { ...tools, warnings })) };
 }

@@ -2,6 +2,7 @@ import type { FontMetrics } from '@qor/office/font-metrics';
 import type { IpcContract, ValidPayload } from '../../../shared/ipc-contract';
 import type { Database } from '../../database/connection';
 import type { FileStore } from '../../files/file-store';
+import { limitedModule } from '../../office/time-limit';
 import type { DocumentFileService } from '../documents/document-file-service';
 import type { DocumentService } from '../documents/document-service';
 import type { ChoiceListService } from '../labels/choice-list-service';
@@ -30,4 +31,4 @@ export interface TemplateContext extends TemplateDependencies {
 }
 
 /** Most days nobody opens a template, so the program starts without the office engine. */
-export const loadEngine = () => import('./template-engine');
+export const loadEngine = async () => limitedModule(await import('./template-engine'));

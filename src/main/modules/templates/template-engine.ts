@@ -18,6 +18,7 @@ import { Workbook } from '@qor/office/xlsx/workbook';
 import type { FieldProblems } from '../../../shared/records/designs';
 import type { SheetPreview } from '../../../shared/records/sheets';
 import type { TemplateFormat, TemplatePreview, TemplateRecord } from '../../../shared/records/templates';
+import { limited } from '../../office/time-limit';
 import type { Payload } from './template-context';
 import type { EditedFile } from './template-drafts';
 
@@ -57,7 +58,7 @@ const excel: FormatEngine = {
   preview: (bytes, { sheet, ...tools }) => ({ kind: 'grid', ...previewSheetFile(bytes, sheet, tools) }),
   fill(template, items, options) {
     const { bytes, ...notes } = fillWorkbookMarked(template, items, options);
-    return { bytes, render: () => renderExcel(bytes, { metrics: options.metrics, ...notes }) };
+    return { bytes, render: limited(() => renderExcel(bytes, { metrics: options.metrics, ...notes })) };
   },
 };
 
@@ -70,7 +71,7 @@ const word: FormatEngine = {
   }),
   fill(template, items, { metrics }) {
     const { bytes, marks } = fillWordMarked(template, items);
-    return { bytes, render: () => renderWord(bytes, { metrics, marks }) };
+    return { bytes, render: limited(() => renderWord(bytes, { metrics, marks })) };
   },
 };
 
