@@ -138,12 +138,19 @@ test('refuses a small package that would fill the memory with tiny elements', ()
 
 test('finds parts however their names are written', () => {
   const archive = OfficeArchive.open(
-    zipSync({ 'xl\\Worksheets\\bảng 1.xml': text('<a/>'), '[content_types].xml': text('<Types/>') }),
+    zipSync({
+      'xl\\Worksheets\\bảng 1.xml': text('<a/>'),
+      '[content_types].xml': text('<Types/>'),
+      '_rels/.rels': text(
+        '<Relationships><Relationship Id="r" Target="XL/worksheets/b%E1%BA%A3ng%201.xml"/></Relationships>',
+      ),
+    }),
   );
+  expect(archive.relationships('').get('r')?.target).toBe('xl/Worksheets/bảng 1.xml');
   expect(archive.xml('xl/worksheets/b%E1%BA%A3ng%201.xml')).toEqual(element('a'));
   expect(archive.has('[Content_Types].xml')).toBe(true);
   archive.remove('XL/worksheets/bảng 1.xml');
-  expect(Object.keys(unzipSync(archive.save()))).toEqual(['[content_types].xml']);
+  expect(Object.keys(unzipSync(archive.save()))).toEqual(['[content_types].xml', '_rels/.rels']);
   expect(resolvePath('xl/', 'worksheets\\sheet1.xml')).toBe('xl/worksheets/sheet1.xml');
 });
 

@@ -33,7 +33,7 @@ export interface ArchiveLimits {
 export interface Relationship {
   /** The last word of the type's address: "worksheet", "image". */
   type: string;
-  /** A part name; for an external target not to be used. */
+  /** The name of the part, however the relationship spells it; for an external target not to be used. */
   target: string;
   isExternal: boolean;
 }
@@ -43,7 +43,7 @@ interface ParsedPart {
   isChanged: boolean;
 }
 
-function tooLarge(): DomainError {
+export function tooLarge(): DomainError {
   return new DomainError(ErrorCode.TEMPLATE_TOO_LARGE, 'The document is too large for a template');
 }
 
@@ -206,7 +206,7 @@ export class OfficeArchive {
       const type = attribute(node, 'Type') ?? '';
       relationships.set(attribute(node, 'Id') ?? '', {
         type: type.slice(type.lastIndexOf('/') + 1),
-        target: resolvePath(folder, attribute(node, 'Target') ?? ''),
+        target: this.#own(resolvePath(folder, attribute(node, 'Target') ?? '')),
         isExternal: attribute(node, 'TargetMode') === 'External',
       });
     }

@@ -17,19 +17,20 @@ describe('text measurement', () => {
     expect(metrics.line(font).ascent).toBeCloseTo(9.33);
   });
 
-  it('loads every face once and measures missing ones with the substitute', () => {
+  it('loads every face once, also the one that all missing fonts are measured with', () => {
     const face = { advance: () => 1, ascent: 1, descent: 0, leading: 0 };
     const load = vi.fn<FontLoader>((family) => (family === 'Times New Roman' ? face : null));
     const metrics = createFontMetrics(load);
-    for (const name of ['Lạ', 'LẠ', 'lạ']) expect(metrics.width('a', { name, size: 10 })).toBe(10);
+    for (const name of ['Lạ', 'LẠ', 'lạ', 'Khác']) expect(metrics.width('a', { name, size: 10 })).toBe(10);
     metrics.width('a', { name: 'lạ', size: 10, bold: true });
     expect(load.mock.calls).toEqual([
       ['Lạ', false, false],
       ['Times New Roman', false, false],
+      ['Khác', false, false],
       ['lạ', true, false],
       ['Times New Roman', true, false],
     ]);
-    expect([...metrics.missing]).toEqual(['Lạ']);
+    expect([...metrics.missing]).toEqual(['Lạ', 'Khác']);
   });
 
   it('keeps the typeface of reports without serifs where it is missing', () => {

@@ -30,6 +30,8 @@ export type FontLoader = (family: string, bold: boolean, italic: boolean) => Fon
 export const SCRIPT_SCALE = 0.65;
 
 const SUBSTITUTE = 'Times New Roman';
+/** No installed font has a longer name. What a file gives as one goes to the window with every page. */
+const MAX_NAME = 100;
 /** The face of the program's own reports and of slides whose font is missing. Only Windows has it. */
 export const PLAIN_TYPEFACE = 'Segoe UI';
 const SPACE = 0x20;
@@ -48,6 +50,8 @@ const FALLBACK: FontFace = {
   leading: 0.042,
 };
 
+export const shortFontName = (name: string) => name.slice(0, MAX_NAME);
+
 /** What a font that is not installed is measured and drawn with. */
 export function substituteFor(name: string): string {
   return name === PLAIN_TYPEFACE ? 'Arial' : SUBSTITUTE;
@@ -64,6 +68,8 @@ interface Family {
 export function createFontMetrics(load: FontLoader): FontMetrics {
   const missing = new Set<string>();
   const families = new Map<string, Family>();
+  /** By family and style. A file may name thousands of fonts that are not installed. */
+  const substitutes = new Map<string, FontFace>();
 
   function familyOf(name: string): Family {
     const key = name.toLowerCase();
@@ -76,8 +82,12 @@ export function createFontMetrics(load: FontLoader): FontMetrics {
   function loadFace({ name, bold = false, italic = false }: Font, family: Family): FontFace {
     const face = load(name, bold, italic);
     if (face) return face;
-    missing.add(family.name);
-    return load(substituteFor(name), bold, italic) ?? FALLBACK;
+    missing.add(shortFontName(family.name));
+    const substitute = substituteFor(name);
+    const key = `${substitute} ${bold} ${italic}`;
+    const known = substitutes.get(key) ?? load(substitute, bold, italic) ?? FALLBACK;
+    substitutes.set(key, known);
+    return known;
   }
 
   function faceOf(font: Font): FontFace {

@@ -1,4 +1,4 @@
-import { type Font, SCRIPT_SCALE } from './font-metrics';
+import { type Font, SCRIPT_SCALE, shortFontName } from './font-metrics';
 import type {
   Crop,
   ImageItem,
@@ -136,7 +136,7 @@ function pageFontOf(font: Font): PageFont {
   const known = pageFonts.get(font);
   if (known) return known;
   const pageFont: PageFont = {
-    name: font.name,
+    name: shortFontName(font.name),
     size: font.size,
     bold: font.bold ?? false,
     italic: font.italic ?? false,

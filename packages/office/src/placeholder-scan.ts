@@ -1,6 +1,6 @@
 import { cellName } from '@qor/core/cells';
 import { type PlaceholderPlace, placeholdersIn } from '@qor/core/placeholders';
-import { WORD_SHEET } from '@qor/core/template-fields';
+import { MAX_FIELDS, WORD_SHEET } from '@qor/core/template-fields';
 import { listParagraphs, paragraphText } from './docx/characters';
 import { isWordDocument, openDocument } from './docx/document';
 import { Workbook } from './xlsx/workbook';
@@ -10,23 +10,31 @@ function placesIn(text: string, sheet: string, cell: string): PlaceholderPlace[]
   return [...new Set(placeholdersIn(text))].map((token) => ({ sheet, cell, token }));
 }
 
-function inWord(bytes: Uint8Array): PlaceholderPlace[] {
-  return listParagraphs(openDocument(bytes).body).flatMap((paragraph, index) =>
-    placesIn(paragraphText(paragraph), WORD_SHEET, `P${index + 1}`),
-  );
+function* inWord(bytes: Uint8Array): Generator<PlaceholderPlace> {
+  for (const [index, paragraph] of listParagraphs(openDocument(bytes).body).entries())
+    yield* placesIn(paragraphText(paragraph), WORD_SHEET, `P${index + 1}`);
 }
 
 /** What a formula shows cannot be written over, and what a hidden sheet holds is not the user's form. */
-function inWorkbook(bytes: Uint8Array): PlaceholderPlace[] {
-  const sheets = Workbook.open(bytes).sheets.filter(({ isHidden }) => !isHidden);
-  return sheets.flatMap((sheet) =>
-    [...sheet.cells()].flatMap(([address]) =>
-      sheet.hasFormula(address) ? [] : placesIn(sheet.displayText(address), sheet.name, cellName(address)),
-    ),
-  );
+function* inWorkbook(bytes: Uint8Array): Generator<PlaceholderPlace> {
+  for (const sheet of Workbook.open(bytes).sheets) {
+    if (sheet.isHidden) continue;
+    for (const [address] of sheet.cells()) {
+      if (sheet.hasFormula(address)) continue;
+      yield* placesIn(sheet.displayText(address), sheet.name, cellName(address));
+    }
+  }
 }
 
-/** The "{{token}}" marks of a Word document or a workbook, in reading order. */
+/**
+ * The "{{token}}" marks of a Word document or a workbook, in reading order, up to the number of fields that a template
+ * can have: all cells of a sheet may share one text full of marks.
+ */
 export function findPlaceholders(bytes: Uint8Array): PlaceholderPlace[] {
-  return isWordDocument(bytes) ? inWord(bytes) : inWorkbook(bytes);
+  const places: PlaceholderPlace[] = [];
+  for (const place of isWordDocument(bytes) ? inWord(bytes) : inWorkbook(bytes)) {
+    places.push(place);
+    if (places.length === MAX_FIELDS) break;
+  }
+  return places;
 }

@@ -58,3 +58,11 @@ it.each<[number, string, ReadCell]>([
   const cells = data(`<row><c><v>${number}</v></c></row>`);
   expect(readTable(packageOf([cells], { 'xl/styles.xml': styles }).save())).toEqual([[read]]);
 });
+
+it('refuses a table whose cells share one long text', () => {
+  const rows = `<row>${'<c t="s"><v>0</v></c>'.repeat(200)}</row>`.repeat(100);
+  const strings = `<sst><si><t>${'x'.repeat(10_000)}</t></si></sst>`;
+  expect(() => readTable(packageOf([data(rows)], { 'xl/strings.xml': strings }).save())).toThrow(
+    expect.objectContaining({ code: 'TEMPLATE_TOO_LARGE' }),
+  );
+});

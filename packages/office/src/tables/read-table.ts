@@ -1,5 +1,6 @@
 import type { CellAddress } from '@qor/core/cells';
 import { parseNumber } from '@qor/core/typed-numbers';
+import { tooLarge } from '../archive';
 import { serialToDate } from '../formula/date-serials';
 import { bare } from '../formula/format-code';
 import { steady } from '../formula/precision';
@@ -10,6 +11,8 @@ import { invalidFile } from '../xml';
 
 const MAX_ROWS = 2000;
 const MAX_COLUMNS = 250;
+/** Of all cells together, which may share one long text. */
+const MAX_CHARACTERS = 50_000_000;
 
 /**
  * The text that a cell shows. Where people in Vietnam would type its number or date in another way, `value` is that,
@@ -77,8 +80,11 @@ export function readTable(bytes: Uint8Array): ReadCell[][] {
   const sheet = Workbook.open(bytes).sheets.find(({ isHidden }) => !isHidden);
   if (!sheet) throw invalidFile();
   const rows: ReadCell[][] = [];
+  let characters = 0;
   for (const row of [...sheet.rows.keys()].sort((one, other) => one - other)) {
     const cells = cellsOf(sheet, row);
+    for (const cell of cells) characters += (typeof cell === 'string' ? cell : cell.text).length;
+    if (characters > MAX_CHARACTERS) throw tooLarge();
     if (cells.some(Boolean)) rows.push(cells);
     if (rows.length === MAX_ROWS) break;
   }

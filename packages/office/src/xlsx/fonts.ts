@@ -1,4 +1,4 @@
-import type { Font } from '../font-metrics';
+import { type Font, shortFontName } from '../font-metrics';
 import { attribute, elements, first, localName, sibling, type XmlElement } from '../xml';
 import { readColor } from './colors';
 
@@ -48,7 +48,7 @@ function isOn(node: XmlElement | undefined): boolean {
 export function readFont(node: XmlElement | null | undefined, theme: readonly string[]): CellFont {
   const underline = first(node, 'u');
   return {
-    name: attribute(first(node, 'name') ?? first(node, 'rFont'), 'val') ?? DEFAULT_FONT.name,
+    name: shortFontName(attribute(first(node, 'name') ?? first(node, 'rFont'), 'val') ?? DEFAULT_FONT.name),
     size: Number(attribute(first(node, 'sz'), 'val') ?? DEFAULT_FONT.size),
     bold: isOn(first(node, 'b')),
     italic: isOn(first(node, 'i')),

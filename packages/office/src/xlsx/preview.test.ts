@@ -99,6 +99,16 @@ test('cuts long texts, and shows the stored result of a formula that cannot be r
   expect(grid.cells.filter(({ isShortened }) => isShortened).map(({ ref }) => ref)).toEqual(['A1']);
 });
 
+test('refuses a sheet whose cells share one text of many pieces', () => {
+  const cells = '<c t="s"><v>0</v></c>'.repeat(100);
+  const run = `<r><rPr/><t>${'x'.repeat(2000)}</t></r>`;
+  const strings = `<sst><si>${run.repeat(500)}</si></sst>`;
+  const inside = `<sheetData>${`<row>${cells}</row>`}</sheetData>`;
+  expect(() => preview(inside, { 'xl/strings.xml': strings })).toThrow(
+    expect.objectContaining({ code: 'TEMPLATE_TOO_LARGE' }),
+  );
+});
+
 test('lists the sheets that people see', () => {
   const bytes = packageOf(['<sheetData/>', '<sheetData/>'], { 'xl/workbook.xml': HIDDEN }).save();
   expect(describeWorkbook(bytes)).toEqual([]);

@@ -1,5 +1,6 @@
 import { type CellAddress, cellName } from '@qor/core/cells';
 import type { PaperName } from '@qor/core/editing';
+import { tooLarge } from '../archive';
 import { typedFormula } from '../formula/typed';
 import { attribute, first } from '../xml';
 import { recalculate } from './calculation/calculate';
@@ -15,6 +16,10 @@ const MAX_COLUMNS = 100;
 /** How far cells that only have a look widen what is shown. */
 const MAX_EMPTY_COLUMNS = 50;
 const MAX_TEXT = 2000;
+/** Of all cells together, which may share one long text. */
+const MAX_CHARACTERS = 50_000_000;
+/** What the font of a run takes beside its text. */
+const FONT_CHARACTERS = 100;
 
 interface Extent {
   rows: number;
@@ -82,6 +87,11 @@ function readCell(sheet: Sheet, address: CellAddress, size: Extent): GridCell | 
   return cell;
 }
 
+function charactersOf({ text, raw, formula, runs = [] }: GridCell): number {
+  const ofRuns = runs.reduce((sum, run) => sum + run.text.length + FONT_CHARACTERS, 0);
+  return text.length + raw.length + (formula?.length ?? 0) + ofRuns;
+}
+
 function paperName(number: number): PaperName {
   const known = Object.entries(PAPER_SIZES).find(([, size]) => size === number);
   return known ? (known[0] as PaperName) : 'A4';
@@ -107,10 +117,13 @@ export function gridOf(workbook: Workbook, sheetName: string): SheetGrid {
   const size = extent(sheet);
   const cells: GridCell[] = [];
   const styleIds = new Set([0]);
+  let characters = 0;
   for (let row = 1; row <= size.rows; row += 1) {
     for (let column = 1; column <= size.columns; column += 1) {
       const cell = readCell(sheet, { row, column }, size);
       if (!cell) continue;
+      characters += charactersOf(cell);
+      if (characters > MAX_CHARACTERS) throw tooLarge();
       styleIds.add(cell.style);
       if (cell.text !== '' || cell.style !== 0 || cell.edge) cells.push(cell);
     }

@@ -6,6 +6,8 @@ import { type CellFont, DEFAULT_FONT, type FontChanges, patchFont, readFont } fr
 import { addList, completeLists, entriesOf, type StyleList, setCount, writtenForm } from './style-lists';
 
 const GENERAL = 'General';
+/** Spreadsheet programs take 255 characters. Reading a format takes the longer the more it holds, for every cell. */
+const MAX_CODE = 1000;
 /** Money has a built-in format; every other code that is asked for gets an entry of its own. */
 const GROUPED = { code: '#,##0', id: 3 };
 const LAST_BUILT_IN = 163;
@@ -58,7 +60,8 @@ export class WorkbookStyles {
       const id = Number(attribute(entry, 'numFmtId'));
       const code = attribute(entry, 'formatCode') ?? GENERAL;
       // Some programs write "GENERAL".
-      if (!this.#codes.has(id)) this.#codes.set(id, code.toLowerCase() === 'general' ? GENERAL : code);
+      const isGeneral = code.toLowerCase() === 'general' || code.length > MAX_CODE;
+      if (!this.#codes.has(id)) this.#codes.set(id, isGeneral ? GENERAL : code);
     }
     this.#readLists();
   }

@@ -40,9 +40,12 @@ function targetOf(archive: OfficeArchive, partName: string, type: string): strin
 
 function listSheets(archive: OfficeArchive, partName: string, root: XmlElement): SheetEntry[] {
   const relationships = archive.relationships(partName);
+  const listed = new Set<string>();
   return elements(first(root, 'sheets'), 'sheet').flatMap((entry, index) => {
     const relationship = relationships.get(attribute(entry, 'id') ?? '');
-    if (relationship?.type !== 'worksheet') return [];
+    // A part is one sheet: under hundreds of tabs a small one would take gigabytes.
+    if (relationship?.type !== 'worksheet' || listed.has(relationship.target)) return [];
+    listed.add(relationship.target);
     const isHidden = (attribute(entry, 'state') ?? 'visible') !== 'visible';
     return { name: attribute(entry, 'name') ?? '', partName: relationship.target, isHidden, index };
   });

@@ -48,21 +48,22 @@ describe('opening', () => {
     expect(workbookOf([DATA], { ...type, '_rels/.rels': undefined }).sheets).toHaveLength(1);
   });
 
-  test('lists worksheets by their place among all sheets', () => {
+  test('lists worksheets by their place among all sheets, each part once', () => {
     const workbook = workbookOf([DATA, DATA, DATA], {
       'xl/workbook.xml': `<workbook><sheets><sheet name="A" r:id="r1"/><sheet name="Chart" r:id="r5"/>
-        <sheet name="B" state="veryHidden" r:id="r3"/></sheets></workbook>`,
+        <sheet name="A again" r:id="r6"/><sheet name="B" state="veryHidden" r:id="r3"/></sheets></workbook>`,
       'xl/_rels/workbook.xml.rels': relationships(
         ['worksheet', 'sheet1.xml'],
         ['styles', 'styles.xml'],
         ['worksheet', 'sheet3.xml'],
         ['theme', 'lost.xml'],
         ['chartsheet', 'sheet2.xml'],
+        ['worksheet', './sheet1.xml'],
       ),
     });
     expect(workbook.sheets.map(({ name, index, isHidden }) => [name, index, isHidden])).toEqual([
       ['A', 0, false],
-      ['B', 2, true],
+      ['B', 3, true],
     ]);
     expect([workbook.sheet('B')?.partName, workbook.sheet('b')]).toEqual(['xl/sheet3.xml', null]);
   });

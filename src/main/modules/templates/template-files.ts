@@ -4,7 +4,7 @@ import { DomainError, ErrorCode } from '@qor/core/errors';
 import { MAX_NAME_LENGTH } from '@qor/core/limits';
 import { fieldsFromPlaceholders } from '@qor/core/placeholders';
 import type { SheetSettings } from '@qor/core/sheet-settings';
-import { fieldsSchema, MAX_FIELDS, type TemplateField } from '@qor/core/template-fields';
+import { fieldsSchema, type TemplateField } from '@qor/core/template-fields';
 import { cutText } from '@qor/core/text';
 import type {
   ConvertedTemplate,
@@ -211,7 +211,7 @@ async function createTemplate(context: TemplateContext, prepared: PreparedFile, 
 
 async function placeholderFields(bytes: Uint8Array): Promise<TemplateField[]> {
   const { findPlaceholders } = await loadEngine();
-  const places = findPlaceholders(bytes).slice(0, MAX_FIELDS);
+  const places = findPlaceholders(bytes);
   // Other programs write sheet names that are too long for a field; such a mark stays text.
   return fieldsFromPlaceholders(places, randomUUID).flatMap(
     (field) => fieldsSchema.safeParse([field]).data ?? [],

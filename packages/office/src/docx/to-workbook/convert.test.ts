@@ -95,3 +95,11 @@ it.each([
 ])('warns of %s that a sheet cannot have (%#)', (code, body, footer) => {
   expect(convert(body, { footer })).toMatchObject({ footer: '', warnings: [code] });
 });
+
+it('refuses a document whose lines begin at thousands of different places', () => {
+  const lines = Array.from({ length: 2600 }, (_, index) => paragraph('a', `<w:ind w:left="${index * 30}"/>`));
+  const file = docxOf(`${lines.join('')}<w:sectPr><w:pgSz w:w="90000" w:h="90000"/></w:sectPr>`);
+  expect(() => convertWordToExcel(file, { metrics: createFontMetrics(() => null) })).toThrow(
+    expect.objectContaining({ code: 'TEMPLATE_TOO_LARGE' }),
+  );
+});

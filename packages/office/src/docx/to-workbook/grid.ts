@@ -1,5 +1,6 @@
 import { cellName } from '@qor/core/cells';
 import { POINTS_PER_PIXEL } from '@qor/core/units';
+import { tooLarge } from '../../archive';
 import type { FrameBorders } from '../../page-items';
 import { escaped } from '../../xlsx/escapes';
 import { element, type XmlElement } from '../../xml';
@@ -11,6 +12,8 @@ import { type CellLook, fontKey, fontNode, type StyleTable } from './style-table
 const COLUMN_UNIT_POINTS = 6.121;
 /** Excel counts widths in these parts of a unit. */
 const WIDTH_STEPS = 256;
+/** Ten times what the longest documents take. Thousands of different indents would fill the memory. */
+const MAX_CELLS = 3_000_000;
 
 interface GridCell {
   borders: FrameBorders;
@@ -28,6 +31,7 @@ export class Grid {
   readonly cells: GridCell[][] = [];
   readonly #columns: ReadonlyMap<number, number>;
   readonly #rows: ReadonlyMap<number, number>;
+  #count = 0;
 
   constructor(columns: readonly number[], rows: readonly number[]) {
     this.#columns = new Map(columns.map((edge, index) => [edge, index]));
@@ -36,8 +40,13 @@ export class Grid {
 
   cell(column: number, row: number): GridCell {
     this.cells[row] ??= [];
-    this.cells[row][column] ??= { borders: {} };
-    return this.cells[row][column];
+    const known = this.cells[row][column];
+    if (known) return known;
+    this.#count += 1;
+    if (this.#count > MAX_CELLS) throw tooLarge();
+    const cell = { borders: {} };
+    this.cells[row][column] = cell;
+    return cell;
   }
 
   /** The first and last column and row of an item, which has at least one of each. */
