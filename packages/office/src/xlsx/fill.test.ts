@@ -103,11 +103,15 @@ test('no figure is shown as "####", nor a total', () => {
   expect(shrinksAfter(64, { type: 'dateTime', time: TIME }, '2026-03-15')).toEqual([false, true, false]);
 });
 
-test('a figure stays beside its caption, where the mark stood in a wide merged cell', () => {
+test.each([
+  ['beside its caption, where the mark stood', undefined, 'left'],
+  ['in the column of a table, at the right', { left: { style: 'thin' } }, 'general'],
+])('a figure stands %s', (_, border, horizontal) => {
   const form = sheetOf('{{tien}}');
-  form.addMerge(parseRange('B2:F2')!);
+  const { styles } = form.workbook;
+  if (border) form.setStyle(at('B2'), styles.withBorder(0, border));
   const sheet = fill(form, { type: 'money', placement: 'placeholder', token: 'tien' }, '5.000');
-  expect(sheet.workbook.styles.alignment(sheet.styleIndex(at('B2'))).horizontal).toBe('left');
+  expect(sheet.workbook.styles.alignment(sheet.styleIndex(at('B2'))).horizontal).toBe(horizontal);
   expect(storedValue(sheet, at('B2'))).toBe(5000);
 });
 

@@ -103,11 +103,14 @@ function newNumberFormat(target: FieldTarget, content: FilledContent): string | 
   return content.format ?? (isLong ? '0' : undefined);
 }
 
-/** Numbers and dates go to the right by themselves, in a wide merged cell far from the caption beside their mark. */
+/**
+ * Numbers and dates go to the right by themselves. That suits the columns of a table, but a mark that no lines set
+ * apart stands beside its caption.
+ */
 function strays({ sheet, address }: FieldTarget, { placement }: TemplateField, { kind }: FilledContent) {
-  const { from, to } = sheet.range(address);
-  const { horizontal } = sheet.workbook.styles.alignment(sheet.styleIndex(address));
-  return kind !== 'text' && placement !== 'replace' && from.column < to.column && horizontal === 'general';
+  if (kind === 'text' || placement === 'replace') return false;
+  const { horizontal, border } = sheet.workbook.styles.describe(sheet.styleIndex(address));
+  return horizontal === 'general' && !border?.left && !border?.right;
 }
 
 /** Null when the alignment of the cell stays. */
