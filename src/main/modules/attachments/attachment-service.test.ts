@@ -1,6 +1,7 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { describe, expect, it } from 'vitest';
+import { OfficeArchive } from '@qor/office/archive';
+import { describe, expect, it, vi } from 'vitest';
 import { openTestFiles } from '../test-files';
 import { openTestOffice } from '../test-office';
 
@@ -73,5 +74,20 @@ describe('the view of a file', () => {
     await expect(attachments.view(one)).rejects.toMatchObject({ code: 'FILE_CORRUPTED' });
     await fileStore.put(one.id, [Buffer.from('a.png')]);
     expect((await attachments.view(one)).rendered).toEqual(rendered);
+  });
+
+  it('is not tried again and again when it is too costly', async () => {
+    const { attachments, fileStore, taskId, write, folder } = openTask();
+    const huge = new OfficeArchive(new Map([['[Content_Types].xml', new Uint8Array(9 * MIB)]]));
+    const path = join(folder('source'), 'a.xlsx');
+    writeFileSync(path, huge.save());
+    const read = vi.spyOn(fileStore, 'read');
+    const [file, other] = [
+      await attachments.add(taskId, path),
+      await attachments.add(taskId, write('b.png')),
+    ];
+    for (const id of [file, file, other, file])
+      await attachments.view(id).catch(({ code }) => expect(code).toBe('TEMPLATE_TOO_LARGE'));
+    expect(read).toHaveBeenCalledTimes(3);
   });
 });
