@@ -67,7 +67,7 @@ export function shareFocus(focus: FocusService, lan: LanService): void {
     stamp,
   });
   focus.share = {
-    stamp: () => sync.clock.stamp(),
+    clock: sync.clock,
     publish: (snapshot) => lan.publishFocus(outgoing(snapshot)),
   };
   lan.attachFocus({

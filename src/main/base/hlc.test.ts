@@ -26,6 +26,8 @@ describe('the hybrid clock', () => {
     expect(clock.stamp()).toBe(formatStamp(T, 0, 'a'));
     clock.observe(formatStamp(T + 86_400_000, 7, 'z'));
     expect(clock.stamp()).toBe(formatStamp(T + 86_400_000, 8, 'a'));
+    clock.observe(formatStamp(T + 86_400_001, 0, 'z'));
+    expect(clock.stamp()).toBe(formatStamp(T + 86_400_001, 1, 'a'));
   });
 
   it('puts amendments after their stamp, in their order, and before whatever else comes after it', () => {

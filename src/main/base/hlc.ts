@@ -38,6 +38,8 @@ export function isUsableStamp(stamp: unknown): stamp is ClockStamp {
 export interface HybridClockOptions {
   node: string;
   now?: () => number;
+  /** Three characters that end the stamps of this clock's amendments; the start of the node when left out. */
+  signature?: string;
   /** The clock goes on after this stamp. */
   last?: ClockStamp | null;
 }
@@ -46,12 +48,14 @@ export interface HybridClockOptions {
 export class HybridClock {
   readonly node: string;
   readonly now: () => number;
+  readonly #signature: string;
   #time = 0;
   #counter = 0;
 
-  constructor({ node, now = Date.now, last }: HybridClockOptions) {
+  constructor({ node, now = Date.now, signature = node.slice(0, 3), last }: HybridClockOptions) {
     if (!NODE.test(node)) throw new Error('A node of letters and digits');
     this.node = node;
+    this.#signature = signature;
     this.now = now;
     const start = parseStamp(last);
     if (start) this.#moveTo(start);
@@ -67,8 +71,8 @@ export class HybridClock {
 
   observe(stamp: ClockStamp): void {
     const seen = parseStamp(stamp);
-    // A wrong clock on another device must not pull this one along.
-    if (seen && seen.time <= this.now() + MAX_DRIFT_MS) this.#catchUp(seen);
+    // A wrong clock on another device must not pull this one along, unless it has already done so.
+    if (seen && seen.time <= Math.max(this.now(), this.#time) + MAX_DRIFT_MS) this.#catchUp(seen);
   }
 
   /** Takes the stamp of a row that is kept, however far ahead: the next edit of that row has to come after it. */
@@ -80,14 +84,14 @@ export class HybridClock {
   /**
    * The stamp for a version that this device corrected by itself. It comes after the version it amends and before
    * every other stamp that does, so a correction never wins against something that the user did. Time, counter and
-   * node stay; the number of the amendment and the start of the own node are appended.
+   * node stay; the number of the amendment and the own signature are appended.
    */
   amend(stamp: ClockStamp | undefined): ClockStamp {
     const base = parseStamp(stamp);
     const count = Number.parseInt(base?.node[NODE_LENGTH] ?? '0', 36) + 1;
     if (!base || count > MAX_AMENDMENTS) return this.stamp();
     const author = base.node.slice(0, NODE_LENGTH).padEnd(NODE_LENGTH, '0');
-    return formatStamp(base.time, base.counter, author + count.toString(36) + this.node.slice(0, 3));
+    return formatStamp(base.time, base.counter, author + count.toString(36) + this.#signature);
   }
 
   #catchUp(seen: StampParts): void {

@@ -45,12 +45,14 @@ export class SyncStore {
     this.#log = new ChangeLog(db);
     this.#stateStore = stateStore;
     this.#now = now;
+    if (typeof this.epoch !== 'string') this.renewEpoch();
     const mark = (stateStore.get(MARK_KEY) as ClockMark | null) ?? { seq: 0, stamp: '' };
-    this.clock = new HybridClock({ node, now, last: mark.stamp });
+    // A device whose data was restored may amend a version again, and in another way than it did before.
+    const signature = this.epoch.slice(0, 3);
+    this.clock = new HybridClock({ node, now, signature, last: mark.stamp });
     this.clock.adopt(this.#log.lastStampAfter(mark.seq));
     if (this.maxSeq() - mark.seq > MAX_UNMARKED) this.#markClock();
     setSyncClock(db, this.clock);
-    if (typeof this.epoch !== 'string') this.renewEpoch();
   }
 
   get epoch(): string {

@@ -1,4 +1,4 @@
-import type { ClockStamp } from '../../base/hlc';
+import type { ClockStamp, HybridClock } from '../../base/hlc';
 import type { SessionTimer } from './session-timer';
 
 export interface FocusSnapshot {
@@ -18,7 +18,7 @@ export interface FocusMessage {
 
 /** How changes reach the paired computers. */
 export interface FocusSharing {
-  stamp(): ClockStamp;
+  clock: HybridClock;
   publish(snapshot: FocusSnapshot): void;
 }
 

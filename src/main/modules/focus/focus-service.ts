@@ -18,7 +18,7 @@ import {
 import { StatusCategory } from '@qor/core/tasks';
 import type { ValidPayload } from '../../../shared/ipc-contract';
 import type { FocusQueue, FocusSessionEntry, FocusState } from '../../../shared/records/focus';
-import type { ClockStamp } from '../../base/hlc';
+import { type ClockStamp, isUsableStamp } from '../../base/hlc';
 import type { AppStateStore } from '../../database/app-state-store';
 import type { Database } from '../../database/connection';
 import type { SettingsService } from '../settings/settings-service';
@@ -228,10 +228,8 @@ export class FocusService {
   /** Takes the timer of a paired computer where the user acted later than here. Answers whether it did. */
   receive({ timer: received, stamp, sentAt }: Omit<FocusMessage, 'type'>): boolean {
     const timer = readTimer(received);
-    if (typeof stamp !== 'string' || !timer) return false;
-    // Without a stamp nothing was ever shared, so there is nothing to come back to.
-    const isSameChange = stamp !== '' && stamp === this.#stamp;
-    if (stamp <= this.#stamp && !(isSameChange && this.#isOwnWay)) return false;
+    if (!isUsableStamp(stamp) || !timer) return false;
+    if (stamp < this.#stamp || (stamp === this.#stamp && !this.#isOwnWay)) return false;
     this.#adoptStamp(stamp);
     this.#changeHere(onThisClock(timer, sentAt, this.#dependencies.now()));
     return true;
@@ -275,7 +273,10 @@ export class FocusService {
   #changeShared(timer: SessionTimer): FocusState {
     this.#keep(timer);
     if (this.share) {
-      this.#adoptStamp(this.share.stamp());
+      const { clock } = this.share;
+      // The last change may come from a computer whose clock is days ahead, and this one has to win against it.
+      clock.adopt(this.#stamp);
+      this.#adoptStamp(clock.stamp());
       this.share.publish(this.snapshot());
     }
     return this.#announce();

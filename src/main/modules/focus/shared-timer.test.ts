@@ -1,3 +1,4 @@
+import { DAY_MS } from '@qor/core/dates';
 import { expect, it } from 'vitest';
 import { HybridClock } from '../../base/hlc';
 import { AppStateStore } from '../../database/app-state-store';
@@ -28,7 +29,7 @@ function openComputer(node: string, ahead: number) {
     onPhaseEnd: () => {},
     onSuspended: () => {},
   });
-  focus.share = { stamp: () => clock.stamp(), publish: (snapshot) => sent.push(snapshot) };
+  focus.share = { clock, publish: (snapshot) => sent.push(snapshot) };
   return { office, focus, sent, sessionIds: () => focus.history({ days: 1 }).map(({ id }) => id) };
 }
 
@@ -67,6 +68,15 @@ it('is led by the computer on which the user acted last', () => {
   run([desk, laptop], MINUTE);
   laptop.focus.pause();
   expect(sendLatest(desk, laptop)).toBe(false);
+  expect(sendLatest(laptop, desk)).toBe(true);
+  expect(desk.focus.timer.status).toBe('paused');
+});
+
+it('is led by the last one also after a clock that is days ahead', () => {
+  const [desk, laptop] = [openComputer('a', 3 * DAY_MS), openComputer('b', 0)];
+  desk.focus.start();
+  sendLatest(desk, laptop);
+  laptop.focus.pause();
   expect(sendLatest(laptop, desk)).toBe(true);
   expect(desk.focus.timer.status).toBe('paused');
 });
@@ -120,6 +130,7 @@ it('ignores what is no timer', () => {
     { timer: { ...timer, phase: 'nap' }, stamp },
     { timer: { ...timer, lastTickAt: 'now' }, stamp },
     { timer, stamp: 7 },
+    { timer, stamp: '999999999999999-ffff-b' },
   ]) {
     expect(focus.receive({ ...message, sentAt: 0 })).toBe(false);
   }
