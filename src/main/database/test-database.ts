@@ -23,11 +23,20 @@ function migratedImage(): Buffer {
   return image;
 }
 
-/** A new empty database in memory for a test; the stamps of its change log follow `now` when that is given. */
-export function openTestDatabase({ now }: { now?: () => number } = {}): Database {
+interface TestDatabaseOptions {
+  /** What the stamps of its change log follow. */
+  now?: () => number;
+  /** The content of an earlier database, as `imageOf` gave it. */
+  image?: Buffer | undefined;
+}
+
+export const imageOf = (db: Database) => (db as unknown as { serialize(): Buffer }).serialize();
+
+/** A database in memory for a test, empty unless it gets the content of an earlier one. */
+export function openTestDatabase({ now, image }: TestDatabaseOptions = {}): Database {
   // Running the migrations once for all tests of a file makes each further database in under a millisecond.
   migrated ??= migratedImage();
-  const db: Database = new BetterSqlite3(migrated);
+  const db: Database = new BetterSqlite3(image ?? migrated);
   registerSyncFunctions(db);
   if (now) setSyncClock(db, new HybridClock({ node: '0', now }));
   db.pragma('foreign_keys = ON');

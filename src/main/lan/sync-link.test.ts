@@ -10,7 +10,7 @@ import { insertRecord } from '../database/records';
 import { FileStore } from '../files/file-store';
 import { storedFileName } from '../files/stored-files';
 import type { SyncBatch } from '../sync/change-log';
-import { openTestDevice, pull } from '../sync/test-devices';
+import { openTestDevice, pull, settle } from '../sync/test-devices';
 import { FileSync } from './file-sync';
 import { FrameReader, type LanMessage, MAX_BATCH, writeData, writeMessage } from './frames';
 import { type LinkOptions, runLink } from './sync-link';
@@ -121,6 +121,19 @@ describe('a link', () => {
     for (const frame of frames(id))
       typeof frame === 'string' ? await writeData(far, Buffer.from(frame)) : say(frame);
     expect(await ended).toBe('LAN_PROTOCOL');
+  });
+
+  it('brings back the whole workspace that one side removed before the other renamed it', async () => {
+    const [a, b] = [device('a'), device('b')];
+    const { id } = a.workspaces.create({ name: 'Công ty', kind: 'company', color: 'blue' });
+    a.tasks.create({ workspaceId: id, title: 'T' });
+    settle(a, b);
+    b.workspaces.remove({ id });
+    a.workspaces.update({ id, name: 'Văn phòng' });
+    link(a, b);
+    const live = 'SELECT title FROM tasks WHERE deleted_at IS NULL';
+    await until(() => b.column(live).length === 1);
+    expect(a.column(live)).toEqual(['T']);
   });
 
   it('ends after silence, and when the session is locked', async () => {

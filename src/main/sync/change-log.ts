@@ -3,7 +3,14 @@ import type { ClockStamp } from '../base/hlc';
 import type { Database, SqlValue } from '../database/connection';
 import { prepared, quote } from '../database/statements';
 import { SEQ } from '../database/sync-triggers';
-import { keyColumn, type Reference, SYNC_TABLE, type SyncTableSpec, WORKSPACE_COLUMNS } from './sync-tables';
+import {
+  keyColumn,
+  type Reference,
+  SYNC_TABLE,
+  SYNC_TABLES,
+  type SyncTableSpec,
+  WORKSPACE_COLUMNS,
+} from './sync-tables';
 
 export type Row = Record<string, SqlValue>;
 
@@ -46,11 +53,14 @@ export interface LogEntry {
 const ENTRIES =
   'SELECT table_name AS "table", row_key AS key, workspace_id AS workspaceId, hlc, seq FROM sync_rows';
 
+/** A stamp that gives way to every real one, being of the last century, and keeps its place among its like. */
+export const yielding = (stamp: ClockStamp): ClockStamp => `000${stamp.slice(3)}`;
+
 /** The table `sync_rows`, where every synchronised row has one entry for its latest change, and those rows. */
 export class ChangeLog {
   readonly db: Database;
   readonly #columns = new Map<string, ReadonlySet<string>>();
-  readonly #foreignKeys = new Map<string, readonly Reference[]>();
+  readonly #pointers = new Map<string, readonly Reference[]>();
 
   constructor(db: Database) {
     this.db = db;
@@ -94,6 +104,16 @@ export class ChangeLog {
     ).run(table, key, workspaceId, hlc);
   }
 
+  /** Lets everything that is deleted in a workspace give way for good. */
+  yieldDeleted(workspaceId: string): void {
+    for (const table of SYNC_TABLES) {
+      if (!this.columns(table.name).has('deleted_at')) continue;
+      const sql = `UPDATE sync_rows SET hlc = '000' || substr(hlc, 4) WHERE workspace_id = ? AND table_name = '${table.name}'
+        AND row_key IN (SELECT ${keyColumn(table)} FROM ${table.name} WHERE deleted_at IS NOT NULL)`;
+      prepared(this.db, sql).run(workspaceId);
+    }
+  }
+
   row(table: SyncTableSpec, key: string): Row | undefined {
     const sql = `SELECT * FROM ${quote(table.name)} WHERE ${quote(keyColumn(table))} = ?`;
     return prepared<Row>(this.db, sql).get(key);
@@ -123,6 +143,11 @@ export class ChangeLog {
     );
   }
 
+  removed(): Set<string> {
+    const sql = 'SELECT id FROM workspaces WHERE deleted_at IS NOT NULL';
+    return new Set(prepared<string>(this.db, sql).pluck().all());
+  }
+
   columns(table: string): ReadonlySet<string> {
     let columns = this.#columns.get(table);
     if (!columns) {
@@ -133,15 +158,16 @@ export class ChangeLog {
   }
 
   /** The table's columns that point at synchronised rows, each with the table it points at; not its workspace. */
-  foreignKeys(table: string): readonly Reference[] {
-    let keys = this.#foreignKeys.get(table);
-    if (!keys) {
-      keys = this.db
+  pointers(table: string): readonly Reference[] {
+    let pointers = this.#pointers.get(table);
+    if (!pointers) {
+      const foreignKeys = this.db
         .prepare<Reference>('SELECT "table", "from" AS "column" FROM pragma_foreign_key_list(?)')
         .all(table)
         .filter((key) => SYNC_TABLE.has(key.table) && !WORKSPACE_COLUMNS.has(key.column));
-      this.#foreignKeys.set(table, keys);
+      pointers = foreignKeys.concat(SYNC_TABLE.get(table)?.currentFile ?? []);
+      this.#pointers.set(table, pointers);
     }
-    return keys;
+    return pointers;
   }
 }

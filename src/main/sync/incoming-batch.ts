@@ -2,7 +2,7 @@ import { PERSONAL_KIND } from '@qor/core/workspaces';
 import { type HybridClock, isUsableStamp } from '../base/hlc';
 import type { SqlValue } from '../database/connection';
 import { prepared, quote } from '../database/statements';
-import type { ChangeLog, Row, SyncChange, TaskParts } from './change-log';
+import { type ChangeLog, type Row, type SyncChange, type TaskParts, yielding } from './change-log';
 import { isLive, type RowVersion, RowWriter } from './row-writer';
 import {
   keyColumn,
@@ -53,7 +53,7 @@ export function applyChanges(receiver: Receiver, received: unknown[]): AppliedBa
     result.applied += versions.length;
     if (table.file) result.files.push(...versions.filter(({ row }) => isLive(row)).map(({ key }) => key));
   }
-  if (result.applied > 0) writer.finish();
+  if (result.applied > 0) result.files.push(...writer.finish());
   return result;
 }
 
@@ -61,13 +61,17 @@ function acceptedVersions(receiver: Receiver, table: SyncTableSpec, changes: Syn
   const { log, clock } = receiver;
   const personalId = log.personalId();
   const unshared = log.unshared();
+  const removed = log.removed();
+  // What is deleted elsewhere in a removed workspace comes with a yielding stamp, so here all stamps there yield.
+  const stampOf = ({ hlc, workspaceId }: Pick<RowVersion, 'hlc' | 'workspaceId'>) =>
+    table.name !== 'workspaces' && removed.has(workspaceId ?? '') ? yielding(hlc) : hlc;
   const accepted = new Map<string, RowVersion>();
   for (const change of changes) {
     clock.observe(change.hlc);
     const version = localVersion(log, table, change, personalId);
     if (!version) continue;
     const known = accepted.get(version.key) ?? log.entry(table.name, version.key);
-    const isLater = !known || version.hlc > known.hlc;
+    const isLater = !known || stampOf(version) > stampOf(known);
     const isTaken =
       table.name === 'workspaces'
         ? takesWorkspace(receiver, table, version, { isLater, isPersonal: version.key === personalId })
@@ -162,22 +166,37 @@ function takesWorkspace(
   // Every new vault makes a personal workspace, whose young stamp says nothing about what the user wants.
   const isEdited = Number(row.version) > 1;
   const wins = isPersonal && isEdited !== Number(here.version) > 1 ? isEdited : isLater;
-  if (wins) protectUnshared(receiver, version, here);
-  return wins;
+  if (!wins) return false;
+  keepSwitchedOff(receiver, version, here);
+  if (row.sync_enabled === 0) keepOwnCopy(receiver, version, here);
+  else if (isLive(row) && !isLive(here)) takeCopyBack(receiver, version);
+  return true;
 }
 
-/** What another device does to a workspace's row must neither give away nor take away the work that stays here. */
-function protectUnshared({ log, clock }: Receiver, version: RowVersion, here: Row): void {
+/**
+ * Switching raises the version by a leap. So a row that would share the workspace again without a higher version
+ * comes from somebody who has not seen sharing go off, and only changed something else.
+ */
+function keepSwitchedOff({ clock }: Receiver, version: RowVersion, here: Row): void {
   const { row } = version;
   const isSameSwitch = row.sync_enabled === here.sync_enabled && row.version === here.version;
-  // The sender has not seen sharing go off: it only changed something else in the same row.
-  if (here.sync_enabled === 0 && !isSameSwitch && !(Number(row.version) > Number(here.version))) {
-    Object.assign(row, { sync_enabled: 0, version: here.version });
-    version.hlc = clock.amend(version.hlc);
-  }
-  // Whoever removed it could not see this work. The stamp stays, or it would come back there, empty.
-  if (row.sync_enabled === 0 && !isLive(row) && isLive(here) && holdsWork(log, version.key))
-    row.deleted_at = null;
+  if (here.sync_enabled !== 0 || isSameSwitch || Number(row.version) > Number(here.version)) return;
+  Object.assign(row, { sync_enabled: 0, version: here.version });
+  version.hlc = clock.amend(version.hlc);
+}
+
+/**
+ * Nobody else sees the work in a workspace that is not shared, so each device removes it only for itself, unless
+ * there is nothing in it. The stamp stays all the same, or it would come back where it was removed.
+ */
+function keepOwnCopy({ log }: Receiver, { key, row }: RowVersion, here: Row): void {
+  if (!isLive(here) || holdsWork(log, key)) row.deleted_at = here.deleted_at!;
+}
+
+/** The workspace was removed here and lives on elsewhere. All its work comes from there, from the start of the log. */
+function takeCopyBack({ log, refused }: Receiver, { key }: RowVersion): void {
+  log.yieldDeleted(key);
+  refused.add(key);
 }
 
 function holdsWork({ db }: ChangeLog, workspaceId: string): boolean {

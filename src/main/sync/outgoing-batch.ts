@@ -1,4 +1,5 @@
-import type { ChangeLog, LogEntry, SyncChange } from './change-log';
+import { type ChangeLog, type LogEntry, type SyncChange, yielding } from './change-log';
+import { isLive } from './row-writer';
 import { ORDER, PERSONAL, SYNC_TABLE, type SyncTableSpec, WORKSPACE_COLUMNS } from './sync-tables';
 
 export const BATCH_ROWS = 200;
@@ -28,6 +29,7 @@ export function collectChanges(
   { maxRows = BATCH_ROWS, maxBytes = BATCH_BYTES, known }: BatchLimits,
 ): { rows: SyncChange[]; upTo: number } {
   const unshared = log.unshared();
+  const removed = log.removed();
   const personalId = log.personalId();
   const seen = new Set<string>();
   const rows: SyncChange[] = [];
@@ -45,6 +47,9 @@ export function collectChanges(
     if (!table || (table.name !== 'workspaces' && unshared.has(entry.workspaceId ?? ''))) return;
     const change = known?.has(versionName(entry)) ? null : readChange(log, table, entry, personalId);
     if (!change) return;
+    // Most of it was deleted with the workspace, and must not be where the workspace is kept.
+    const isInRemoved = table.name !== 'workspaces' && removed.has(entry.workspaceId ?? '');
+    if (isInRemoved && !isLive(change.row)) change.hlc = yielding(change.hlc);
     // What is pointed at goes first, which spares the receiver the search for rows that wait for it.
     for (const [needed, key] of needs(log, change, entry)) addIfPending(needed, key);
     rows.push(change);
@@ -76,7 +81,7 @@ export function collectChanges(
 /** The tables and keys of the rows without which a change cannot be written. */
 function* needs(log: ChangeLog, change: SyncChange, { workspaceId }: LogEntry): Generator<[string, string]> {
   if (workspaceId !== null) yield ['workspaces', workspaceId];
-  for (const { table, column } of log.foreignKeys(change.table)) {
+  for (const { table, column } of log.pointers(change.table)) {
     const key = change.row[column];
     if (typeof key === 'string') yield [table, key];
   }

@@ -62,8 +62,8 @@ export class RowWriter {
     for (const version of versions) this.#write(table, version);
   }
 
-  /** Mends what the rows of the batch did to tasks that were here already. */
-  finish(): void {
+  /** Mends what the rows of the batch did to others that were here already. Answers the stored files among them. */
+  finish(): string[] {
     for (const taskId of this.#tasksToCheck) {
       const stored = this.#log.parts(taskId);
       const parts = this.#resolveParts(stored);
@@ -72,6 +72,7 @@ export class RowWriter {
       this.#amend('tasks', taskId);
     }
     this.#emptyRemovedStatuses();
+    return this.#reviveCurrentFiles();
   }
 
   #write(table: SyncTableSpec, { key, workspaceId, hlc, row: given, parts: givenParts }: RowVersion): void {
@@ -265,6 +266,18 @@ export class RowWriter {
       for (const taskId of prepared<string>(this.#db, move).pluck().all(target.id, id))
         this.#amend('tasks', taskId);
     }
+  }
+
+  /** One device may have renamed a template while another replaced its file and cleaned the old one up. */
+  #reviveCurrentFiles(): string[] {
+    return SYNC_TABLES.flatMap(({ name, currentFile: file }) => {
+      if (!file) return [];
+      const revive = `UPDATE ${quote(file.table)} SET deleted_at = NULL WHERE deleted_at IS NOT NULL
+        AND id IN (SELECT ${quote(file.column)} FROM ${quote(name)} WHERE deleted_at IS NULL) RETURNING id`;
+      const ids = prepared<string>(this.#db, revive).pluck().all();
+      for (const id of ids) this.#amend(file.table, id);
+      return ids;
+    });
   }
 
   #amend(table: string, key: string): void {

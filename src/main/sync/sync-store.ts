@@ -72,9 +72,10 @@ export class SyncStore {
     return this.#log.personalId();
   }
 
-  /** A text that changes when a workspace is shared again, even if it was off for only a moment. */
+  /** A text that changes when a workspace is shared again or comes back, even if it was off for only a moment. */
   sharing(): string {
-    const sql = "SELECT group_concat(id || ':' || version) FROM workspaces WHERE sync_enabled = 1";
+    const sql = `SELECT group_concat(id || ':' || version) FROM workspaces
+      WHERE sync_enabled = 1 AND deleted_at IS NULL`;
     return prepared<string | null>(this.#db, sql).pluck().get() ?? '';
   }
 

@@ -19,6 +19,8 @@ export interface SyncTableSpec {
   references?: readonly Reference[];
   /** A row describes a stored file, whose content travels apart from it. */
   file?: true;
+  /** Where a row names the stored file that it cannot do without. */
+  currentFile?: Reference;
   /** Tags and chosen options have no ids of their own and travel inside their task. */
   parts?: true;
   appendOnly?: true;
@@ -60,7 +62,11 @@ export const SYNC_TABLES: readonly SyncTableSpec[] = Object.freeze([
   ),
   label('document_statuses', at('documents', 'custom_status_id')),
   label('choice_lists', inside('document_templates', 'fields'), inside('template_files', 'fields')),
-  { name: 'document_templates', workspace: OWN },
+  {
+    name: 'document_templates',
+    workspace: OWN,
+    currentFile: at('template_files', 'workbook_file_id'),
+  },
   { name: 'template_files', workspace: { parent: 'document_templates', column: 'template_id' }, file: true },
   { name: 'tasks', workspace: OWN, parts: true },
   { name: 'attachments', workspace: OF_TASK, file: true },
@@ -73,7 +79,7 @@ export const SYNC_TABLES: readonly SyncTableSpec[] = Object.freeze([
   { name: 'document_reminders', workspace: OF_DOCUMENT },
   { name: 'document_history', workspace: OWN, appendOnly: true },
   { name: 'focus_sessions', workspace: OWN },
-  { name: 'report_templates', workspace: OWN },
+  { name: 'report_templates', workspace: OWN, currentFile: at('report_template_files', 'file_id') },
   {
     name: 'report_template_files',
     workspace: { parent: 'report_templates', column: 'template_id' },
