@@ -32,72 +32,44 @@ export async function sendFile(socket: Duplex, files: FileSync, id: unknown): Pr
   }
 }
 
-interface Request {
-  id: string;
-  settle(isKept: boolean | Promise<boolean>): void;
-}
+type Outcome = 'kept' | 'refused' | 'missing';
 
 interface ArrivingFile {
   queue: ChunkQueue;
   bytesLeft: number;
-  isKept: Promise<boolean>;
+  outcome: Promise<Outcome>;
 }
 
-/**
- * Fetches the contents that are missing here over one link, one at a time. An id is asked once, so that a damaged
- * file does not travel for ever; only what the other device did not have yet is asked again when it has news.
- * What this link cannot fetch is offered to the others, over which its row may never have come as news.
- */
-export class FileRequests {
+/** Brings one content at a time over a link: a "file-get" goes out, and its answer comes in frame by frame. */
+export class FileDownload {
   readonly #socket: Duplex;
   readonly #files: FileSync;
-  readonly #onSettled: (isKept: boolean) => void;
-  readonly #wanted = new Set<string>();
-  /** What has been missing for longer, and so must not keep a new file waiting. */
-  readonly #backlog = new Set<string>();
-  readonly #tried = new Set<string>();
-  /** What the other device did not have, in the order in which it first said so. */
-  readonly #notThere = new Set<string>();
-  #retryTimer: NodeJS.Timeout | undefined;
-  #isFetching = false;
-  #asked: Request | null = null;
+  #asked: { id: string; settle(outcome: Outcome | Promise<Outcome>): void } | null = null;
   #arriving: ArrivingFile | null = null;
 
-  constructor(socket: Duplex, files: FileSync, onSettled: (isKept: boolean) => void) {
+  constructor(socket: Duplex, files: FileSync) {
     this.#socket = socket;
     this.#files = files;
-    this.#onSettled = onSettled;
-    files.unfetched.on('ids', this.#wantLater);
   }
 
-  /** For the files whose rows have just come. */
-  want(ids: readonly string[]): void {
-    this.#add(this.#wanted, ids);
-  }
-
-  /** For the start of the link, and for a workspace that is shared again. */
-  wantAllMissing(): void {
-    this.#tried.clear();
-    this.#files.missing().then(this.#wantLater, () => this.#socket.destroy());
-  }
-
-  /** The other device has news, which may be contents. */
-  wantAgain(): void {
-    this.#retry([...this.#notThere].slice(-RETRIES_AT_ONCE), this.#wanted);
-    this.#retryTimer ??= setTimeout(() => {
-      this.#retryTimer = undefined;
-      this.#retry([...this.#notThere].slice(0, -RETRIES_AT_ONCE), this.#backlog);
-    }, RETRY_MS);
+  /** The caller waits for the answer before it asks again. */
+  ask(id: string): Promise<Outcome> {
+    return new Promise((settle) => {
+      this.#asked = { id, settle };
+      if (this.#socket.destroyed) this.#settle('missing');
+      else writeMessage(this.#socket, { type: 'file-get', id });
+    });
   }
 
   onFile({ id, sizeBytes }: LanMessage): void {
     if (!this.#asked || id !== this.#asked.id || this.#arriving) throw new LanError('LAN_PROTOCOL');
-    this.#notThere.delete(this.#asked.id);
     const queue = new ChunkQueue();
-    const isKept = this.#files.receive(this.#asked.id, queue);
-    // A file that was refused here still comes to its end, and the queue swallows it.
-    void isKept.then(() => queue.fail(new Error('The file is settled')));
-    this.#arriving = { queue, isKept, bytesLeft: Number.isInteger(sizeBytes) ? (sizeBytes as number) : 0 };
+    const outcome = this.#files.receive(this.#asked.id, queue).then((isKept) => {
+      // A file that was refused here still comes to its end, and the queue swallows it.
+      queue.fail(new Error('The file is settled'));
+      return isKept ? 'kept' : 'refused';
+    });
+    this.#arriving = { queue, outcome, bytesLeft: Number.isInteger(sizeBytes) ? (sizeBytes as number) : 0 };
   }
 
   onData(data: Buffer): void {
@@ -112,71 +84,105 @@ export class FileRequests {
     if (!file) throw new LanError('LAN_PROTOCOL');
     this.#arriving = null;
     file.queue.end();
-    this.#settle(file.isKept);
+    this.#settle(file.outcome);
   }
 
   onMissing({ id }: LanMessage): void {
-    if (!this.#asked || id !== this.#asked.id || this.#arriving) return;
-    this.#notThere.add(this.#asked.id);
-    this.#settle(false);
+    if (id === this.#asked?.id && !this.#arriving) this.#settle('missing');
   }
 
   /** Nothing is kept of a file that has not come to its end. */
   close(): void {
-    clearTimeout(this.#retryTimer);
     this.#arriving?.queue.fail(new LanError('LAN_UNREACHABLE'));
-    this.#settle(false);
-    this.#files.unfetched.off('ids', this.#wantLater).emit('ids', [...this.#wanted, ...this.#backlog]);
+    this.#settle('missing');
   }
 
-  readonly #wantLater = (ids: readonly string[]): void => this.#add(this.#backlog, ids);
+  #settle(outcome: Outcome | Promise<Outcome>): void {
+    this.#asked?.settle(outcome);
+    this.#asked = null;
+  }
+}
 
-  #add(queue: Set<string>, ids: readonly string[]): void {
-    for (const id of ids) queue.add(id);
-    if (!this.#isFetching) this.#fetch().catch(() => this.#socket.destroy());
+/**
+ * Decides which of the contents that are missing here a link brings next. Each is asked for once, so that a damaged
+ * file does not travel for ever; only what the other device did not have is asked for again when it has news.
+ * What this link cannot bring is offered to the others, over which its row may never have come as news.
+ */
+export class FileRequests {
+  readonly #socket: Duplex;
+  readonly #files: FileSync;
+  readonly #download: FileDownload;
+  readonly #onSettled: (isKept: boolean) => void;
+  #queue = new Set<string>();
+  readonly #tried = new Set<string>();
+  /** What the other device did not have, in the order in which it first said so. */
+  readonly #notThere = new Set<string>();
+  #retryTimer: NodeJS.Timeout | undefined;
+  #isFetching = false;
+
+  constructor(socket: Duplex, files: FileSync, download: FileDownload, onSettled: (isKept: boolean) => void) {
+    this.#socket = socket;
+    this.#files = files;
+    this.#download = download;
+    this.#onSettled = onSettled;
+    files.unfetched.on('ids', this.#wantLater);
   }
 
-  #retry(ids: readonly string[], queue: Set<string>): void {
-    for (const id of ids) this.#tried.delete(id);
-    this.#add(queue, ids);
+  /** For the files whose rows have just come: what has been missing for longer must not keep them waiting. */
+  want(ids: readonly string[]): void {
+    this.#queue = new Set([...ids, ...this.#queue]);
+    this.#fetch();
   }
 
-  #takeNext(): string | undefined {
-    if (this.#socket.destroyed) return undefined;
-    const queue = this.#wanted.size > 0 ? this.#wanted : this.#backlog;
-    const [id] = queue;
-    if (id !== undefined) queue.delete(id);
-    return id;
+  /** For the start of the link, and for a workspace that is shared again. */
+  wantAllMissing(): void {
+    this.#tried.clear();
+    this.#files.missing().then(this.#wantLater, () => this.#socket.destroy());
   }
 
-  async #fetch(): Promise<void> {
+  /** The other device has news, which may be contents. */
+  wantAgain(): void {
+    const latest = [...this.#notThere].slice(-RETRIES_AT_ONCE);
+    for (const id of latest) this.#tried.delete(id);
+    this.want(latest);
+    this.#retryTimer ??= setTimeout(() => {
+      this.#retryTimer = undefined;
+      for (const id of this.#notThere) this.#tried.delete(id);
+      this.#wantLater([...this.#notThere]);
+    }, RETRY_MS);
+  }
+
+  close(): void {
+    clearTimeout(this.#retryTimer);
+    this.#files.unfetched.off('ids', this.#wantLater).emit('ids', [...this.#queue]);
+  }
+
+  readonly #wantLater = (ids: readonly string[]): void => {
+    for (const id of ids) this.#queue.add(id);
+    this.#fetch();
+  };
+
+  #fetch(): void {
+    if (!this.#isFetching) this.#fetchAll().catch(() => this.#socket.destroy());
+  }
+
+  async #fetchAll(): Promise<void> {
     this.#isFetching = true;
-    for (let id = this.#takeNext(); id !== undefined; id = this.#takeNext()) {
+    for (let [id] = this.#queue; id !== undefined && !this.#socket.destroyed; [id] = this.#queue) {
+      this.#queue.delete(id);
       if (this.#tried.has(id)) continue;
-      if (await this.#files.isMissing(id)) await this.#request(id);
+      const outcome = (await this.#files.isMissing(id)) ? await this.#bring(id) : 'kept';
+      if (outcome === 'missing') this.#notThere.add(id);
       else this.#notThere.delete(id);
     }
     this.#isFetching = false;
   }
 
-  async #request(id: string): Promise<void> {
-    const isKept = await this.#ask(id);
-    if (!isKept) this.#files.unfetched.emit('ids', [id]);
-    this.#onSettled(isKept);
-  }
-
-  /** Answers whether the content came and was kept. */
-  #ask(id: string): Promise<boolean> {
+  async #bring(id: string): Promise<Outcome> {
     this.#tried.add(id);
-    return new Promise((settle) => {
-      this.#asked = { id, settle };
-      if (this.#socket.destroyed) this.#settle(false);
-      else writeMessage(this.#socket, { type: 'file-get', id });
-    });
-  }
-
-  #settle(isKept: boolean | Promise<boolean>): void {
-    this.#asked?.settle(isKept);
-    this.#asked = null;
+    const outcome = await this.#download.ask(id);
+    if (outcome !== 'kept') this.#files.unfetched.emit('ids', [id]);
+    this.#onSettled(outcome === 'kept');
+    return outcome;
   }
 }

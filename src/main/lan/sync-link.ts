@@ -4,7 +4,7 @@ import type { FocusMessage, FocusSnapshot } from '../modules/focus/focus-message
 import { isChange } from '../sync/incoming-batch';
 import { BATCH_ROWS, versionName } from '../sync/outgoing-batch';
 import type { SyncStore } from '../sync/sync-store';
-import { FileRequests, sendFile } from './file-requests';
+import { FileDownload, FileRequests, sendFile } from './file-requests';
 import type { FileSync } from './file-sync';
 import { type FrameReader, type LanMessage, MAX_BATCH, writeBatch, writeMessage } from './frames';
 import { LanError } from './lan-errors';
@@ -60,6 +60,7 @@ export function sendFocus(socket: Duplex, snapshot: FocusSnapshot, now: number):
 
 class SyncLink {
   readonly #options: LinkOptions;
+  readonly #download: FileDownload;
   readonly #requests: FileRequests;
   /** Answers to pulls and to requests for files go out one after another, so that their frames never mix. */
   readonly #answers = new Mutex();
@@ -76,7 +77,8 @@ class SyncLink {
     this.#options = options;
     this.#announced = { seq: sync.maxSeq(), kept: files.kept };
     this.#sharing = sync.sharing();
-    this.#requests = new FileRequests(socket, files, (isKept) => {
+    this.#download = new FileDownload(socket, files);
+    this.#requests = new FileRequests(socket, files, this.#download, (isKept) => {
       // What came from there is no news there.
       if (isKept) this.#announced.kept += 1;
       // A view that was opened between the row and its content loads again.
@@ -99,13 +101,14 @@ class SyncLink {
         const { message, data } = await reader.next(timing.idleMs);
         // What was still unread counts no more: the device may be forgotten by now, or the vault closed.
         if (socket.destroyed) throw new LanError('LAN_UNREACHABLE');
-        if (data) this.#requests.onData(data);
+        if (data) this.#download.onData(data);
         else this.#handle(message);
         if (message?.type === 'batch' && message.more) await giveWay();
       }
     } finally {
       for (const timer of timers) clearInterval(timer);
       socket.destroy();
+      this.#download.close();
       this.#requests.close();
     }
   }
@@ -127,13 +130,13 @@ class SyncLink {
         this.#answer(() => sendFile(socket, files, message.id));
         break;
       case 'file':
-        this.#requests.onFile(message);
+        this.#download.onFile(message);
         break;
       case 'file-end':
-        this.#requests.onEnd();
+        this.#download.onEnd();
         break;
       case 'file-missing':
-        this.#requests.onMissing(message);
+        this.#download.onMissing(message);
         break;
       case 'focus':
         focus?.receive({ timer: message.timer, stamp: message.stamp, sentAt: message.sentAt });
