@@ -71,11 +71,11 @@ interface ConnectionsOptions {
   port: number;
   allowLoopback: boolean;
   isVisible(): boolean;
-  /** Does what a device that has greeted came for. A failure goes back to it as an "error" message. */
+  /** Carries out the request of a device after the greetings. A failure goes back to it as an "error" message. */
   serve(connection: Connection): Promise<void>;
 }
 
-/** A computer is there, but nothing of this program listens on that port. */
+/** Whether the computer refused the connection: it is on, but nothing listens on that port. */
 export const isRefusal = (error: unknown) => error instanceof LanError && error.details?.isRefused === true;
 
 export function hangUp(socket: Socket): void {

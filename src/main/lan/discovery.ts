@@ -34,7 +34,7 @@ export class Discovery {
     this.#options = { allowLoopback: false, targets: [], asksNetwork: true, ...options };
   }
 
-  /** Starts answering queries. False when the port is not to be had: the device is then found only by its address. */
+  /** Starts answering queries. False when the port is taken: the device is then found only by its address. */
   async listen(): Promise<boolean> {
     if (this.#listener) return true;
     const { port, self } = this.#options;

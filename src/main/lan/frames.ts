@@ -14,7 +14,7 @@ export const MAX_DATA = 256 * 1024;
 /** With more frames unread the stream is paused, so that nobody can fill the memory. */
 const MAX_QUEUED = 4;
 
-/** It comes from another device: only what was checked may be believed. */
+/** A message from another device. Every member has to be checked before it is used. */
 export interface LanMessage {
   type: unknown;
   [field: string]: unknown;
@@ -22,7 +22,7 @@ export interface LanMessage {
 
 type LanFrame = { message: LanMessage; data?: never } | { data: Buffer; message?: never };
 
-/** Answers false when the stream would like no more for now. */
+/** Gives false while the buffer of the stream is full, as `Writable.write` does. */
 export function writeMessage(socket: Duplex, message: LanMessage, max = MAX_MESSAGE): boolean {
   const body = Buffer.from(JSON.stringify(message, wrapBytes));
   if (body.length > max) throw new Error('Message too large');

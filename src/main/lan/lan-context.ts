@@ -12,7 +12,7 @@ export interface LanContext {
   questions: Questions;
   now(): number;
   emit: Emit;
-  /** Tells the window that the state of the service is another. */
+  /** Tells the window that the state of the service has changed. */
   changed(): void;
   /** Notes the name and place of a device, if it is a paired one. */
   seen(peer: Peer): Promise<void>;

@@ -58,7 +58,7 @@ export class LanService {
   readonly #links: Links;
   /** Opening a port takes a moment, in which the next change may come. */
   readonly #listening = new Mutex();
-  /** The window asks again at every change of data, and a device lets nobody in who greets it that often. */
+  /** The window asks again at every change of data, and other devices refuse one that greets them that often. */
   readonly #search = coalesced(() => discover(this.#lan, this.#discovery));
   #visibilityTimer: NodeJS.Timeout | undefined;
   #isDiscoverable = false;

@@ -147,7 +147,7 @@ export class Links {
     const { store, now, changed } = this.#lan;
     const { sync, files, timing, isLocked, logError } = this.#options;
     const { socket, peer } = connection;
-    // Much may have happened during the greetings.
+    // During the greetings the service may have closed, or the user may have removed the device.
     if (this.#isDisposed || socket.destroyed || !store.find(peer.id)) return;
     const existing = this.#links.get(peer.id);
     if (existing && dialedBy >= existing.dialedBy) return;

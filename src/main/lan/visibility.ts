@@ -75,7 +75,7 @@ export class Visibility {
     return secret;
   }
 
-  /** Answers the function that ends the attempt. */
+  /** Counts an attempt as under way. The function that it gives ends it. */
   beginAttempt(secret: Secret): (isRight: boolean) => void {
     this.#attemptsUnderWay += 1;
     return (isRight) => {
