@@ -31,7 +31,7 @@ export const SCRIPT_SCALE = 0.65;
 
 const SUBSTITUTE = 'Times New Roman';
 /** No installed font has a longer name. What a file gives as one goes to the window with every page. */
-const MAX_NAME = 100;
+const MAX_NAME = 63;
 /** The face of the program's own reports and of slides whose font is missing. Only Windows has it. */
 export const PLAIN_TYPEFACE = 'Segoe UI';
 const SPACE = 0x20;

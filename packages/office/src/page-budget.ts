@@ -5,7 +5,7 @@ const MAX_WORK = 20_000_000;
 const ITEM_WORK = 20;
 const CHARACTER_WORK = 5;
 const SHAPE_WORK = 100;
-const PICTURE_CHARACTERS_PER_WORK = 16;
+const PICTURE_CHARACTERS_PER_WORK = 8;
 
 /**
  * Bounds the work of one rendering. A few lines of a file can ask for millions of items (a grid over a vast print

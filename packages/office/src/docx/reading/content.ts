@@ -1,8 +1,9 @@
+import { shortFontName } from '../../font-metrics';
 import { attribute, elements, first, localName, textOf, type XmlElement } from '../../xml';
 import { readCharacters } from '../characters';
 import { TRANSPARENT } from '../markup';
 import type { ContentItem, FieldCode, FloatingDrawing, WordDrawing } from './blocks';
-import { MAX_FONT_NAME, type WordFont } from './properties';
+import type { WordFont } from './properties';
 import type { WordReader } from './reader';
 
 const LAST_CODE_POINT = 0x10ffff;
@@ -145,7 +146,7 @@ class ContentReader {
 
   #symbol(node: XmlElement, font: WordFont): void {
     const code = Number.parseInt(attribute(node, 'char') ?? '', 16);
-    const name = attribute(node, 'font')?.slice(0, MAX_FONT_NAME);
+    const name = shortFontName(attribute(node, 'font') ?? '');
     const isKnown = name && code > 0 && code <= LAST_CODE_POINT;
     if (isKnown) this.#text(node, String.fromCodePoint(code), { ...font, name, caps: false });
     else this.#text(node, '•', font);

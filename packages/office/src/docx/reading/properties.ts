@@ -1,4 +1,4 @@
-import type { Font } from '../../font-metrics';
+import { type Font, shortFontName } from '../../font-metrics';
 import { attribute, elements, first, isYes, localName, type XmlElement } from '../../xml';
 import { TWIPS } from '../markup';
 import { colorOf, fillOf, isOn, type Node, numberOf, pointsOf, setKnown, twips, valOf } from './values';
@@ -96,7 +96,6 @@ const HIGHLIGHTS: ReadonlyMap<string, string> = new Map(
   }),
 );
 
-export const MAX_FONT_NAME = 63;
 const AUTO_SPACING = 14;
 const UNITS_PER_LINE = 240;
 
@@ -126,7 +125,7 @@ function fontName(fonts: XmlElement, theme: WordTheme): string | undefined {
     slot === undefined
       ? (attribute(fonts, 'ascii') ?? attribute(fonts, 'hAnsi'))
       : theme[slot.startsWith('major') ? 'major' : 'minor'];
-  return name ? name.slice(0, MAX_FONT_NAME) : undefined;
+  return name ? shortFontName(name) : undefined;
 }
 
 type RunProperty = (node: XmlElement, theme: WordTheme) => RunFormat | undefined;
