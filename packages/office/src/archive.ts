@@ -8,7 +8,7 @@ import { bufferOf, unzipEntry, writeZip, type ZipEntry, zipEntries } from './zip
 const MEBIBYTE = 1024 * 1024;
 const MAX_TEMPLATE_BYTES = 10 * MEBIBYTE;
 const MAX_UNPACKED_BYTES = 80 * MEBIBYTE;
-const MAX_XML_BYTES = 8 * MEBIBYTE;
+export const MAX_XML_BYTES = 8 * MEBIBYTE;
 const MAX_ENTRIES = 2000;
 /** Of all parts together: a tree takes some fifty times the room of the shortest elements that it can hold. */
 const MAX_ELEMENTS = 5_000_000;

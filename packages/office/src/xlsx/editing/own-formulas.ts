@@ -1,3 +1,4 @@
+import { MAX_XML_BYTES, tooLarge } from '../../archive';
 import { FormulaError } from '../../formula/formula-error';
 import { first, type XmlElement } from '../../xml';
 import type { Sheet } from '../sheet';
@@ -11,11 +12,16 @@ interface SharingCell {
 
 function sharingCells(sheet: Sheet): SharingCell[] {
   const found: SharingCell[] = [];
+  let characters = 0;
   for (const [address, cell] of sheet.cells()) {
     const formula = first(cell, 'f');
     if (formula?.attributes.t !== 'shared') continue;
     try {
-      found.push({ cell, formula, text: sheet.formula(address) ?? '' });
+      const text = sheet.formula(address) ?? '';
+      // The sheet could not be saved with more, and a long formula that all cells share would fill the memory first.
+      characters += text.length;
+      if (characters > MAX_XML_BYTES) throw tooLarge();
+      found.push({ cell, formula, text });
     } catch (error) {
       // Nobody can say what the cell would have for a text of its own, so it goes on sharing.
       if (!(error instanceof FormulaError)) throw error;
