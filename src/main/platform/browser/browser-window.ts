@@ -2,8 +2,16 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { HostWindow, PdfPage, WindowOptions } from '../port';
 import type { BrowserPage } from './browser-page';
 
-/** A page that hangs must keep neither the screen from locking nor the program from ending. */
 const SETTLING_MS = 3_000;
+const SETTLING_STEPS = 10;
+
+/**
+ * A page that hangs must keep neither the screen from locking nor the program from ending. The screen often locks
+ * because the computer falls asleep: that uses up one step only, and the page can still send what was typed.
+ */
+async function settlingTime(): Promise<void> {
+  for (let step = 0; step < SETTLING_STEPS; step++) await wait(SETTLING_MS / SETTLING_STEPS);
+}
 
 export interface BrowserWindowOptions extends WindowOptions {
   address: string;
@@ -69,12 +77,12 @@ export class BrowserWindow implements HostWindow {
 
   async settle(): Promise<void> {
     const settled = this.#opening?.then((page) => page.settle()).catch(() => {});
-    await Promise.race([settled, wait(SETTLING_MS)]);
+    await Promise.race([settled, settlingTime()]);
   }
 
   async holdsUnsent(): Promise<boolean> {
     const answer = this.#opening?.then((page) => page.holdsUnsent()).catch(() => false);
-    return (await Promise.race([answer, wait(SETTLING_MS)])) === true;
+    return (await Promise.race([answer, settlingTime()])) === true;
   }
 
   async destroy(): Promise<void> {
