@@ -104,8 +104,8 @@ export class FileDownload {
 }
 
 /**
- * Decides which of the contents that are missing here a link brings next. Each is asked for once, so that a damaged
- * file does not travel for ever; only what the other device did not have is asked for again when it has news.
+ * Decides which of the contents that are missing here a link brings next. One that failed is not asked for
+ * again, so that a damaged file does not travel for ever, unless the other device did not have it and now has news.
  * What this link cannot bring is offered to the others, over which its row may never have come as news.
  */
 export class FileRequests {
@@ -114,7 +114,7 @@ export class FileRequests {
   readonly #download: FileDownload;
   readonly #onSettled: (isKept: boolean) => void;
   #queue = new Set<string>();
-  readonly #tried = new Set<string>();
+  readonly #failed = new Set<string>();
   /** What the other device did not have, in the order in which it first said so. */
   readonly #notThere = new Set<string>();
   #retryTimer: NodeJS.Timeout | undefined;
@@ -136,18 +136,18 @@ export class FileRequests {
 
   /** For the start of the link, and for a workspace that is shared again. */
   wantAllMissing(): void {
-    this.#tried.clear();
+    this.#failed.clear();
     this.#files.missing().then(this.#wantLater, () => this.#socket.destroy());
   }
 
   /** The other device has news, which may be contents. */
   wantAgain(): void {
     const latest = [...this.#notThere].slice(-RETRIES_AT_ONCE);
-    for (const id of latest) this.#tried.delete(id);
+    for (const id of latest) this.#failed.delete(id);
     this.want(latest);
     this.#retryTimer ??= setTimeout(() => {
       this.#retryTimer = undefined;
-      for (const id of this.#notThere) this.#tried.delete(id);
+      for (const id of this.#notThere) this.#failed.delete(id);
       this.#wantLater([...this.#notThere]);
     }, RETRY_MS);
   }
@@ -170,19 +170,21 @@ export class FileRequests {
     this.#isFetching = true;
     for (let [id] = this.#queue; id !== undefined && !this.#socket.destroyed; [id] = this.#queue) {
       this.#queue.delete(id);
-      if (this.#tried.has(id)) continue;
-      const outcome = (await this.#files.isMissing(id)) ? await this.#bring(id) : 'kept';
-      if (outcome === 'missing') this.#notThere.add(id);
+      if (this.#failed.has(id)) continue;
+      if (await this.#files.isMissing(id)) await this.#bring(id);
       else this.#notThere.delete(id);
     }
     this.#isFetching = false;
   }
 
-  async #bring(id: string): Promise<Outcome> {
-    this.#tried.add(id);
+  async #bring(id: string): Promise<void> {
     const outcome = await this.#download.ask(id);
-    if (outcome !== 'kept') this.#files.unfetched.emit('ids', [id]);
+    if (outcome === 'missing') this.#notThere.add(id);
+    else this.#notThere.delete(id);
+    if (outcome !== 'kept') {
+      this.#failed.add(id);
+      this.#files.unfetched.emit('ids', [id]);
+    }
     this.#onSettled(outcome === 'kept');
-    return outcome;
   }
 }

@@ -183,6 +183,18 @@ describe('the content of a file', () => {
     expect(onApplied.mock.calls).toEqual([[1]]);
   });
 
+  it('comes a second time when it was cleaned up here and is needed again', async () => {
+    const { far, say, hear, a, b, id } = await asking();
+    say({ type: 'file', id, sizeBytes: 3 });
+    await writeData(far, Buffer.from('abc'));
+    say({ type: 'file-end' });
+    await until(() => b.files.kept);
+    await b.fileStore.discard([id]);
+    a.db.prepare('UPDATE attachments SET version = 2').run();
+    say({ type: 'batch', ...a.sync.changesSince(b.sync.received('a')) });
+    expect(await hear('file-get')).toMatchObject({ id });
+  });
+
   it('is swallowed to its end when its workspace stopped being shared after the request', async () => {
     const { far, say, hear, b, id } = await asking();
     b.workspaces.update({ id: b.personalId, syncEnabled: false });
