@@ -43,6 +43,18 @@ describe('lists that grow', () => {
     expect(contentsOf(sheet)).toEqual({ A9: 'Tổng' });
   });
 
+  test('use them also where the first and the last are framed by other lines', () => {
+    const sheet = sheetOf({ A5: 1, A6: 2, A7: 3 });
+    const { styles } = sheet.workbook;
+    const lineOf = (top: string, bottom: string) =>
+      styles.withBorder(0, { top: { style: top }, bottom: { style: bottom } });
+    sheet.setStyle(at('B5'), lineOf('thin', 'hair'));
+    sheet.setStyle(at('B6'), lineOf('hair', 'hair'));
+    sheet.setStyle(at('B7'), lineOf('hair', 'thin'));
+    expect(places(addRows(sheet.workbook, lines(2, 'B5')))).toBe('B5 B6 B7');
+    expect(contentsOf(sheet)).toEqual({ A5: '1', A6: '2', A7: '3' });
+  });
+
   test('push down what stands below, and totals take the new lines in', () => {
     const sheet = sheetOf({ D7: '=SUM(D5:D6)', C5: '=B5*2', C6: '=B6*2' }, [5, 6]);
     const items = addRows(sheet.workbook, [...lines(3, 'D5', 'B5'), single('B7')]);

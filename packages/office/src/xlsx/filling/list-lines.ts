@@ -82,6 +82,21 @@ function isPrinted(sheet: Sheet, start: CellAddress, address: CellAddress): bool
   return storedValue(sheet, address) === expected;
 }
 
+/**
+ * Whether a cell looks like the one of the list row. In a drawn list the first and the last line are often framed by
+ * other lines than those between them.
+ */
+function looksAlike(sheet: Sheet, source: CellAddress, address: CellAddress): boolean {
+  const { styles } = sheet.workbook;
+  const [one, other] = [sheet.styleIndex(source), sheet.styleIndex(address)];
+  const { border, ...look } = styles.describe(one);
+  const { border: otherBorder, ...otherLook } = styles.describe(other);
+  const linesOf = (sides: typeof border) => Object.values(sides ?? {}).map(Boolean);
+  const isRuled = linesOf(border).includes(true);
+  const described = JSON.stringify([look, linesOf(border)]);
+  return one === other || (isRuled && described === JSON.stringify([otherLook, linesOf(otherBorder)]));
+}
+
 function isFree(
   sheet: Sheet,
   list: GrowingList,
@@ -100,8 +115,8 @@ function isFree(
   return [...list.columns].every((column) => {
     const address = { row, column };
     const { from, to } = sheet.range(address);
-    const looksSame = sheet.styleIndex(address) === sheet.styleIndex({ row: list.row, column });
-    return looksSame && from.row === to.row && !taken.has(cellName(address));
+    const isLine = from.row === to.row && looksAlike(sheet, { row: list.row, column }, address);
+    return isLine && !taken.has(cellName(address));
   });
 }
 
