@@ -88,6 +88,16 @@ test.each<[string, Form]>([
     },
   ],
   [
+    'texts with the sign or the look that their cells lack',
+    {
+      cells: { B3: 250_000, B4: '=SUM(B2:B3)*C2', D3: '=D2+1' },
+      formats: { B2: '#,##0', C2: '0%', D2: 'd/m/yy;@', D3: 'dd/mm/yyyy' },
+      fields: { B2: {}, C2: {}, D2: {} },
+      entered: { B2: '500.000 đ', C2: '10', D2: '5/3/2026' },
+      shows: { B2: '500,000', C2: '10%', B4: '75000', D2: '05/03/2026', D3: '06/03/2026' },
+    },
+  ],
+  [
     'days and hours that were typed into texts',
     {
       cells: { B3: '=MAX(B2)+30', B5: '=MAX($B$4)+1', C5: '=SUM(C2:C4)' },
@@ -123,15 +133,15 @@ test.each<[string, Form]>([
     'codes, which stay as they were typed',
     {
       cells: {},
-      formats: { B3: '#,##0', B4: '0', B5: '#,##0', B6: '#,##0', B7: '#,##0', B8: '0%' },
-      fields: { B2: {}, B3: {}, B4: {}, B5: {}, B6: {}, B7: { type: 'multiline' }, B8: {} },
+      formats: { B3: '#,##0', B4: '0', B5: '#,##0', B6: '#,##0', B7: '#,##0' },
+      fields: { B2: {}, B3: {}, B4: {}, B5: {}, B6: {}, B7: { type: 'multiline' } },
       entered: {
         ...{ B2: '8500000', B3: '0012', B4: '0312345678', B5: '190367256720191', B6: '+84 912 345 678' },
-        ...{ B7: '100\n200', B8: '10' },
+        B7: '100\n200',
       },
       shows: {
         ...{ B2: '8500000', B3: '0012', B4: '0312345678', B5: '190367256720191', B6: '+84 912 345 678' },
-        ...{ B7: '100\n200', B8: '10' },
+        B7: '100\n200',
       },
     },
   ],

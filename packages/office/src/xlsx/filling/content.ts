@@ -1,5 +1,5 @@
 import { cellValue, vietnameseNumber } from '@qor/core/cell-content';
-import { DAY_SECONDS } from '@qor/core/dates';
+import { DAY_SECONDS, isValidDateKey } from '@qor/core/dates';
 import { parseMoment, type TimeSetting, usesClock, usesDate } from '@qor/core/moments';
 import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
@@ -33,6 +33,8 @@ export const GENERAL = 'General';
 const PERCENT = 100;
 /** What makes a number format one for figures. */
 const FIGURES = /[#0?]|general/i;
+const CURRENCY = /\s*[đ₫]$/;
+const LOCAL_DAY = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/;
 /** Card and account numbers, which must not be parted into thousands. */
 const LONG_CODE = /^\d{15}/;
 
@@ -70,16 +72,25 @@ function figureIn({ sheet, address }: FieldTarget, content: FilledContent, value
   const share = isPercentage && value.includes('%') ? PERCENT : 1;
   if (content.kind === 'number') return { ...content, value: steady(content.value / share) };
 
-  const typed = (share === 1 ? value : value.replace('%', '')).trim();
+  const typed = value.replace(share === 1 ? CURRENCY : '%', '').trim();
+  const isForDates = workbook.styles.isDate(index);
   const moment = typedMoment(workbook, index, typed);
   if (moment !== null) {
     return { kind: 'moment', value: moment, text: value, format, isDate: true, isPlain: true };
   }
-  const isForFigures = code !== GENERAL && FIGURES.test(code) && !workbook.styles.isDate(index);
+  // A cell that shows days in another way goes on showing what was typed, and formulas count on from it.
+  const [, day = '', month = '', year] = LOCAL_DAY.exec(typed) ?? [];
+  const date = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
+  if (isForDates && isValidDateKey(date)) {
+    const serial = workbook.dateSerial(date);
+    return { kind: 'moment', value: serial, text: value, format: DEFAULT_DATE, isDate: true, isPlain: false };
+  }
+  const isForFigures = code !== GENERAL && FIGURES.test(code) && !isForDates;
   const figure = isForFigures && !LONG_CODE.test(typed) ? cellNumber(typed) : null;
-  // A bare 10 in a cell for percentages would read 1000%.
-  if (figure === null || (isPercentage && share === 1 && Math.abs(figure) > 1)) return content;
-  return { kind: 'number', value: steady(figure / share) };
+  if (figure === null) return content;
+  // Spreadsheet programs, too, take a 10 that is typed into a cell for percentages as 10%.
+  const isBare = isPercentage && Math.abs(figure) >= 1;
+  return { kind: 'number', value: steady(figure / (isBare ? PERCENT : share)) };
 }
 
 /** Numbers and moments stay what they are only where they stand alone; among other text they are written out. */
