@@ -1,8 +1,9 @@
 import { cellValue, vietnameseNumber } from '@qor/core/cell-content';
-import { DAY_SECONDS, isValidDateKey } from '@qor/core/dates';
-import { parseMoment, type TimeSetting, usesClock, usesDate } from '@qor/core/moments';
+import { DAY_SECONDS } from '@qor/core/dates';
+import { DEFAULT_TIME, parseMoment, type TimeSetting, usesClock, usesDate } from '@qor/core/moments';
 import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
+import { normalizeBatchValue } from '@qor/core/template-forms';
 import { cellNumber } from '@qor/core/typed-numbers';
 import { masked } from '../../formula/format-code';
 import { steady } from '../../formula/precision';
@@ -30,11 +31,28 @@ export interface FilledMoment {
 const DEFAULT_DATE = 'dd/mm/yyyy';
 const DEFAULT_CLOCK = 'hh:mm';
 export const GENERAL = 'General';
+/**
+ * What people write into a cell for days or times that shows them in another way. A day goes on looking as it was
+ * written, since 5/3 would turn into 3/5 in some cells.
+ */
+const WRITTEN_MOMENTS = [
+  {
+    pattern: /^\d{1,2}\/\d{1,2}\/\d{4}$/,
+    time: DEFAULT_TIME,
+    look: { format: DEFAULT_DATE, isPlain: false },
+  },
+  {
+    pattern: /^\d{1,2}[:h]\d{2}(?::\d{2})?(?:\s*(?:[AP]M|SA|CH))?$/i,
+    time: { ...DEFAULT_TIME, parts: ['hour', 'minute'] },
+    look: { format: DEFAULT_CLOCK, isPlain: true },
+  },
+] as const;
 const PERCENT = 100;
 /** What makes a number format one for figures. */
 const FIGURES = /[#0?]|general/i;
 const CURRENCY = /\s*[đ₫]$/;
-const LOCAL_DAY = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/;
+/** A minus as accountants write it. */
+const BRACKETS = /^\((.+)\)$/;
 /** Card and account numbers, which must not be parted into thousands. */
 const LONG_CODE = /^\d{15}/;
 
@@ -72,18 +90,20 @@ function figureIn({ sheet, address }: FieldTarget, content: FilledContent, value
   const share = isPercentage && value.includes('%') ? PERCENT : 1;
   if (content.kind === 'number') return { ...content, value: steady(content.value / share) };
 
-  const typed = value.replace(share === 1 ? CURRENCY : '%', '').trim();
+  const typed = value
+    .replace(share === 1 ? CURRENCY : '%', '')
+    .trim()
+    .replace(BRACKETS, '-$1');
   const isForDates = workbook.styles.isDate(index);
   const moment = typedMoment(workbook, index, typed);
   if (moment !== null) {
     return { kind: 'moment', value: moment, text: value, format, isDate: true, isPlain: true };
   }
-  // A cell that shows days in another way goes on showing what was typed, and formulas count on from it.
-  const [, day = '', month = '', year] = LOCAL_DAY.exec(typed) ?? [];
-  const date = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
-  if (isForDates && isValidDateKey(date)) {
-    const serial = workbook.dateSerial(date);
-    return { kind: 'moment', value: serial, text: value, format: DEFAULT_DATE, isDate: true, isPlain: false };
+  const written = isForDates && WRITTEN_MOMENTS.find(({ pattern }) => pattern.test(typed));
+  const read = written && normalizeBatchValue({ type: 'dateTime', time: written.time, options: [] }, typed);
+  if (written && read && parseMoment(read)) {
+    const serial = serialOf(workbook, read, written.time);
+    return { kind: 'moment', value: serial, text: value, isDate: true, ...written.look };
   }
   const isForFigures = code !== GENERAL && FIGURES.test(code) && !isForDates;
   const figure = isForFigures && !LONG_CODE.test(typed) ? cellNumber(typed) : null;
