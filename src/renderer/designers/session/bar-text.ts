@@ -65,6 +65,8 @@ export function useBarText({ place, content, holdUnsaved, onWrite }: BarTextProp
     text: typed.text,
     setText: (text: string) => setTyped({ ...typed, text }),
     onChange(event: ChangeEvent<HTMLTextAreaElement>): void {
+      // Ctrl+Z on a button that has just taken the focus also changes the text, which then no blur would write.
+      if (event.target !== document.activeElement) return;
       const isCorrection = typed.isCorrection && !isRetyped(event);
       setTyped({ ...typed, text: event.target.value, isCorrection });
     },

@@ -107,6 +107,10 @@ it.each([
   else await button(texts.save).click();
   await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
   expect(saved().fields[0]!.cell).toBe('B9');
+  await expect.element(page.getByRole('status').first()).toHaveTextContent(texts.saved);
+  // On the button, Ctrl+Z still reaches the text that was typed last.
+  if (key === 'a click') await userEvent.keyboard('{Control>}z{/Control}');
+  expect(page.getByRole('status').first().element().textContent).toBe(texts.saved);
 });
 
 it('shows and orders the fields of one sheet, and makes documents only from a sheet in use', async () => {
