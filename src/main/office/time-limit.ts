@@ -1,7 +1,7 @@
 import { createContext, Script } from 'node:vm';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 
-/** Several times what the largest papers of an office take on a slow computer. */
+/** Three times what the slowest of all the papers takes that we try the engine on. */
 const MAX_MS = 15_000;
 
 const place = createContext({ work: undefined });
