@@ -38,7 +38,7 @@ export function isUsableStamp(stamp: unknown): stamp is ClockStamp {
 export interface HybridClockOptions {
   node: string;
   now?: () => number;
-  /** Three characters that end the stamps of this clock's amendments; the start of the node when left out. */
+  /** Up to three characters that end the stamps of this clock's amendments; the start of the node when left out. */
   signature?: string;
   /** The clock goes on after this stamp. */
   last?: ClockStamp | null;

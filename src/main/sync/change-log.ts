@@ -53,7 +53,11 @@ export interface LogEntry {
 const ENTRIES =
   'SELECT table_name AS "table", row_key AS key, workspace_id AS workspaceId, hlc, seq FROM sync_rows';
 
-/** A stamp that gives way to every real one, being of the last century, and keeps its place among its like. */
+/**
+ * Whoever removes a workspace deletes its work too, which must not happen on a device that keeps the workspace. So
+ * what is deleted in a removed workspace travels with a stamp of the last century: earlier than every real one, and
+ * in order among its like.
+ */
 export const yielding = (stamp: ClockStamp): ClockStamp => `000${stamp.slice(3)}`;
 
 /** The table `sync_rows`, where every synchronised row has one entry for its latest change, and those rows. */
@@ -104,7 +108,7 @@ export class ChangeLog {
     ).run(table, key, workspaceId, hlc);
   }
 
-  /** Lets everything that is deleted in a workspace give way for good. */
+  /** For a removed workspace that comes back: everything that is deleted in it keeps its yielding stamp. */
   yieldDeleted(workspaceId: string): void {
     for (const table of SYNC_TABLES) {
       if (!this.columns(table.name).has('deleted_at')) continue;

@@ -62,7 +62,7 @@ function acceptedVersions(receiver: Receiver, table: SyncTableSpec, changes: Syn
   const personalId = log.personalId();
   const unshared = log.unshared();
   const removed = log.removed();
-  // What is deleted elsewhere in a removed workspace comes with a yielding stamp, so here all stamps there yield.
+  // Where a workspace is removed here too, its deletions have to be later than the work that is left in it.
   const stampOf = ({ hlc, workspaceId }: Pick<RowVersion, 'hlc' | 'workspaceId'>) =>
     table.name !== 'workspaces' && removed.has(workspaceId ?? '') ? yielding(hlc) : hlc;
   const accepted = new Map<string, RowVersion>();

@@ -47,7 +47,6 @@ export function collectChanges(
     if (!table || (table.name !== 'workspaces' && unshared.has(entry.workspaceId ?? ''))) return;
     const change = known?.has(versionName(entry)) ? null : readChange(log, table, entry, personalId);
     if (!change) return;
-    // Most of it was deleted with the workspace, and must not be where the workspace is kept.
     const isInRemoved = table.name !== 'workspaces' && removed.has(entry.workspaceId ?? '');
     if (isInRemoved && !isLive(change.row)) change.hlc = yielding(change.hlc);
     // What is pointed at goes first, which spares the receiver the search for rows that wait for it.

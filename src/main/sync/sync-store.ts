@@ -47,8 +47,9 @@ export class SyncStore {
     this.#now = now;
     if (typeof this.epoch !== 'string') this.renewEpoch();
     const mark = (stateStore.get(MARK_KEY) as ClockMark | null) ?? { seq: 0, stamp: '' };
-    // A device whose data was restored may amend a version again, and in another way than it did before.
-    const signature = this.epoch.slice(0, 3);
+    // Another device, or this one before its data was restored, may amend the same version in another way. There is
+    // room for three characters, in which hexadecimal digits would too often be alike.
+    const signature = Number.parseInt(this.epoch.slice(0, 8), 16).toString(36).slice(-3);
     this.clock = new HybridClock({ node, now, signature, last: mark.stamp });
     this.clock.adopt(this.#log.lastStampAfter(mark.seq));
     if (this.maxSeq() - mark.seq > MAX_UNMARKED) this.#markClock();
