@@ -88,7 +88,7 @@ function copyPackages(names) {
  * A copy of this Node.js with the launcher in it, a "single executable application": so the firewall's rules and
  * the start-up entry name the program itself.
  */
-function makeExecutable() {
+async function makeExecutable() {
   const work = mkdtempSync(join(tmpdir(), 'qor-package-'));
   const [config, blob] = [join(work, 'sea.json'), join(work, 'sea.blob')];
   const isMac = process.platform === 'darwin';
@@ -107,12 +107,35 @@ function makeExecutable() {
     const segment = isMac ? ['--macho-segment-name', 'NODE_SEA'] : [];
     execFileSync(process.execPath, [...postject, '--sentinel-fuse', SEA_FUSE, ...segment], { stdio: 'pipe' });
     if (isMac) execFileSync('codesign', ['--sign', '-', EXECUTABLE]);
-    if (process.platform === 'win32') hideConsole();
+    if (process.platform === 'win32') {
+      await nameExecutable();
+      hideConsole();
+    }
   } finally {
     rmSync(work, { recursive: true, force: true });
   }
   // Only a script on the disk can import modules.
   writeFileSync(join(RELEASE, 'dist/main/load.cjs'), 'module.exports = (script) => import(script);\n');
+}
+
+/** Windows names the program by its own resources: in the firewall's question, and in its list of start-up programs. */
+async function nameExecutable() {
+  const US_ENGLISH = { lang: 1033, codepage: 1200 };
+  const { Data, NtExecutable, NtExecutableResource, Resource } = await import('resedit');
+  // Node.js is signed, which no changed copy can be.
+  const executable = NtExecutable.from(readFileSync(EXECUTABLE), { ignoreCert: true });
+  const resources = NtExecutableResource.from(executable);
+  const [info = Resource.VersionInfo.createEmpty()] = Resource.VersionInfo.fromEntries(resources.entries);
+  const { version } = manifestOf(ROOT);
+  info.setStringValues(US_ENGLISH, {
+    ...{ CompanyName: 'QOR', ProductName: 'QOR', FileDescription: 'QOR' },
+    ...{ FileVersion: version, ProductVersion: version, InternalName: 'qor', OriginalFilename: 'qor.exe' },
+  });
+  info.outputToResourceEntries(resources.entries);
+  const icon = Data.RawIconItem.from(readFileSync(join(ROOT, 'resources/icon.png')), 256, 256, 32);
+  Resource.IconGroupEntry.replaceIconsForResource(resources.entries, 1, US_ENGLISH.lang, [icon]);
+  resources.outputResource(executable);
+  writeFileSync(EXECUTABLE, Buffer.from(executable.generate()));
 }
 
 /** Windows opens a console for a program unless `Subsystem` in its PE optional header says that it has windows. */
@@ -165,6 +188,6 @@ copyPackages(await buildProgram());
 cpSync(join(ROOT, 'resources/icon.png'), join(RELEASE, 'resources/icon.png'));
 const { name, version, type } = manifestOf(ROOT);
 writeFileSync(join(RELEASE, 'package.json'), JSON.stringify({ name, version, type }));
-makeExecutable();
+await makeExecutable();
 writeNotices();
 console.log(`The program is ${EXECUTABLE}`);
