@@ -77,6 +77,14 @@ describe('lists that grow', () => {
     });
   });
 
+  test('are summed whole, though the total names a merged cell by all that it covers', () => {
+    const sheet = sheetOf({ D6: '=SUM(D5:E5)', F6: '=COUNTIF($D$5:$E$5,">1")', G6: '=SUM(D5:F5)' }, [5]);
+    sheet.addMerge({ from: at('D5'), to: at('E5') });
+    addRows(sheet.workbook, lines(2, 'D5'));
+    const totals = { D8: '=SUM(D5:D7)', F8: '=COUNTIF($D$5:$D$7,">1")', G8: '=SUM(D5:F5)' };
+    expect(contentsOf(sheet)).toEqual(totals);
+  });
+
   test('move the lists below them, which got their lines first', () => {
     const { workbook } = sheetOf({ A6: 'x', A13: 'y' }, [5, 12]);
     expect(places(addRows(workbook, [...lines(2, 'A5'), ...lines(1, 'A12')]))).toBe('A5 A6 A7 A14 A15');

@@ -1,10 +1,11 @@
+import type { CellRange } from '@qor/core/cells';
 import { FormulaError } from '../../formula/formula-error';
 import { parseReference, referenceText } from '../../formula/references';
 import { type Token, tokenize } from '../../formula/tokens';
 import { elements, walk, type XmlElement, type XmlNode } from '../../xml';
 import type { Sheet } from '../sheet';
 import { rewriteFormulas } from './formula-texts';
-import { type IsHere, Shift } from './shift';
+import { changeReferences, type IsHere, Shift } from './shift';
 import { shiftNode } from './shift-nodes';
 import { shiftParts } from './shift-parts';
 
@@ -57,6 +58,21 @@ function withRanges(formula: string, row: number, isHere: IsHere): string {
   }
 }
 
+/** Names a merged cell of the row by the one that holds its value: what is a click for the user is E9:F9 in a formula. */
+function withoutMerges(formula: string, merges: readonly CellRange[], isHere: IsHere): string {
+  return changeReferences(formula, (reference) => {
+    const { sheet, from, to } = reference;
+    const isMerged = merges.some(
+      (merge) =>
+        from.row === merge.from.row &&
+        to?.row === merge.to.row &&
+        from.column === merge.from.column &&
+        to.column === merge.to.column,
+    );
+    return to && isMerged && isHere(sheet) ? { ...reference, to: { ...to, column: from.column } } : reference;
+  });
+}
+
 /**
  * Formulas move with the cells that they look at. In the row that new ones follow, a range that ends there is a
  * running total and stays one; anywhere else it takes the new rows in.
@@ -68,9 +84,12 @@ function shiftFormulas(sheet: Sheet, shift: Shift): void {
     for (const formula of elements(cell, 'f')) inRow.add(formula);
   }
   const still = new Shift(axis, at, count);
+  const merges = sheet.merges.filter(({ from, to }) => from.row === stretch && to.row === stretch);
   rewriteFormulas(sheet, (formula, isHere, node) => {
     if (inRow.has(node)) return still.formula(formula, isHere);
-    return shift.formula(stretch === null ? formula : withRanges(formula, stretch, isHere), isHere);
+    if (stretch === null) return shift.formula(formula, isHere);
+    const named = merges.length > 0 ? withoutMerges(formula, merges, isHere) : formula;
+    return shift.formula(withRanges(named, stretch, isHere), isHere);
   });
 }
 
