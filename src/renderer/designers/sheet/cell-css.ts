@@ -98,9 +98,12 @@ export function textBoxCss(cell: GridCell, style: CellStyle, height: number): CS
     textAlignOf(cell, style)
   ];
   const { shareAbove, justifyContent } = verticalOf(style);
+  const isOneLine = !wrapsText(style) && !cell.text.includes('\n');
   return {
     ...heightless(height, shareAbove),
     justifyContent,
+    // On paper, too, a title keeps its accents in a row that is a little too low for it.
+    overflowY: isOneLine ? 'visible' : undefined,
     alignItems: wrapsText(style) ? 'stretch' : lineAlign,
   };
 }

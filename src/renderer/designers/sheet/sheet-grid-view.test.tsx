@@ -47,6 +47,15 @@ it('draws a merged cell once with the lines of its far ends, and lets no text ma
   expect(cell('A9').offsetHeight).toBe(20);
 });
 
+it('cuts off no accent of a title that is taller than its row, but the lines that have no room', async () => {
+  const font = { ...PLAIN_STYLE.font, size: 24 };
+  const styles = { 0: PLAIN_STYLE, 1: { ...PLAIN_STYLE, font }, 2: { ...PLAIN_STYLE, wrap: true } };
+  const cells = { A1: { text: 'BÁO GIÁ', style: 1 }, A2: { text: 'một\nhai\nba', style: 2 } };
+  await show({ sheet: sheetPreview(cells, { styles }) });
+  const overflows = ['A1', 'A2'].map((name) => getComputedStyle(cell(name).firstElementChild!).overflowY);
+  expect(overflows).toEqual(['visible', 'clip']);
+});
+
 it('hides the grid lines under a fill but not a mark, whatever the font is called', async () => {
   const font = { ...PLAIN_STYLE.font, name: 'A\n} td { display: none }', size: 15 };
   const styles = { 0: PLAIN_STYLE, 1: { ...PLAIN_STYLE, font, fill: '#FFFF00' } };
