@@ -101,6 +101,38 @@ test.each<[string, Form]>([
     },
   ],
   [
+    'texts in cells without a format that formulas take for numbers, and a code among them',
+    {
+      cells: {
+        C2: '=A2*$B$2',
+        C5: '=SUM(A2:A4)',
+        C6: '=B4-B3+1',
+        C7: '=VLOOKUP("1.024",B5:B5,1,0)',
+        C8: '=IF(A2>=5,"Đạt","Trượt")',
+      },
+      fields: { A2: {}, A3: {}, A4: {}, B2: {}, B3: {}, B4: {}, B5: {} },
+      entered: {
+        A2: '2,5',
+        A3: '10',
+        A4: '0012',
+        B2: '50.000',
+        B3: '5/3/2026',
+        B4: '07/03/2026',
+        B5: '1.024',
+      },
+      shows: {
+        A2: '2.5',
+        A4: '0012',
+        B2: '50,000',
+        C2: '125000',
+        C5: '12.5',
+        C6: '3',
+        C7: '1.024',
+        C8: 'Trượt',
+      },
+    },
+  ],
+  [
     'days and hours that were typed into texts',
     {
       cells: { B3: '=MAX(B2)+30', B5: '=MAX($B$4)+1', C5: '=SUM(C2:C4)' },

@@ -1,4 +1,4 @@
-import { cellValue, vietnameseNumber } from '@qor/core/cell-content';
+import { cellValue, moneyFormat, vietnameseNumber } from '@qor/core/cell-content';
 import { DAY_SECONDS } from '@qor/core/dates';
 import { DEFAULT_TIME, parseMoment, type TimeSetting, usesClock, usesDate } from '@qor/core/moments';
 import { insertionRange } from '@qor/core/placement';
@@ -9,6 +9,7 @@ import { masked } from '../../formula/format-code';
 import { steady } from '../../formula/precision';
 import { typedMoment } from '../editing/set-cell';
 import type { Workbook } from '../workbook';
+import type { IsCalculated } from './calculated-cells';
 import type { FieldTarget } from './target';
 
 /** What is written into a cell. */
@@ -53,6 +54,7 @@ const FIGURES = /[#0?]|general/i;
 const CURRENCY = /\s*[đ₫]$/;
 /** A minus as accountants write it. */
 const BRACKETS = /^\((.+)\)$/;
+const DIGITS = /^\d+$/;
 /** Card and account numbers, which must not be parted into thousands. */
 const LONG_CODE = /^\d{15}/;
 
@@ -81,7 +83,12 @@ function standsAlone(
 }
 
 /** What stands alone in a cell for figures or dates is one, also when it was entered as a text. */
-function figureIn({ sheet, address }: FieldTarget, content: FilledContent, value: string): FilledContent {
+function figureIn(
+  { sheet, address }: FieldTarget,
+  content: FilledContent,
+  value: string,
+  isCalculated: IsCalculated,
+): FilledContent {
   const { workbook } = sheet;
   const index = sheet.styleIndex(address);
   const format = workbook.styles.formatCode(index);
@@ -99,18 +106,20 @@ function figureIn({ sheet, address }: FieldTarget, content: FilledContent, value
   if (moment !== null) {
     return { kind: 'moment', value: moment, text: value, format, isDate: true, isPlain: true };
   }
-  const written = isForDates && WRITTEN_MOMENTS.find(({ pattern }) => pattern.test(typed));
+  const written = WRITTEN_MOMENTS.find(({ pattern }) => pattern.test(typed));
   const read = written && normalizeBatchValue({ type: 'dateTime', time: written.time, options: [] }, typed);
-  if (written && read && parseMoment(read)) {
+  if (written && read && parseMoment(read) && (isForDates || isCalculated(sheet, address))) {
     const serial = serialOf(workbook, read, written.time);
     return { kind: 'moment', value: serial, text: value, isDate: true, ...written.look };
   }
-  const isForFigures = code !== GENERAL && FIGURES.test(code) && !isForDates;
-  const figure = isForFigures && !LONG_CODE.test(typed) ? cellNumber(typed) : null;
-  if (figure === null) return content;
+  const figure = isForDates || LONG_CODE.test(typed) ? null : cellNumber(typed);
+  const isForFigures = code !== GENERAL && FIGURES.test(code);
+  // Without a format of its own, a cell may hold a code, unless formulas take it for a number.
+  if (figure === null || !(isForFigures || isCalculated(sheet, address))) return content;
   // Spreadsheet programs, too, take a 10 that is typed into a cell for percentages as 10%.
   const isBare = isPercentage && Math.abs(figure) >= 1;
-  return { kind: 'number', value: steady(figure / (isBare ? PERCENT : share)) };
+  const look = DIGITS.test(typed) ? {} : { format: moneyFormat(figure) };
+  return { kind: 'number', value: steady(figure / (isBare ? PERCENT : share)), ...look };
 }
 
 /** Numbers and moments stay what they are only where they stand alone; among other text they are written out. */
@@ -118,6 +127,7 @@ export function toContent(
   target: FieldTarget,
   field: Pick<TemplateField, 'type' | 'time' | 'placement' | 'token'>,
   value: string,
+  isCalculated: IsCalculated,
 ): FilledContent {
   const isAlone = standsAlone(target, field, value);
   const content = cellValue(field, value);
@@ -128,7 +138,7 @@ export function toContent(
     const serial = serialOf(target.sheet.workbook, moment, field.time);
     return { kind: 'moment', value: serial, text, format, isDate: true, isPlain };
   }
-  if (isAlone) return figureIn(target, content, value);
+  if (isAlone) return figureIn(target, content, value, isCalculated);
   if (content.kind === 'text') return content;
   const written = content.format ? vietnameseNumber(content.value) : String(content.value).replace('.', ',');
   return { kind: 'text', value: written };
