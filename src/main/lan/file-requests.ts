@@ -4,11 +4,14 @@ import { type LanMessage, MAX_DATA, writeData, writeMessage } from './frames';
 import { LanError } from './lan-errors';
 
 const MAX_ECHOED_ID = 100;
-/** Thousands of contents may be on neither device. At a poke this many are asked for again at once, the rest later. */
+/**
+ * After a "poke", so many missing contents are asked for again at once, the others later: thousands may be on neither
+ * device.
+ */
 const RETRIES_AT_ONCE = 32;
 const RETRY_MS = 30_000;
 
-/** Answers one "file-get". A stored file that turns out to be damaged costs only itself, not the link. */
+/** Answers one "file-get". A damaged stored file is not sent, and the link goes on. */
 export async function sendFile(socket: Duplex, files: FileSync, id: unknown): Promise<void> {
   const row = await files.sendable(id);
   const content = row && files.open(row.id);
@@ -65,7 +68,7 @@ export class FileDownload {
     if (!this.#asked || id !== this.#asked.id || this.#arriving) throw new LanError('LAN_PROTOCOL');
     const queue = new ChunkQueue();
     const outcome = this.#files.receive(this.#asked.id, queue).then((isKept) => {
-      // A file that was refused here still comes to its end, and the queue swallows it.
+      // The other device sends a refused file to its end all the same. The failed queue drops that data.
       queue.fail(new Error('The file is settled'));
       return isKept ? 'kept' : 'refused';
     });
@@ -91,7 +94,7 @@ export class FileDownload {
     if (id === this.#asked?.id && !this.#arriving) this.#settle('missing');
   }
 
-  /** Nothing is kept of a file that has not come to its end. */
+  /** A file that has arrived only in part is dropped. */
   close(): void {
     this.#arriving?.queue.fail(new LanError('LAN_UNREACHABLE'));
     this.#settle('missing');
@@ -106,7 +109,7 @@ export class FileDownload {
 /**
  * Decides which of the contents that are missing here a link brings next. One that failed is not asked for
  * again, so that a damaged file does not travel for ever, unless the other device did not have it and now has news.
- * What this link cannot bring is offered to the others, over which its row may never have come as news.
+ * The ids of contents that this link cannot bring are handed to the links of the other devices.
  */
 export class FileRequests {
   readonly #socket: Duplex;
@@ -115,7 +118,7 @@ export class FileRequests {
   readonly #onSettled: (isKept: boolean) => void;
   #queue = new Set<string>();
   readonly #failed = new Set<string>();
-  /** What the other device did not have, in the order in which it first said so. */
+  /** The contents that the other device did not have, in the order of its "file-missing" answers. */
   readonly #notThere = new Set<string>();
   #retryTimer: NodeJS.Timeout | undefined;
   #isFetching = false;

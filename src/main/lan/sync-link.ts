@@ -79,7 +79,7 @@ class SyncLink {
     this.#sharing = sync.sharing();
     this.#download = new FileDownload(socket, files);
     this.#requests = new FileRequests(socket, files, this.#download, (isKept) => {
-      // What came from there is no news there.
+      // The other device has this content already, so it needs no "poke" for it.
       if (isKept) this.#announced.kept += 1;
       // A view that was opened between the row and its content loads again.
       onApplied(isKept ? 1 : 0);
@@ -99,7 +99,8 @@ class SyncLink {
       this.#requests.wantAllMissing();
       for (;;) {
         const { message, data } = await reader.next(timing.idleMs);
-        // What was still unread counts no more: the device may be forgotten by now, or the vault closed.
+        // Frames that were read before the link ended are dropped: the device may be forgotten by now, or the vault
+        // closed.
         if (socket.destroyed) throw new LanError('LAN_UNREACHABLE');
         if (data) this.#download.onData(data);
         else this.#handle(message);
@@ -151,7 +152,7 @@ class SyncLink {
     }
   }
 
-  /** While nothing changes this is one look at an index. */
+  /** Runs every second, so without changes it costs only one look at an index. */
   #check(): void {
     const { socket, sync, files, isLocked } = this.#options;
     if (isLocked()) socket.destroy();
@@ -163,13 +164,13 @@ class SyncLink {
 
     const sharing = sync.sharing();
     if (sharing === this.#sharing) return;
-    // Rows and contents that were passed over while a workspace was not shared are announced by nobody.
+    // The other device doesn't announce again what this one passed over while a workspace was not shared.
     this.#sharing = sharing;
     this.#pull();
     this.#requests.wantAllMissing();
   }
 
-  /** However often it is called during a pull, exactly one more follows. */
+  /** Asks for the next changes. Calls during a pull are answered by one further pull after it. */
   #pull(): void {
     this.#pullAgain = this.#isPulling;
     if (this.#isPulling) return;
@@ -199,7 +200,7 @@ class SyncLink {
   }
 }
 
-/** Answers one pull. `known` holds versions that the other device has, and is of no more use afterwards. */
+/** Answers one pull. `known` holds the versions that the other device has; it is used up by the call. */
 async function sendSince(
   socket: Duplex,
   sync: SyncStore,

@@ -83,7 +83,7 @@ function acceptedVersions(receiver: Receiver, table: SyncTableSpec, changes: Syn
   return [...accepted.values()];
 }
 
-/** The change in the names and columns of this device; null when it is not what it says it is. */
+/** The change with the ids and columns of this device; null when its row does not fit its key. */
 function localVersion(
   log: ChangeLog,
   table: SyncTableSpec,
@@ -144,13 +144,16 @@ function isShared(
   { workspaceId }: RowVersion,
   unshared: ReadonlySet<string>,
 ): boolean {
-  // Without its parent nobody knows the row's workspace, but it is missing because it was passed over.
+  // The row's workspace is known only through its parent. A missing parent was passed over, and so is the row.
   if (workspaceId === null) return !table.workspace.parent || refused.size === 0;
   if (unshared.has(workspaceId)) refused.add(workspaceId);
   return !refused.has(workspaceId);
 }
 
-/** The row of a workspace travels whether that is shared or not. May correct `version`. */
+/**
+ * Whether the received row of a workspace replaces the present one. Such rows travel even if the workspace isn't
+ * shared. May correct `version`.
+ */
 function takesWorkspace(
   receiver: Receiver,
   table: SyncTableSpec,
@@ -193,7 +196,9 @@ function keepOwnCopy({ log }: Receiver, { key, row }: RowVersion, here: Row): vo
   if (!isLive(here) || holdsWork(log, key)) row.deleted_at = here.deleted_at!;
 }
 
-/** The workspace was removed here and lives on elsewhere. All its work comes from there, from the start of the log. */
+/**
+ * The workspace was removed here and lives on elsewhere. All its work comes from there, from the start of the log.
+ */
 function takeCopyBack({ log, refused }: Receiver, { key }: RowVersion): void {
   log.yieldDeleted(key);
   refused.add(key);

@@ -35,7 +35,7 @@ export function collectChanges(
   const rows: SyncChange[] = [];
   let bytes = 0;
 
-  /** True only the first time that it is asked for these two names. */
+  /** Whether this pair was not seen before in this batch. Marks it as seen. */
   function isFirst(table: string, key: string | null): boolean {
     const { size } = seen;
     return seen.add(`${table} ${key}`).size > size;
@@ -49,11 +49,12 @@ export function collectChanges(
     if (!change) return;
     const isInRemoved = table.name !== 'workspaces' && removed.has(entry.workspaceId ?? '');
     if (isInRemoved && !isLive(change.row)) change.hlc = yielding(change.hlc);
-    // What is pointed at goes first, which spares the receiver the search for rows that wait for it.
+    // The rows that a change refers to go first, so the receiver can write every row as it comes.
     for (const [needed, key] of needs(log, change, entry)) addIfPending(needed, key);
     rows.push(change);
     bytes += Buffer.byteLength(JSON.stringify(change));
-    // A name may have passed from one row to another, and seeing only one of them the receiver would merge the two.
+    // Two rows may have exchanged their names. A receiver that gets only one of them would take them for twins and
+    // merge them.
     if (table.naturalKey && isFirst(`every ${table.name} of`, entry.workspaceId)) {
       for (const sibling of log.siblingsAfter(from, entry)) addOnce(sibling);
     }
