@@ -55,6 +55,17 @@ describe('lists that grow', () => {
     expect(contentsOf(sheet)).toEqual({ A5: '1', A6: '2', A7: '3' });
   });
 
+  test('use them also where formulas number them, and number on in new ones', () => {
+    const sheet = sheetOf({ A5: 1, A6: '=A5+1', A7: '=IF(B7="","",A6+1)', A8: '="Cộng: "&B7' }, [5, 6, 7, 8]);
+    expect(places(addRows(sheet.workbook, lines(3, 'B5')))).toBe('B5 B6 B7 B8');
+    const numbers = { A5: '1', A6: '=A5+1', A7: '=IF(B7="","",A6+1)', A8: '=IF(B8="","",A7+1)' };
+    expect(contentsOf(sheet)).toEqual({ ...numbers, A9: '="Cộng: "&B7' });
+
+    const labelled = sheetOf({ A5: '1.', A6: '2.', A7: 'x' }, [5, 6, 7]);
+    addRows(labelled.workbook, lines(1, 'B5'));
+    expect(contentsOf(labelled)).toEqual({ A5: '1.', A6: '2.', A7: 'x' });
+  });
+
   test('push down what stands below, and totals take the new lines in', () => {
     const sheet = sheetOf({ D7: '=SUM(D5:D6)', C5: '=B5*2', C6: '=B6*2' }, [5, 6]);
     const items = addRows(sheet.workbook, [...lines(3, 'D5', 'B5'), single('B7')]);

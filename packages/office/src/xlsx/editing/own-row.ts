@@ -1,3 +1,4 @@
+import type { CellAddress } from '@qor/core/cells';
 import { FormulaError } from '../../formula/formula-error';
 import type { CellReference, Corner } from '../../formula/references';
 import { mapReferences } from '../../formula/rewrite';
@@ -22,6 +23,13 @@ export function ownRowOnly(formula: string, row: number): boolean {
   const isOwn = (corner: Corner) =>
     corner.row === null || corner.isRowFixed || corner.row === row || corner.row === row - 1;
   return referencesOf(formula)?.every(({ from, to }) => isOwn(from) && (!to || isOwn(to))) ?? false;
+}
+
+/** Whether a formula counts on from the cell above it, as =A5+1 does in A6. */
+export function countsOn(formula: string, { row, column }: CellAddress): boolean {
+  const isAbove = ({ sheet, from, to }: CellReference) =>
+    sheet === null && from.column === column && (to ?? from).row === row - 1;
+  return ownRowOnly(formula, row) && (referencesOf(formula)?.some(isAbove) ?? false);
 }
 
 /** Whether a formula in the first line of a list is about the list as a whole, such as a total beside it. */

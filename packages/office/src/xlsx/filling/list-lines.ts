@@ -5,7 +5,7 @@ import type { SingleValue } from '../../formula/values';
 import { first } from '../../xml';
 import { storedValue } from '../calculation/stored-value';
 import { readableFormula } from '../cell-formulas';
-import { isOfWholeList, moveOwnRow, ownRowOnly } from '../editing/own-row';
+import { countsOn, isOfWholeList, moveOwnRow, ownRowOnly } from '../editing/own-row';
 import { isCovered } from '../editing/places';
 import type { Sheet } from '../sheet';
 
@@ -20,6 +20,8 @@ export interface GrowingList {
 }
 
 const RUNNING_NUMBER = /^\d{1,9}$/;
+/** The number in "1." and "1)". */
+const LABEL = /^\d{1,9}(?=[.)]$)/;
 
 /** The cells of a list row that hold something. */
 function filledCells(sheet: Sheet, row: number): CellAddress[] {
@@ -77,9 +79,16 @@ function isOpen(sheet: Sheet, row: number, address: CellAddress): boolean {
 /** Whether a form has printed in a cell what the line gets there anyway: its number, or the unit of every line. */
 function isPrinted(sheet: Sheet, start: CellAddress, address: CellAddress): boolean {
   const source = { ...address, row: start.row };
-  if (!isConstant(sheet, source) || !isConstant(sheet, address)) return false;
-  const expected = runningNumber(sheet, start, address) ?? storedValue(sheet, source);
-  return storedValue(sheet, address) === expected;
+  if (!isConstant(sheet, source)) return false;
+  const number = runningNumber(sheet, start, address);
+  if (!isConstant(sheet, address)) {
+    return number !== null && countsOn(readableFormula(sheet, address) ?? '', address);
+  }
+  const expected = number ?? storedValue(sheet, source);
+  const printed = storedValue(sheet, address);
+  const labelOf = (first: string) => String(Number(first) + address.row - start.row);
+  const isLabel = address.column === start.column && printed === String(expected).replace(LABEL, labelOf);
+  return printed === expected || isLabel;
 }
 
 /**
