@@ -142,11 +142,19 @@ function placeError({ id, cell }: PlacedField, reason: PlaceProblem): DomainErro
   });
 }
 
+/** The rest of a year that was typed whole into the blank of "năm 20.....". */
+function restOfYear(before: string, value: string): string {
+  const [, century] = /(?:năm|\/)\s*(19|20)$/i.exec(before.normalize('NFC')) ?? [];
+  return century && /^\d{4}$/.test(value) && value.startsWith(century) ? value.slice(2) : value;
+}
+
 function replacementOf(places: WordPlaces, item: WordItem): Replacement {
   const { field, value } = item;
-  const text = valueText(field, value);
-  const place = places.resolve(field, text);
+  const whole = valueText(field, value);
+  const place = places.resolve(field, whole);
   if (typeof place === 'string') throw placeError(field, place);
+  const before = paragraphText(place.paragraph).slice(0, place.start);
+  const text = place.isBlank ? restOfYear(before, whole) : whole;
   // A blank without a value keeps its dots, to be filled in by hand.
   const start = place.isBlank && text === '' ? place.end : place.start;
   // Word stretches a justified line that ends in a line break across the page, "Số 5" of an address as much as a full
