@@ -7,9 +7,16 @@ import { RangeIndex } from '../range-index';
 import type { Sheet } from '../sheet';
 import type { Workbook } from '../workbook';
 
-/** They leave texts out without a word, or take the text 50.000 for fifty. */
-const CALCULATING =
-  /^(?:SUM|SUMIFS?|SUMPRODUCT|PRODUCT|SUBTOTAL|AVERAGE|COUNT|MIN|MAX|ROUND|ROUNDUP|ROUNDDOWN|INT|ABS)\($/i;
+/**
+ * They leave texts out without a word, or read them as the computer is set: 50.000 as fifty, and 5/3 as the third of
+ * May.
+ */
+const CALCULATING = new Set(
+  (
+    'SUM SUMIF SUMIFS SUMPRODUCT PRODUCT SUBTOTAL AVERAGE COUNT MIN MAX ROUND ROUNDUP ROUNDDOWN INT ABS TEXT VALUE ' +
+    'DATEDIF DAYS EDATE EOMONTH NETWORKDAYS WORKDAY WEEKDAY DAY MONTH YEAR YEARFRAC HOUR MINUTE'
+  ).split(' '),
+);
 /** Every text is more than a number. */
 const ARITHMETIC = /^(?:[-+*/^]|[<>]=?)$/;
 
@@ -21,11 +28,11 @@ function numbersIn(formula: string): CellReference[] {
       token?.kind === 'operator' && ARITHMETIC.test(token.text);
     const open: string[] = [];
     return tokens.flatMap(({ kind, text }, index) => {
-      if (kind === 'call' || text === '(') open.push(text);
+      if (kind === 'call' || text === '(') open.push(text.slice(0, -1).toUpperCase());
       if (text === ')') open.pop();
       if (kind !== 'range') return [];
       const isNumber =
-        CALCULATING.test(open.at(-1) ?? '') ||
+        CALCULATING.has(open.at(-1) ?? '') ||
         isCalculating(tokens[index - 1]) ||
         isCalculating(tokens[index + 1]);
       return isNumber ? parseReference(text) : [];

@@ -112,10 +112,15 @@ function figureIn(
     const serial = serialOf(workbook, read, written.time);
     return { kind: 'moment', value: serial, text: value, isDate: true, ...written.look };
   }
-  const figure = isForDates || LONG_CODE.test(typed) ? null : cellNumber(typed);
   const isForFigures = code !== GENERAL && FIGURES.test(code);
   // Without a format of its own, a cell may hold a code, unless formulas take it for a number.
-  if (figure === null || !(isForFigures || isCalculated(sheet, address))) return content;
+  if (isForDates || LONG_CODE.test(typed) || !(isForFigures || isCalculated(sheet, address))) return content;
+  const isRate = !isForFigures && typed.endsWith('%');
+  const figure = cellNumber(isRate ? typed.slice(0, -1) : typed);
+  if (figure === null) return content;
+  if (isRate) {
+    return { kind: 'number', value: steady(figure / PERCENT), format: `${moneyFormat(figure)}%` };
+  }
   // Spreadsheet programs, too, take a 10 that is typed into a cell for percentages as 10%.
   const isBare = isPercentage && Math.abs(figure) >= 1;
   const look = DIGITS.test(typed) ? {} : { format: moneyFormat(figure) };
