@@ -52,6 +52,21 @@ it('a window that was closed comes back where it was left', async () => {
   await expect.poll(() => again.page.url()).toBe(`${origin}/#/w/1/board?task=2`);
 });
 
+it('a window takes the keyboard back when the dialog before it closes', async () => {
+  const { window, show } = await openWindow();
+  const { page } = await show();
+  const hasFocus = () => page.evaluate('document.hasFocus()');
+  const devtools = await page.createCDPSession();
+  const { windowId } = await devtools.send('Browser.getWindowForTarget');
+  await window.behind(async () => {
+    // No other window takes the focus from one without a screen.
+    await devtools.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
+    await expect.poll(hasFocus).toBe(false);
+    await devtools.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+  });
+  await expect.poll(hasFocus).toBe(true);
+});
+
 it('a window that closing would hide is minimised while its page has work to lose', async () => {
   const { onCloseRequest, window, show } = await openWindow();
   const { page } = await show();

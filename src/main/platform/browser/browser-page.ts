@@ -62,6 +62,8 @@ export class BrowserPage {
   async ignoreInput(ignore: boolean): Promise<void> {
     // The window may have been closed behind a dialog.
     await this.#send('Input.setIgnoreInputEvents', { ignore }).catch(() => {});
+    // A page that ignores input doesn't take the focus back when the dialog closes, and what is typed next would be lost.
+    if (!ignore) await this.#send('Page.bringToFront').catch(() => {});
   }
 
   async toPdf({ width, height }: PdfPage): Promise<Uint8Array> {
