@@ -218,6 +218,13 @@ describe('lists in tables', () => {
     expect(tableRows(sheet)).toEqual([4, 6]);
   });
 
+  test('use their free rows, whatever stands beside them', () => {
+    const sheet = report();
+    sheet.setRuns(at('D6'), [{ text: 'Tổng', properties: null }]);
+    addRows(sheet.workbook, lines(1, 'B5'));
+    expect(tableRows(sheet)).toEqual([4, 8]);
+  });
+
   test('keep old rows that a merged range crosses', () => {
     const sheet = report('<mergeCells><mergeCell ref="B7:B9"/></mergeCells>');
     clearLists(sheet.workbook, lines(1, 'A5'));

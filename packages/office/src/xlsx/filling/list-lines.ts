@@ -1,4 +1,4 @@
-import { type CellAddress, cellName } from '@qor/core/cells';
+import { type CellAddress, cellName, rangeContains } from '@qor/core/cells';
 import { FormulaError } from '../../formula/formula-error';
 import { moveFormula } from '../../formula/rewrite';
 import type { SingleValue } from '../../formula/values';
@@ -115,8 +115,12 @@ function isFree(
 ): boolean {
   const cells = sheet.rows.get(row)?.cells;
   if (!cells) return false;
+  const [first = 0] = list.columns;
+  const table = sheet.tables().find(({ range }) => rangeContains(range, { row, column: first }))?.range;
   for (const column of cells.keys()) {
     const address = { row, column };
+    // What stands beside a table is none of its line.
+    if (table && !rangeContains(table, address)) continue;
     const isFilled = !isOpen(sheet, list.row, address);
     if (taken.has(cellName(address))) return false;
     if (isFilled && (list.columns.has(column) || !isPrinted(sheet, start, address))) return false;
