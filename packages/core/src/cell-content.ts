@@ -15,7 +15,7 @@ const NOT_TICKED = '☐';
 const MONEY_FORMAT = '#,##0';
 
 /** Money shows all of its decimals: 0,35 is no 0. */
-export function moneyFormat(number: number): string {
+function moneyFormat(number: number): string {
   const [, decimals] = String(number).split('.');
   return decimals ? `${MONEY_FORMAT}.${'0'.repeat(decimals.length)}` : MONEY_FORMAT;
 }

@@ -5,7 +5,6 @@ import { Warnings } from '../page-items';
 import type { WarningCode } from '../page-model';
 import { recalculate } from './calculation/calculate';
 import { ChangedFormats } from './changed-formats';
-import { calculatedCells } from './filling/calculated-cells';
 import { toContent } from './filling/content';
 import { fitText, wrapsText } from './filling/fit-text';
 import { targetOf } from './filling/target';
@@ -57,10 +56,8 @@ export function fillWorkbookMarked(
     const keepsWrapping = staysEven || item.field.wraps || wrapsText(target.sheet, target.address);
     return { ...item, target, keepsWrapping };
   });
-  const isCalculated = calculatedCells(workbook);
   const marks = cells.map(({ field, value, offset, target }) => {
-    const content = toContent(target, field, value, isCalculated);
-    write(target, field, fitted(target, field, content, metrics), formats);
+    write(target, field, fitted(target, field, toContent(target, field, value), metrics), formats);
     return { key: `${field.id}:${offset}`, sheet: field.sheet, address: target.address };
   });
   const { changed, hasKept } = recalculate(workbook, { now });

@@ -1,4 +1,4 @@
-import { cellValue, moneyFormat, vietnameseNumber } from '@qor/core/cell-content';
+import { cellValue, vietnameseNumber } from '@qor/core/cell-content';
 import { DAY_SECONDS } from '@qor/core/dates';
 import { DEFAULT_TIME, parseMoment, type TimeSetting, usesClock, usesDate } from '@qor/core/moments';
 import { insertionRange } from '@qor/core/placement';
@@ -9,7 +9,6 @@ import { masked } from '../../formula/format-code';
 import { steady } from '../../formula/precision';
 import { typedMoment } from '../editing/set-cell';
 import type { Workbook } from '../workbook';
-import type { IsCalculated } from './calculated-cells';
 import type { FieldTarget } from './target';
 
 /** What is written into a cell. */
@@ -54,7 +53,6 @@ const FIGURES = /[#0?]|general/i;
 const CURRENCY = /\s*[đ₫]$/;
 /** A minus as accountants write it. */
 const BRACKETS = /^\((.+)\)$/;
-const DIGITS = /^\d+$/;
 /** Card and account numbers, which must not be parted into thousands. */
 const LONG_CODE = /^\d{15}/;
 
@@ -83,12 +81,7 @@ function standsAlone(
 }
 
 /** What stands alone in a cell for figures or dates is one, also when it was entered as a text. */
-function figureIn(
-  { sheet, address }: FieldTarget,
-  content: FilledContent,
-  value: string,
-  isCalculated: IsCalculated,
-): FilledContent {
+function figureIn({ sheet, address }: FieldTarget, content: FilledContent, value: string): FilledContent {
   const { workbook } = sheet;
   const index = sheet.styleIndex(address);
   const format = workbook.styles.formatCode(index);
@@ -106,25 +99,18 @@ function figureIn(
   if (moment !== null) {
     return { kind: 'moment', value: moment, text: value, format, isDate: true, isPlain: true };
   }
-  const written = WRITTEN_MOMENTS.find(({ pattern }) => pattern.test(typed));
+  const written = isForDates && WRITTEN_MOMENTS.find(({ pattern }) => pattern.test(typed));
   const read = written && normalizeBatchValue({ type: 'dateTime', time: written.time, options: [] }, typed);
-  if (written && read && parseMoment(read) && (isForDates || isCalculated(sheet, address))) {
+  if (written && read && parseMoment(read)) {
     const serial = serialOf(workbook, read, written.time);
     return { kind: 'moment', value: serial, text: value, isDate: true, ...written.look };
   }
-  const isForFigures = code !== GENERAL && FIGURES.test(code);
-  // Without a format of its own, a cell may hold a code, unless formulas take it for a number.
-  if (isForDates || LONG_CODE.test(typed) || !(isForFigures || isCalculated(sheet, address))) return content;
-  const isRate = !isForFigures && typed.endsWith('%');
-  const figure = cellNumber(isRate ? typed.slice(0, -1) : typed);
+  const isForFigures = code !== GENERAL && FIGURES.test(code) && !isForDates;
+  const figure = isForFigures && !LONG_CODE.test(typed) ? cellNumber(typed) : null;
   if (figure === null) return content;
-  if (isRate) {
-    return { kind: 'number', value: steady(figure / PERCENT), format: `${moneyFormat(figure)}%` };
-  }
   // Spreadsheet programs, too, take a 10 that is typed into a cell for percentages as 10%.
   const isBare = isPercentage && Math.abs(figure) >= 1;
-  const look = DIGITS.test(typed) ? {} : { format: moneyFormat(figure) };
-  return { kind: 'number', value: steady(figure / (isBare ? PERCENT : share)), ...look };
+  return { kind: 'number', value: steady(figure / (isBare ? PERCENT : share)) };
 }
 
 /** Numbers and moments stay what they are only where they stand alone; among other text they are written out. */
@@ -132,7 +118,6 @@ export function toContent(
   target: FieldTarget,
   field: Pick<TemplateField, 'type' | 'time' | 'placement' | 'token'>,
   value: string,
-  isCalculated: IsCalculated,
 ): FilledContent {
   const isAlone = standsAlone(target, field, value);
   const content = cellValue(field, value);
@@ -143,7 +128,7 @@ export function toContent(
     const serial = serialOf(target.sheet.workbook, moment, field.time);
     return { kind: 'moment', value: serial, text, format, isDate: true, isPlain };
   }
-  if (isAlone) return figureIn(target, content, value, isCalculated);
+  if (isAlone) return figureIn(target, content, value);
   if (content.kind === 'text') return content;
   const written = content.format ? vietnameseNumber(content.value) : String(content.value).replace('.', ',');
   return { kind: 'text', value: written };
