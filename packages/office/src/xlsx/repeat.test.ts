@@ -66,15 +66,6 @@ describe('lists that grow', () => {
     expect(contentsOf(labelled)).toEqual({ A5: '1.', A6: '2.', A7: 'x' });
   });
 
-  test.each<[string, TestCells, TestCells]>([
-    ['numbers', { A6: 2, A7: 3, A8: 9 }, { A8: '4', A9: '5', A10: '9' }],
-    ['formulas', { A6: '=A5+1', A7: '=A6+1' }, { A8: '=A7+1', A9: '=A8+1' }],
-  ])('let the %s of fixed lines below them go on', (_, below, moved) => {
-    const sheet = sheetOf({ A5: 1, B6: 'Vận chuyển', ...below });
-    addRows(sheet.workbook, lines(2, 'B5'));
-    expect(contentsOf(sheet)).toEqual({ A5: '1', A6: '2', A7: '3', B8: 'Vận chuyển', ...moved });
-  });
-
   test('push down what stands below, and totals take the new lines in', () => {
     const sheet = sheetOf({ D7: '=SUM(D5:D6)', C5: '=B5*2', C6: '=B6*2' }, [5, 6]);
     const items = addRows(sheet.workbook, [...lines(3, 'D5', 'B5'), single('B7')]);

@@ -3,7 +3,6 @@ import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import type { Warnings } from '../page-items';
-import { readableFormula } from './cell-formulas';
 import { type SheetEdit, SheetEditor } from './edit';
 import { movedCell } from './editing/moved-cell';
 import {
@@ -11,8 +10,6 @@ import {
   emptyRowsBelow,
   type GrowingList,
   hasGap,
-  numberOn,
-  rowStart,
   unrepeatableFormula,
 } from './filling/list-lines';
 import type { Sheet } from './sheet';
@@ -82,9 +79,7 @@ export function addRows(workbook: Workbook, items: readonly FillItem[], warnings
         throw new DomainError(ErrorCode.TEMPLATE_CELL, 'A formula of the list looks at other rows', details);
       }
       const insertion = { row: list.row + free, count: list.count - free };
-      const next = readableFormula(sheet, { ...rowStart(sheet, list), row: insertion.row + 1 });
       new SheetEditor(workbook, list.sheet).insertRows({ ...insertion, allowsTables: true });
-      numberOn(sheet, list, insertion.count, next);
       follow(own, { kind: 'insertRows', ...insertion });
     }
     spread(own, list);

@@ -31,7 +31,7 @@ function filledCells(sheet: Sheet, row: number): CellAddress[] {
 }
 
 /** The first cell of a list row that the form or a field fills: only there a number counts the lines. */
-export function rowStart(sheet: Sheet, { row, columns }: GrowingList): CellAddress {
+function rowStart(sheet: Sheet, { row, columns }: GrowingList): CellAddress {
   return { row, column: Math.min(...columns, ...filledCells(sheet, row).map(({ column }) => column)) };
 }
 
@@ -143,30 +143,6 @@ export function emptyRowsBelow(sheet: Sheet, list: GrowingList, taken: ReadonlyS
   return row - list.row;
 }
 
-function writeNumber(sheet: Sheet, address: CellAddress, number: SingleValue): void {
-  if (typeof number === 'number') sheet.setNumber(address, number);
-  else sheet.setRuns(address, [{ text: String(number), properties: null }]);
-}
-
-/**
- * Lets the numbers of the rows below a list go on from those of its lines, of which `added` are new. `next` is the
- * formula that stood in the first of these rows.
- */
-export function numberOn(sheet: Sheet, list: GrowingList, added: number, next: string | null): void {
-  const start = rowStart(sheet, list);
-  const below = { row: list.row + list.count + 1, column: start.column };
-  if (runningNumber(sheet, start, below) === null) return;
-  // A range that ended on the list has taken in its lines already.
-  if (next && !next.includes(':') && countsOn(next, { ...below, row: below.row - added })) {
-    sheet.setFormula(below, moveFormula(next, added, 0));
-  }
-  for (let address = below; isConstant(sheet, address); address = { ...address, row: address.row + 1 }) {
-    const number = runningNumber(sheet, start, { ...address, row: address.row - added });
-    if (number === null || storedValue(sheet, address) !== number) return;
-    writeNumber(sheet, address, runningNumber(sheet, start, address));
-  }
-}
-
 /** What puts the content of a list row into a line; null for a formula that has a meaning in the list row alone. */
 function lineWriter(
   sheet: Sheet,
@@ -187,8 +163,9 @@ function lineWriter(
   const content = sheet.content(source);
   return (address) => {
     const number = runningNumber(sheet, start, address);
-    if (number === null) sheet.putContent(address, content);
-    else writeNumber(sheet, address, number);
+    if (typeof number === 'number') sheet.setNumber(address, number);
+    else if (typeof number === 'string') sheet.setRuns(address, [{ text: number, properties: null }]);
+    else sheet.putContent(address, content);
   };
 }
 
