@@ -315,3 +315,10 @@ test('a list in a cell that is merged over two rows is refused, for its lines wo
     expect.objectContaining({ details: { fieldId: 'f', cell: 'A1', reason: 'listInMerge' } }),
   );
 });
+
+test('a row without a height stays high enough for the longest text beside the value', () => {
+  const sheet = workbookOf({ Sheet1: { A2: 'Lý do đề nghị tạm ứng '.repeat(6), B2: '' } }).sheets[0]!;
+  for (const cell of ['A2', 'B2']) sheet.setStyle(at(cell), sheet.workbook.styles.withWrap(0));
+  sheet.workbook.archive.markChanged(sheet.workbook.stylesPart);
+  expect(fill(sheet, { type: 'multiline' }, 'một\nhai').rowHeight(2)).toBeGreaterThan(100);
+});

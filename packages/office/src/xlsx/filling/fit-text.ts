@@ -87,7 +87,17 @@ function growToFit(sheet: Sheet, address: CellAddress, metrics: FontMetrics): vo
   const lines = linesOf(sheet, address, textWidth(sheet, address), metrics);
   if (lines.length < 2) return;
   const height = lines.reduce((sum, line) => sum + line.height * LINE_PITCH, 0);
+  const { row } = sheet.range(address).to;
+  const hasHeight = () => sheet.rows.get(row)?.node.attributes.ht !== undefined;
+  const wasFitted = !hasHeight();
   sheet.growHeight(sheet.range(address), height + HEIGHT_MARGIN_POINTS);
+  if (!wasFitted || !hasHeight()) return;
+  // Whoever opened the file fitted the row to all its texts. The height that it has now must not cut the others off.
+  for (const column of sheet.rows.get(row)!.cells.keys()) {
+    const beside = { row, column };
+    const isText = TEXT_TYPES.includes(sheet.cell(beside)!.attributes.t ?? 'n');
+    if (isText && wrapsText(sheet, beside) && !isMerged(sheet, beside)) growToFit(sheet, beside, metrics);
+  }
 }
 
 export interface FittingTools {
