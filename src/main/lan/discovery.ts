@@ -42,7 +42,8 @@ export class Discovery {
     const socket = await bound(port).catch(() => null);
     if (!socket) return false;
     this.#listener = socket;
-    socket.on('error', () => this.close());
+    // Each waiting reply listens for the end of the socket. Node.js warns of more than ten.
+    socket.setMaxListeners(2 * MAX_WAITING).on('error', () => this.close());
     let waiting = 0;
     socket.on('message', async (bytes, from) => {
       // Nothing can be sent to port 0, from which a forged datagram may come.
