@@ -196,7 +196,7 @@ function ReportFieldDetail({ field: { source, detail }, classNames, onChange }: 
         </>
       );
     case 'classification':
-      // Decided by the known names alone: with the typed text as an option, the first letter would swap the input for a select.
+      // The typed text doesn't count: with it as an option, the first letter would swap the input for a select.
       if (classNames.length === 0) {
         const label = texts.classification;
         return <TextInput aria-label={label} placeholder={label} maxLength={MAX_DETAIL} {...control} />;

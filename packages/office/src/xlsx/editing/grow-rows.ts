@@ -24,19 +24,10 @@ function writtenRows(edit: SheetEdit): [first: number, last: number] | null {
  */
 export function growWrittenRows(sheet: Sheet, edit: SheetEdit, metrics: FontMetrics): void {
   const [first, last] = writtenRows(edit) ?? [1, 0];
-  const fitted = [...sheet.rows].filter(
-    ([
-      row,
-      {
-        node: { attributes },
-      },
-    ]) =>
-      row >= first &&
-      row <= last &&
-      attributes.ht &&
-      !isYes(attributes.customHeight) &&
-      !isYes(attributes.hidden),
-  );
+  const fitted = [...sheet.rows].filter(([row, { node }]) => {
+    const { ht, customHeight, hidden } = node.attributes;
+    return row >= first && row <= last && ht && !isYes(customHeight) && !isYes(hidden);
+  });
   if (fitted.length === 0) return;
   const { rows } = measureSheet(sheet, toolsOf(metrics));
   for (const [row, { node }] of fitted) {

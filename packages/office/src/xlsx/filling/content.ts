@@ -80,33 +80,39 @@ function standsAlone(
   return (text.slice(0, start) + text.slice(end)).trim() === '';
 }
 
+/** The day or time that was typed into a text field, for a cell that shows such. Null for any other text. */
+function typedIn(workbook: Workbook, index: number, text: string): FilledMoment | null {
+  const typed = text.trim();
+  const moment = typedMoment(workbook, index, typed);
+  if (moment !== null) {
+    const format = workbook.styles.formatCode(index);
+    return { kind: 'moment', value: moment, text, format, isDate: true, isPlain: true };
+  }
+  const written = WRITTEN_MOMENTS.find(({ pattern }) => pattern.test(typed));
+  const read = written && normalizeBatchValue({ type: 'dateTime', time: written.time, options: [] }, typed);
+  if (!written || !read || !parseMoment(read)) return null;
+  const value = serialOf(workbook, read, written.time);
+  return { kind: 'moment', value, text, isDate: true, ...written.look };
+}
+
 /** What stands alone in a cell for figures or dates is one, also when it was entered as a text. */
 function figureIn({ sheet, address }: FieldTarget, content: FilledContent, value: string): FilledContent {
   const { workbook } = sheet;
   const index = sheet.styleIndex(address);
-  const format = workbook.styles.formatCode(index);
-  const code = masked(format);
+  if (content.kind === 'text' && workbook.styles.isDate(index))
+    return typedIn(workbook, index, value) ?? content;
+
+  const code = masked(workbook.styles.formatCode(index));
   const isPercentage = code.includes('%');
   const share = isPercentage && value.includes('%') ? PERCENT : 1;
   if (content.kind === 'number') return { ...content, value: steady(content.value / share) };
+  if (code === GENERAL || !FIGURES.test(code)) return content;
 
   const typed = value
     .replace(share === 1 ? CURRENCY : '%', '')
     .trim()
     .replace(BRACKETS, '-$1');
-  const isForDates = workbook.styles.isDate(index);
-  const moment = typedMoment(workbook, index, typed);
-  if (moment !== null) {
-    return { kind: 'moment', value: moment, text: value, format, isDate: true, isPlain: true };
-  }
-  const written = isForDates && WRITTEN_MOMENTS.find(({ pattern }) => pattern.test(typed));
-  const read = written && normalizeBatchValue({ type: 'dateTime', time: written.time, options: [] }, typed);
-  if (written && read && parseMoment(read)) {
-    const serial = serialOf(workbook, read, written.time);
-    return { kind: 'moment', value: serial, text: value, isDate: true, ...written.look };
-  }
-  const isForFigures = code !== GENERAL && FIGURES.test(code) && !isForDates;
-  const figure = isForFigures && !LONG_CODE.test(typed) ? cellNumber(typed) : null;
+  const figure = LONG_CODE.test(typed) ? null : cellNumber(typed);
   if (figure === null) return content;
   // Spreadsheet programs, too, take a 10 that is typed into a cell for percentages as 10%.
   const isBare = isPercentage && Math.abs(figure) >= 1;
