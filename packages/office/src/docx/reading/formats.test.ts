@@ -118,7 +118,7 @@ describe('numbering', () => {
   it.each([
     ['deeper levels start again', '1:0 1:1 1:1 1:0 1:1', '1. 1.a 1.b 2. 2.a'],
     ['a level without a count shows its start', '2:1 2:0', '7.a 7.'],
-    ['a start override does not restart a running count', '1:0 2:0', '1. 2.'],
+    ['a list with a start override begins anew, once', '1:0 1:0 2:0 2:0 1:0 2:0', '1. 2. 7. 8. 9. 10.'],
     ['what is switched off or unknown is not counted', '1:0 0:0 9:0 1:2 1:2000000000 1:0', '1. - - - - 2.'],
   ])('%s', (_, paragraphs, labels) => {
     const numbering = new Numbering(lists, theme);

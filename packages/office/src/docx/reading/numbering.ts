@@ -19,6 +19,8 @@ export interface ListLabel {
 /** A `w:lvl`. Its text holds "%1" to "%9" for the counts of the levels. */
 interface Level extends ListLabel {
   start: number;
+  /** The list begins anew here (`w:startOverride`), as after Word's "Restart at 1". */
+  isRestart: boolean;
   format: string;
 }
 
@@ -102,6 +104,7 @@ function byLevel(node: Node, name: string): [number, XmlElement][] {
 function readLevel(node: XmlElement, theme: WordTheme): Level {
   return {
     start: wholeNumber(valOf(node, 'start')) ?? 1,
+    isRestart: false,
     format: valOf(node, 'numFmt') ?? 'decimal',
     text: valOf(node, 'lvlText') ?? '',
     suffix: valOf(node, 'suff') ?? 'tab',
@@ -125,7 +128,8 @@ function readLists(root: Node, theme: WordTheme): Map<string | undefined, List> 
       const own = first(override, 'lvl');
       const level = own ? readLevel(own, theme) : levels[index];
       if (!level) continue;
-      levels[index] = { ...level, start: wholeNumber(valOf(override, 'startOverride')) ?? level.start };
+      const start = wholeNumber(valOf(override, 'startOverride'));
+      levels[index] = start === undefined ? level : { ...level, start, isRestart: true };
     }
     lists.set(attribute(node, 'numId'), { abstractId, levels });
   }
@@ -148,6 +152,8 @@ export class Numbering {
   readonly #lists: Map<string | undefined, List>;
   /** By abstract numbering, not by list: two lists over one abstract numbering go on with one count. */
   readonly #counters = new Map<string | undefined, number[]>();
+  /** The levels whose restart has happened: it is only for the first paragraph that a list has there. */
+  readonly #restarted = new Set<Level>();
 
   constructor(root: Node, theme: WordTheme) {
     this.#lists = readLists(root, theme);
@@ -160,8 +166,9 @@ export class Numbering {
     if (!list || !level) return null;
     // Deeper levels are forgotten, so they start again.
     const counts = (this.#counters.get(list.abstractId) ?? []).slice(0, index + 1);
-    const count = counts[index];
-    counts[index] = count === undefined ? level.start : count + 1;
+    const begins = counts[index] === undefined || (level.isRestart && !this.#restarted.has(level));
+    this.#restarted.add(level);
+    counts[index] = begins ? level.start : counts[index]! + 1;
     this.#counters.set(list.abstractId, counts);
     const { suffix, paragraph, run } = level;
     return { text: labelText(level, list.levels, counts), suffix, paragraph, run };
