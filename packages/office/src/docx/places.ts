@@ -98,6 +98,17 @@ function xOf({ start, end, x, width, piece }: Span, offset: number, metrics: Fon
   return x + (width * metrics.width(piece.text.slice(0, offset - start), piece.font)) / piece.width;
 }
 
+/** One rectangle for every line. */
+function joinLines(rects: readonly PageRect[]): PageRect[] {
+  const lines = new Map<number, PageRect>();
+  for (const rect of rects) {
+    const known = lines.get(rect.y) ?? rect;
+    const x = Math.min(known.x, rect.x);
+    lines.set(rect.y, { ...known, x, width: Math.max(known.x + known.width, rect.x + rect.width) - x });
+  }
+  return [...lines.values()];
+}
+
 /** One rectangle for every span that shows some of a range. */
 function overlaps(line: PageLine, spans: readonly Span[], range: Blank, metrics: FontMetrics): PageRect[] {
   return spans
@@ -119,7 +130,7 @@ function targetsOf(line: PageLine, { address, text, blanks }: Fillable, metrics:
   if (spans.length === 0) return targets;
   blanks.forEach((blank, index) => {
     if (blank.end <= spans[0]!.start || blank.start >= spans.at(-1)!.end) return;
-    const rects = overlaps(line, spans, blank, metrics);
+    const rects = joinLines(overlaps(line, spans, blank, metrics));
     if (rects.length === 0) return;
     const before = text.slice(blanks[index - 1]?.end ?? 0, blank.start).slice(-MAX_BEFORE);
     targets.push({ address: `${address}.${index + 1}`, kind: 'blank', text: shown, before, page, rects });
@@ -149,17 +160,6 @@ export function collectTargets(
     }
   }
   return [...targets.values()];
-}
-
-/** One rectangle for every line. */
-function joinLines(rects: readonly PageRect[]): PageRect[] {
-  const lines = new Map<number, PageRect>();
-  for (const rect of rects) {
-    const known = lines.get(rect.y) ?? rect;
-    const x = Math.min(known.x, rect.x);
-    lines.set(rect.y, { ...known, x, width: Math.max(known.x + known.width, rect.x + rect.width) - x });
-  }
-  return [...lines.values()];
 }
 
 /** Where a range of a paragraph lies, on the page where it begins. An empty range takes the first line. */
