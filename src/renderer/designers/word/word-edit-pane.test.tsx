@@ -125,6 +125,8 @@ describe('the selection', () => {
 });
 
 describe('the pane', () => {
+  let showNext: (view: typeof VIEW) => Promise<void>;
+
   async function open(paragraph: number) {
     await page.viewport(1200, 900);
     const sent: unknown[] = [];
@@ -132,8 +134,12 @@ describe('the pane', () => {
     const undo = async () => void sent.push('undo');
     const redo = async () => void sent.push('redo');
     const edits = { isBusy: false, canUndo: true, canRedo: true, apply, undo, redo };
-    await render(<WordEditPane view={VIEW} edits={{ ...edits, holdUnsaved: () => () => {} }} />);
+    const pane = (view: typeof VIEW) => (
+      <WordEditPane view={view} edits={{ ...edits, holdUnsaved: () => () => {} }} />
+    );
+    const { rerender } = await render(pane(VIEW));
     await userEvent.click(shape(paragraph));
+    showNext = (view) => rerender(pane(view));
     return sent;
   }
   const shape = (paragraph: number) => document.querySelector(`[data-paragraph="${paragraph}"]`)!;
@@ -178,6 +184,19 @@ describe('the pane', () => {
     await userEvent.keyboard('{Control>}{End}{/Control}!');
     await userEvent.click(shape(8));
     expect(sent).toEqual([setText(1, 'Kính\ngửi:'), setText(1, 'Kính\ngửi:!')]);
+  });
+
+  it('types into the paragraph that was added below, not over the one above', async () => {
+    const sent = await open(1);
+    await page.getByLabelText(uiTexts.word.paragraph, { exact: true }).selectOptions(uiTexts.word.addBelow);
+    await userEvent.keyboard('a');
+    // Paragraph 2 stands for one in a text box of the first.
+    await showNext({
+      ...VIEW,
+      paragraphs: VIEW.paragraphs!.map((shown) => (shown.number === 3 ? { ...shown, text: '' } : shown)),
+    });
+    await userEvent.keyboard('xy{Enter}');
+    expect(sent).toEqual([{ kind: 'insertParagraph', paragraph: 1 }, setText(3, 'xy')]);
   });
 
   it('counts the dragged rows for its menus', async () => {

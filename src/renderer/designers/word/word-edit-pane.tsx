@@ -1,4 +1,4 @@
-import type { RenderedPages } from '@qor/office/page-model';
+import type { ParagraphPlace, RenderedPages } from '@qor/office/page-model';
 import {
   type ClipboardEvent,
   type KeyboardEvent,
@@ -28,6 +28,7 @@ import {
   selectionOf,
   tabWordSelection,
   type WordSelection,
+  type WordView,
   wordSelectionText,
 } from './selection';
 import { WordRibbon } from './word-ribbon';
@@ -51,6 +52,14 @@ function pasteEdit(selection: WordSelection, data: DataTransfer): WordEditObject
 /** The pages of a Word template, on which paragraphs and table cells are selected and changed in place. */
 export function WordEditPane({ view, edits }: WordEditPaneProps) {
   const [chosen, setChosen] = useState<WordSelection | null>(null);
+  /** A paragraph was added below this one. Until the pages show it nothing is selected, or keys would reach another. */
+  const [added, setAdded] = useState<{ below: number; since: WordView } | null>(null);
+  if (added && added.since !== view) {
+    // The paragraphs of a text box come between the two.
+    const isNew = ({ number, text }: ParagraphPlace) => number > added.below && text === '';
+    setChosen(selectionOf(view, { paragraph: view.paragraphs?.find(isNew)?.number }));
+    setAdded(null);
+  }
   const selection = useMemo(() => currentSelection(view, chosen), [view, chosen]);
   const focused = paragraphOf(view, selection?.paragraph);
   const target = focused && view.targets.find((shown) => paragraphOfTarget(shown) === focused.number);
@@ -72,6 +81,13 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
   function fromRibbon(action: () => unknown): void {
     action();
     takeFocus();
+  }
+
+  function editFromRibbon(edit: WordEditObject): void {
+    fromRibbon(() => apply(edit));
+    if (edit.kind !== 'insertParagraph' || edit.isBefore) return;
+    setChosen(null);
+    setAdded({ below: edit.paragraph, since: view });
   }
 
   function openEditor(): void {
@@ -175,7 +191,7 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
         holdUnsaved={edits.holdUnsaved}
         canUndo={edits.canUndo}
         canRedo={edits.canRedo}
-        onEdit={(edit) => fromRibbon(() => apply(edit))}
+        onEdit={editFromRibbon}
         onUndo={() => fromRibbon(edits.undo)}
         onRedo={() => fromRibbon(edits.redo)}
         onWrite={apply}
