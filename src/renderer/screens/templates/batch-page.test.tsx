@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { GeneratedDocument } from '../../../shared/records/templates';
 import { refuse } from '../../testing/fake-bridge';
 import {
@@ -70,6 +70,17 @@ it('makes the rows of a pasted table, past one that fails, and that one in a lat
   await button('Tạo 1 tờ trình').click();
   await expect.element(page.getByText('Đã tạo 1 tờ trình.')).toBeVisible();
   await expect.poll(asksBeforeClosing).toBe(false);
+});
+
+it('takes a paste back before what was typed earlier', async () => {
+  await openBatch();
+  await textbox('Họ tên, dòng 1').click();
+  await userEvent.keyboard('Chi');
+  await textbox('Họ tên, dòng 2').click();
+  await paste('Họ tên, dòng 2', 'An\nBình');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(textbox('Họ tên, dòng 3')).toHaveValue('');
+  await expect.element(textbox('Họ tên, dòng 1')).toHaveValue('Chi');
 });
 
 it('takes no more than 200 rows, and stops after the row that is being made', async () => {

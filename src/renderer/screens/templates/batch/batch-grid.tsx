@@ -5,9 +5,11 @@ import {
   type ClipboardEvent,
   type CSSProperties,
   type Dispatch,
+  type KeyboardEvent,
   memo,
   type SetStateAction,
   useCallback,
+  useRef,
 } from 'react';
 import { useUiStore } from '../../../client/ui-state';
 import { readClipboardTable } from '../../../designers/sheet/clipboard-text';
@@ -58,6 +60,21 @@ interface BatchGridProps {
 /** A key typed into a cell draws that cell again and no other. */
 export function BatchGrid({ columns, rows, setRows, states, invalidOf, isRunning }: BatchGridProps) {
   const showToast = useUiStore((state) => state.showToast);
+  const pastes = useRef<{ before: readonly BatchRow[]; after: readonly BatchRow[] }[]>([]);
+
+  /** The browser knows only what was typed, and would undo that in place of a paste that came later. */
+  function undoPaste(event: KeyboardEvent): void {
+    const { key, ctrlKey, metaKey, shiftKey, altKey } = event;
+    if (key.toLowerCase() !== 'z' || !(ctrlKey || metaKey) || shiftKey || altKey || isRunning) return;
+    const last = pastes.current.at(-1);
+    const isAsPasted = (row: BatchRow, index: number) =>
+      columns.every((column) => cellText(row, column) === cellText(last!.after[index]!, column)) &&
+      (states[row.key]?.kind !== 'done' || last!.before.includes(row));
+    if (last?.after.length !== rows.length || !rows.every(isAsPasted)) return;
+    event.preventDefault();
+    pastes.current.pop();
+    setRows([...last.before]);
+  }
 
   function paste(event: ClipboardEvent): void {
     const cell = (event.target as Element).closest<HTMLElement>('[data-row]');
@@ -67,7 +84,9 @@ export function BatchGrid({ columns, rows, setRows, states, invalidOf, isRunning
     const from = { row: Number(cell.dataset.row), column: Number(cell.dataset.column) };
     const pasted = pasteIntoBatch(rows, columns, from, readClipboardTable(event.clipboardData));
     // A row that was made goes on showing what its document holds.
-    setRows(pasted.rows.map((row, index) => (states[row.key]?.kind === 'done' ? rows[index]! : row)));
+    const after = pasted.rows.map((row, index) => (states[row.key]?.kind === 'done' ? rows[index]! : row));
+    pastes.current.push({ before: rows, after });
+    setRows(after);
     if (pasted.isCut) showToast({ text: texts.cut(MAX_BATCH_ROWS), tone: 'danger' });
   }
 
@@ -78,7 +97,7 @@ export function BatchGrid({ columns, rows, setRows, states, invalidOf, isRunning
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it, also when every cell is disabled
     <section className={className} aria-label={texts.title} tabIndex={0} onPaste={paste}>
-      <fieldset disabled={isRunning}>
+      <fieldset disabled={isRunning} onKeyDown={undoPaste}>
         <table aria-label={texts.title} style={style}>
           <thead>
             <tr>
