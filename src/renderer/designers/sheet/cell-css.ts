@@ -66,6 +66,15 @@ export function fontCss({ name, size, bold, italic, underline, strike, color }: 
   };
 }
 
+const ruler = new OffscreenCanvas(1, 1).getContext('2d')!;
+
+/** In pixels, in the font that the grid draws a cell's text in. */
+export function textWidth(text: string, font: CellFont): number {
+  const { fontStyle, fontWeight, fontSize, fontFamily } = fontCss(font);
+  ruler.font = `${fontStyle} ${fontWeight} ${fontSize} ${fontFamily}`;
+  return ruler.measureText(text).width;
+}
+
 export const isNumeric = (cell: GridCell) => cell.isNumber && cell.text !== '';
 
 export const wrapsText = ({ wrap, horizontal }: CellStyle) => wrap || horizontal === 'distributed';

@@ -83,6 +83,22 @@ it('lets a text run over empty neighbours up to the next text, also one that sta
   expectSameBox(cell('A1').firstElementChild!, cell('A1'), cell('C1'));
 });
 
+it('shows no number without its first digits', async () => {
+  const money = { ...PLAIN_STYLE, numberFormat: '#,##0' };
+  const number = (text: string, style = 1) => ({ text, style, isNumber: true });
+  await show({
+    sheet: sheetPreview(
+      { A1: number('14,500,000'), A2: number('4,500'), A3: number('0.123456789', 0) },
+      { columns: [45, 80], styles: { 0: PLAIN_STYLE, 1: money } },
+    ),
+  });
+  expect(['A1', 'A2', 'A3'].map((name) => cell(name).textContent)).toEqual([
+    expect.stringMatching(/^#+$/),
+    '4,500',
+    expect.stringMatching(/^0\.12\d*$/),
+  ]);
+});
+
 it('shrinks a wide sheet, and still frames the selection and measures a drag in the sheet’s own units', async () => {
   const header = { onSelect: vi.fn(), onSelectAll: vi.fn(), onResize: vi.fn() };
   const rows = Array.from({ length: 20 }, (_, index) => (index === 2 ? 0 : 14.4));

@@ -1,5 +1,6 @@
 import { columnName, parseCell } from '@qor/core/cells';
 import { PIXELS_PER_POINT } from '@qor/core/units';
+import { isDateCode } from '@qor/office/formula/format';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import type { CellStyle } from '@qor/office/xlsx/styles';
 import { memo, type ReactNode, useMemo } from 'react';
@@ -14,6 +15,7 @@ import {
   lookClass,
   textAlignOf,
   textBoxCss,
+  textWidth,
   wrapsText,
 } from './cell-css';
 import { type LineSpan, useDrawnColumns } from './drawn-columns';
@@ -301,6 +303,23 @@ function surelyFits(text: string, { cell, style: { font }, width, height }: Draw
   return isOneLine && size * LINE_HEIGHT + BORDER_ROOM <= height;
 }
 
+/** What the style sheet keeps free beside a text, less a pixel by which the drawn line may differ. */
+const SIDE_ROOM = 3;
+const MAX_DECIMALS = 9;
+
+/** A number that lost its first digits would read as another one: where it doesn't fit, "#" signs stand for it. */
+function wholeNumber({ cell, style: { font, numberFormat, shrinks }, width }: DrawnCell): string {
+  const { text } = cell;
+  const fits = (shown: string) => textWidth(shown, font) <= width - SIDE_ROOM;
+  if (!isNumeric(cell) || shrinks || isDateCode(numberFormat) || fits(text)) return text;
+  const isRounded = numberFormat === 'General' && Number.isFinite(Number(text));
+  for (let decimals = isRounded ? MAX_DECIMALS : -1; decimals >= 0; decimals -= 1) {
+    const rounded = String(Number(Number(text).toFixed(decimals)));
+    if (fits(rounded)) return rounded;
+  }
+  return '#'.repeat(Math.max(1, Math.floor((width - SIDE_ROOM) / textWidth('#', font))));
+}
+
 interface SheetCellProps extends Spill {
   drawn: DrawnCell;
   mark?: PlaceMark;
@@ -309,9 +328,10 @@ interface SheetCellProps extends Spill {
 
 function SheetCell({ drawn, mark, override, left, right }: SheetCellProps) {
   const { cell, style, width, height } = drawn;
-  const text = width > 0 && height > 0 ? (override ?? cell.text) : '';
+  const full = width > 0 && height > 0 ? (override ?? cell.text) : '';
   const runs = override === undefined ? cell.runs : undefined;
-  const isBoxed = text !== '' && !surelyFits(text, drawn);
+  const isBoxed = full !== '' && !surelyFits(full, drawn);
+  const text = isBoxed && override === undefined ? wholeNumber(drawn) : full;
   return (
     <td
       data-cell={cell.ref}
