@@ -30,7 +30,6 @@ const texts = uiTexts.template;
 interface TemplateFieldCardProps extends FieldOptionsProps {
   /** Among the shown fields, from 0. */
   index: number;
-  count: number;
   problem: string | undefined;
   isActive: boolean;
   /** One flag for all cards, so that it stays as it is from field to field. */
@@ -42,7 +41,6 @@ interface TemplateFieldCardProps extends FieldOptionsProps {
   isWord: boolean;
   onShowMore(showsMore: boolean): void;
   onActivate(): void;
-  onMove(step: -1 | 1): void;
   onRemove(): void;
 }
 
@@ -95,12 +93,18 @@ function sourceForType(source: FieldSource, type: FieldType): FieldSource {
 }
 
 function FieldForm({ title, ...props }: TemplateFieldCardProps & { title: string }) {
-  const { field, index, count, problem, showsMore, labels, lists, isWord, onChange, onMove } = props;
+  const { field, index, problem, showsMore, labels, lists, isWord, onChange } = props;
   const form = useRef<HTMLDivElement>(null);
+  useEffect(() => form.current!.querySelector('input')!.focus({ preventScroll: true }), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a card that moves in the list is followed
   useEffect(() => {
-    form.current!.querySelector('input')!.focus({ preventScroll: true });
-    form.current!.scrollIntoView({ block: 'nearest' });
-  }, []);
+    const isPicking = document.querySelector('.design-canvas:hover') !== null;
+    const page = form.current!.closest('main');
+    const top = page?.scrollTop ?? 0;
+    form.current!.scrollIntoView({ block: isPicking ? 'start' : 'nearest' });
+    // The page may not take the file away from under the pointer that picks places in it: only the column scrolls.
+    if (page && isPicking) page.scrollTop = top;
+  }, [index]);
 
   function changeType(type: FieldType): void {
     // A choice without options would be unfinished until some are typed.
@@ -160,13 +164,6 @@ function FieldForm({ title, ...props }: TemplateFieldCardProps & { title: string
           <Icon name={showsMore ? 'up' : 'settings'} />
           {showsMore ? texts.fewerOptions : texts.moreOptions}
         </Button>
-        <IconButton icon="up" label={texts.moveUp(title)} disabled={index === 0} onClick={() => onMove(-1)} />
-        <IconButton
-          icon="down"
-          label={texts.moveDown(title)}
-          disabled={index === count - 1}
-          onClick={() => onMove(1)}
-        />
         <IconButton icon="trash" label={texts.removeField(title)} onClick={props.onRemove} />
       </div>
     </div>

@@ -34,6 +34,9 @@ import type { FieldDraft } from './field-drafts';
 
 const texts = uiTexts.template;
 
+/** As `rowLabel` writes it. In a list the label stands for every line. */
+const ROW_IN_LABEL = / \(dòng [^()]*\)$/;
+
 /** The moment that the names of the styles show too. */
 const EXAMPLE_MOMENT = '2026-11-30T14:05:09';
 
@@ -228,6 +231,7 @@ export function FieldMoreOptions({ field, labels, isWord, onChange }: FieldMoreO
           onChange={({ target }) =>
             onChange({
               isRepeated: target.checked,
+              label: target.checked ? field.label.replace(ROW_IN_LABEL, '') : field.label,
               source: !target.checked && source === 'rowNumber' ? 'none' : source,
             })
           }

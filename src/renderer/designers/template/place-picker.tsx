@@ -1,12 +1,14 @@
+import { cellName, parseCell } from '@qor/core/cells';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillTarget, RenderedPages } from '@qor/office/page-model';
-import type { SheetGrid } from '@qor/office/xlsx/sheet-grid';
+import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import { type MouseEvent, memo, useMemo } from 'react';
 import type { TemplatePreview } from '../../../shared/records/templates';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { PageColumn } from '../../ui/pages/page-viewer';
-import { type PlaceMarks, withSpareCells } from '../sheet/grid';
+import { isNumeric, textAlignOf, textWidth, wrapsText } from '../sheet/cell-css';
+import { cellCovering, isMerged, type PlaceMarks, styleOf, withSpareCells } from '../sheet/grid';
 import { mergedCellRef } from '../sheet/selection';
 import { SheetGridView } from '../sheet/sheet-grid-view';
 import { guessFieldFromCell, guessFieldFromText, type PlacedProposal, unboundBlanks } from './proposals';
@@ -49,6 +51,30 @@ export function PlacePicker({ view, fields, activeId, onPick, onPickAll }: Place
   );
 }
 
+/** Behind a label that ends in a colon the grid may show its dots: they are a blank of the label's own cell. */
+const ENDS_IN_DOTS = /[.…_]{2,}\s*$/;
+
+/**
+ * The cell that a press beside a label means. A label too long for its own cell runs on over the empty ones behind it,
+ * and a value in one of those would cut it: the first one that it doesn't reach is taken.
+ */
+function cellBehindLabel(grid: SheetGrid, name: string): string {
+  const { row, column } = parseCell(name)!;
+  const textIn = (cell: GridCell | undefined) => cell?.text.trim() ?? '';
+  const label = grid.cells.findLast((cell) => cell.row === row && cell.column < column && textIn(cell));
+  if (!label || isMerged(label) || textIn(cellCovering(grid, { row, column }))) return name;
+  const style = styleOf(grid, label);
+  if (isNumeric(label) || wrapsText(style) || textAlignOf(label, style) !== 'left') return name;
+
+  let free = label.column;
+  for (let rest = textWidth(textIn(label), style.font); rest > 0; free += 1)
+    rest -= grid.columns[free - 1] ?? rest;
+  if (free <= column) return name;
+  if (ENDS_IN_DOTS.test(label.text)) return label.ref;
+  const isFree = free <= grid.columns.length && !textIn(cellCovering(grid, { row, column: free }));
+  return isFree ? mergedCellRef(grid, cellName({ row, column: free })) : name;
+}
+
 function CellPicker({
   view,
   marks,
@@ -56,7 +82,8 @@ function CellPicker({
 }: { view: SheetGrid; marks: PlaceMarks } & Pick<PlacePickerProps, 'onPick'>) {
   const grid = useMemo(() => withSpareCells(view), [view]);
   function pick(name: string): void {
-    const cell = mergedCellRef(grid, name);
+    const pressed = mergedCellRef(grid, name);
+    const cell = marks.has(pressed) ? pressed : cellBehindLabel(grid, pressed);
     onPick({ sheet: grid.name, cell, ...guessFieldFromCell(grid, cell) });
   }
   return <SheetGridView sheet={grid} marks={marks} tabIndex={0} onPick={pick} />;

@@ -127,6 +127,48 @@ it('shows and orders the fields of one sheet, and makes documents only from a sh
   expect(saved()).toMatchObject({ fields: fields.toReversed(), sheetSettings: { Thu: { isUsed: false } } });
 });
 
+it('moves a field as often as its button is pressed, without moving the button', async () => {
+  await open({ fields: ['A1', 'A2', 'A3'].map((cell) => field('Phiếu', cell)) });
+  await page.getByRole('button', { name: /Phiếu A3/ }).click();
+  const up = page.getByRole('button', { name: /^Đưa lên/ }).element();
+  const { x, y } = up.getBoundingClientRect();
+  for (const label of ['Phiếu A2', 'Phiếu A1']) {
+    await userEvent.click(document.elementFromPoint(x + 5, y + 5)!);
+    expect(cards().at(-1)).toBe(texts.fieldTitle(3, label === 'Phiếu A1' ? 'Phiếu A2' : label));
+  }
+  expect(cards()).toEqual(
+    ['A3', 'A1', 'A2'].map((cell, index) => texts.fieldTitle(index + 1, `Phiếu ${cell}`)),
+  );
+});
+
+it('takes the first cell that a long label leaves free, and names a list without the number of its line', async () => {
+  bridge.answer({
+    templates: {
+      preview: () => ({
+        kind: 'grid',
+        ...sheetPreview({
+          A1: 'Nhập tại kho (ghi rõ địa điểm)',
+          A2: 'Ngày:',
+          B3: { text: 'Mã số', style: 1 },
+          A4: '1',
+        }),
+      }),
+    },
+  });
+  await open();
+  for (const name of ['B1', 'B2', 'B4'])
+    await userEvent.click(document.querySelector(`[data-cell="${name}"]`)!);
+  await button(texts.moreOptions).click();
+  await page.getByLabelText(texts.isRepeated).click();
+  await button(texts.save).click();
+  await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
+  expect(saved().fields.map(({ cell, label }) => [cell, label])).toEqual([
+    ['D1', 'Nhập tại kho (ghi rõ địa điểm)'],
+    ['B2', 'Ngày'],
+    ['B4', 'Mã số'],
+  ]);
+});
+
 it('leaves a field no source that its type or its row no longer offers', async () => {
   const fields = [
     field('Phiếu', 'A1', { type: 'dateTime', source: 'now' }),

@@ -10,6 +10,7 @@ import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { classes } from '../../ui/classes';
 import { Icon } from '../../ui/icon';
+import { IconButton } from '../../ui/icon-button';
 import { useDesignSession } from '../session/design-session';
 import { commitFocused, isSaveShortcut, useSheetEditSession } from '../session/edit-session';
 import { LeaveGuard } from '../session/leave-guard';
@@ -171,11 +172,35 @@ function FieldColumn({ template, design, fields, list, sheetName, onFinish, ...c
     .map(({ field }) => field.label);
   const unfinished = shown.filter(({ problem }) => problem).length;
   const isUsable = design.isActive && sheetSetting(design.sheetSettings, sheetName).isUsed;
+  const openIndex = shown.findIndex(({ draft }) => draft.id === list.activeId);
+  const open = shown[openIndex]?.draft;
+  const openTitle = texts.fieldTitle(openIndex + 1, open?.label ?? '');
+  const move = (step: -1 | 1) =>
+    changeFields((drafts) => withSwapped(drafts, open!, shown[openIndex + step]!.draft));
   const canFinish = shown.length > 0 && unfinished === 0 && isUsable && design.canSave && !design.isSaving;
 
   return (
     <div className="field-column">
-      <h2 className="field-column__title">{texts.fields}</h2>
+      {/* Not in the open card: it would take the buttons away from under the pointer that moves it. */}
+      <div className="field-column__head">
+        <h2>{texts.fields}</h2>
+        {open && (
+          <>
+            <IconButton
+              icon="up"
+              label={texts.moveUp(openTitle)}
+              disabled={openIndex === 0}
+              onClick={() => move(-1)}
+            />
+            <IconButton
+              icon="down"
+              label={texts.moveDown(openTitle)}
+              disabled={openIndex === shown.length - 1}
+              onClick={() => move(1)}
+            />
+          </>
+        )}
+      </div>
       {hasSheets && <SheetSettingsCard design={design} sheetName={sheetName} />}
       {shown.length === 0 ? (
         <p className="field-column__empty">
@@ -188,14 +213,10 @@ function FieldColumn({ template, design, fields, list, sheetName, onFinish, ...c
               key={draft.id}
               {...{ index, problem, labels, ...card }}
               field={draft}
-              count={shown.length}
               isActive={draft.id === list.activeId}
               isWord={template.format === 'docx'}
               onActivate={() => list.activate(draft.id)}
               onChange={(patch) => changeFields((drafts) => withPatch(drafts, draft.id, patch))}
-              onMove={(step) =>
-                changeFields((drafts) => withSwapped(drafts, draft, shown[index + step]!.draft))
-              }
               onRemove={() => changeFields((drafts) => drafts.filter(({ id }) => id !== draft.id))}
             />
           ))}
