@@ -59,7 +59,8 @@ async function renameWhenFree(from: string, to: string): Promise<void> {
   }
 }
 
-async function writeToDisk(path: string, chunks: ByteSource, rights: number): Promise<number> {
+/** Once it answers, no power cut takes the content away. A failed write leaves a part of it. */
+export async function writeToDisk(path: string, chunks: ByteSource, rights = OWNER_ONLY): Promise<number> {
   const file = await open(path, 'w', rights);
   try {
     let size = 0;

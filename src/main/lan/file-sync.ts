@@ -65,7 +65,9 @@ export class FileSync {
     try {
       const row = this.#row(id);
       if (!row) return false;
-      await this.#fileStore.put(id, checked(chunks, row));
+      await this.#fileStore.put(id, checked(chunks, row), () => {
+        if (!this.#row(id)) throw new Error('Removed while it arrived');
+      });
       this.kept += 1;
       return true;
     } catch {

@@ -23,7 +23,7 @@ function device(id: string) {
   const opened = openTestDevice(id);
   const filesDir = mkdtempSync(join(tmpdir(), 'qor-link-'));
   const fileLock = new Mutex();
-  onTestFinished(() => fileLock.run(() => rmSync(filesDir, { recursive: true })));
+  onTestFinished(() => fileLock.run(() => rmSync(filesDir, { recursive: true, maxRetries: 3 })));
   const fileStore = new FileStore({ filesDir, fileKey: randomBytes(32), fileLock });
   const { db, tasks, personalId: workspaceId } = opened;
   return {
@@ -152,7 +152,8 @@ describe('a link', () => {
       if (received > 1_000_000) for (const end of ends) end.destroy();
     });
     expect(await ended).toEqual(['LAN_UNREACHABLE', 'LAN_UNREACHABLE']);
-    expect(await a.fileLock.run(() => readdirSync(a.filesDir))).toEqual([storedFileName(ids[0]!)]);
+    const kept = [storedFileName(ids[0]!)];
+    await vi.waitFor(() => expect(readdirSync(a.filesDir)).toEqual(kept), WAIT_MS);
     link(a, b);
     await until(async () => (await a.fileStore.has(ids[1]!)) && b.fileStore.has(ids[0]!));
   });
@@ -162,12 +163,14 @@ describe('the content of a file', () => {
   it.each(['ab', 'abd', 'abcd'])(
     'is not kept when "%s" comes, and is not asked for again',
     async (content) => {
-      const { far, say, hear, b, id } = await asking();
+      const onApplied = vi.fn();
+      const { far, say, hear, b, id } = await asking({ onApplied });
       say({ type: 'file', id, sizeBytes: content.length });
       await writeData(far, Buffer.from(content));
       for (const type of ['file-end', 'poke', 'ping']) say({ type });
       await hear('pong');
-      expect(await b.fileLock.run(() => readdirSync(b.filesDir))).toEqual([]);
+      await until(() => onApplied.mock.lastCall);
+      expect(readdirSync(b.filesDir)).toEqual([]);
       say({ type: 'ping' });
       await hear('pong');
     },
@@ -181,6 +184,17 @@ describe('the content of a file', () => {
     say({ type: 'file-end' });
     await vi.waitUntil(() => onApplied.mock.lastCall, WAIT_MS);
     expect(onApplied.mock.calls).toEqual([[1]]);
+  });
+
+  it('keeps nobody waiting who adds a file, and is dropped when its row went meanwhile', async () => {
+    const { far, say, hear, b, id } = await asking();
+    say({ type: 'file', id, sizeBytes: 3 });
+    const own = await b.attach(Buffer.from('của tôi'));
+    b.db.prepare('UPDATE attachments SET deleted_at = 1 WHERE id = ?').run(id);
+    await writeData(far, Buffer.from('abc'));
+    for (const type of ['file-end', 'ping']) say({ type });
+    await hear('pong');
+    await vi.waitFor(() => expect(readdirSync(b.filesDir)).toEqual([storedFileName(own)]), WAIT_MS);
   });
 
   it('comes a second time when it was cleaned up here and is needed again', async () => {
