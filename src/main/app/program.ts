@@ -10,6 +10,7 @@ import { accountClient } from '../account/account-source';
 import type { AppPaths } from '../base/paths';
 import { createHandlers } from '../ipc/handlers';
 import { registerIpc } from '../ipc/router';
+import { lookUpFonts } from '../office/system-fonts';
 import type { CloseAnswer, Desktop, FileDialogs, HostWindow, Tray, WindowHost } from '../platform/port';
 import { createUpdater } from '../update/create-updater';
 import type { UpdateService } from '../update/update-service';
@@ -29,6 +30,8 @@ import { isTrustedSender } from './window';
 
 const ICON = fileURLToPath(new URL('../../resources/icon.png', import.meta.url));
 const WINDOW_CLOSING_MS = 15_000;
+/** The window has loaded by then, and hardly anybody views a file so soon. */
+const FONTS_AFTER_MS = 5_000;
 
 export interface ProgramParts {
   args: readonly string[];
@@ -148,6 +151,7 @@ export class Program {
     const shouldStayHidden = args.includes(HIDDEN_FLAG) && this.#session.isUnlocked && this.#tray !== null;
     if (!shouldStayHidden) await this.#mainWindow.show();
     updater.start().catch((error) => logger.error('update-start', error));
+    setTimeout(lookUpFonts, FONTS_AFTER_MS).unref();
   }
 
   async showWindow(): Promise<void> {

@@ -1,8 +1,8 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
-import { createLoader, indexFonts } from './system-fonts';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { createLoader, createSystemFontMetrics, indexFonts } from './system-fonts';
 
 const u16 = (...values: number[]) => values.flatMap((value) => [(value >> 8) & 0xff, value & 0xff]);
 const utf16 = (text: string) => u16(...Array.from(text, (letter) => letter.charCodeAt(0)));
@@ -75,4 +75,16 @@ it('measures by the version of a font that has Vietnamese letters', () => {
   writeFileSync(join(root, 'b', 'thu-2.ttf'), fontFile('Thử', 'Regular', 600, 'ế'));
   const load = createLoader(() => indexFonts({ folders: [root], hasSubfolders: true }));
   expect(load('Thử', false, false)?.advance(0x41)).toBe(0.6);
+});
+
+it('looks no fonts up while text is measured, for which time is limited', () => {
+  const folder = join(root, 'Microsoft', 'Windows', 'Fonts');
+  mkdirSync(folder, { recursive: true });
+  vi.stubEnv('LOCALAPPDATA', root);
+  writeFileSync(join(folder, 'one.ttf'), fontFile('Một', 'Regular', 700));
+  const metrics = createSystemFontMetrics({ platform: 'win32' });
+  vi.unstubAllEnvs();
+  writeFileSync(join(folder, 'two.ttf'), fontFile('Hai', 'Regular', 700));
+  for (const name of ['Một', 'Hai']) metrics.width('A', { name, size: 10 });
+  expect([...metrics.missing]).toEqual(['Hai']);
 });

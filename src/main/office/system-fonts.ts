@@ -80,10 +80,16 @@ function listFaces(path: string): FaceEntry[] {
   }
 }
 
-/** The places of every installed face. Several have the same name and style where two versions are installed. */
-export function indexFonts({ folders, hasSubfolders }: FontFolders): FontIndex {
-  const index = new Map<string, FacePlace[]>();
+/**
+ * Finds the places of every installed face, a file at each step. Several have the same name and style where two
+ * versions are installed.
+ */
+function* findFonts(
+  index: Map<string, FacePlace[]>,
+  { folders, hasSubfolders }: FontFolders,
+): Generator<void> {
   for (const path of folders.flatMap((folder) => listFonts(folder, hasSubfolders))) {
+    yield;
     let faces: FaceEntry[];
     try {
       faces = listFaces(path);
@@ -97,6 +103,15 @@ export function indexFonts({ folders, hasSubfolders }: FontFolders): FontIndex {
       else index.set(key, [{ path, offset }]);
     }
   }
+}
+
+function finish(search: Generator<void>): void {
+  while (!search.next().done);
+}
+
+export function indexFonts(folders: FontFolders): FontIndex {
+  const index = new Map<string, FacePlace[]>();
+  finish(findFonts(index, folders));
   return index;
 }
 
@@ -128,18 +143,31 @@ export function createLoader(index: () => FontIndex): (...face: Parameters<FontL
   };
 }
 
-let installed: FontIndex | null = null;
+const installed = new Map<string, FacePlace[]>();
+let search: Generator<void> | undefined;
 
-/** Measures with the fonts of this computer, which are looked up once, when text is first measured. */
+function searchOn(platform: NodeJS.Platform): Generator<void> {
+  search ??= findFonts(installed, fontFolders(platform));
+  return search;
+}
+
+/**
+ * Looks the fonts of this computer up between other work. Some have a thousand, which takes an old disk longer than
+ * anybody waits for the first letter.
+ */
+export function lookUpFonts(): void {
+  if (!searchOn(process.platform).next().done) setImmediate(lookUpFonts).unref();
+}
+
+/**
+ * Measures with the fonts of this computer. What is not yet known of them is looked up here, and not when text is
+ * measured: that has to be done within the time limit of the office engine.
+ */
 export function createSystemFontMetrics({
   platform = process.platform,
 }: {
   platform?: NodeJS.Platform;
 } = {}): FontMetrics {
-  return createFontMetrics(
-    createLoader(() => {
-      installed ??= indexFonts(fontFolders(platform));
-      return installed;
-    }),
-  );
+  finish(searchOn(platform));
+  return createFontMetrics(createLoader(() => installed));
 }

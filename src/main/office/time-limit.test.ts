@@ -2,7 +2,7 @@ import { DomainError, ErrorCode } from '@qor/core/errors';
 import { expect, it } from 'vitest';
 import { limited } from './time-limit';
 
-const TOO_LARGE = expect.objectContaining({ code: ErrorCode.TEMPLATE_TOO_LARGE });
+const TOO_SLOW = expect.objectContaining({ code: ErrorCode.TEMPLATE_TOO_SLOW });
 
 it.each<[string, () => unknown]>([
   [
@@ -23,7 +23,7 @@ it.each<[string, () => unknown]>([
     },
   ],
 ])('ends %s, and the next call works', (_what, work) => {
-  expect(limited(work, 50)).toThrow(TOO_LARGE);
+  expect(limited(work, 50)).toThrow(TOO_SLOW);
   expect(limited((one: number, other: number) => one + other)(1, 2)).toBe(3);
 });
 

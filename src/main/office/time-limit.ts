@@ -19,7 +19,7 @@ export function limited<Given extends unknown[], Answer>(work: (...given: Given)
       return call.runInContext(place, { timeout: maxMs });
     } catch (error) {
       if ((error as NodeJS.ErrnoException | undefined)?.code !== 'ERR_SCRIPT_EXECUTION_TIMEOUT') throw error;
-      throw new DomainError(ErrorCode.TEMPLATE_TOO_LARGE, 'The document takes too long to read');
+      throw new DomainError(ErrorCode.TEMPLATE_TOO_SLOW, 'The document takes too long to read');
     } finally {
       place.work = undefined;
     }

@@ -21,6 +21,7 @@ export const errors = {
     'Tệp .doc và .xls là định dạng cũ. Hãy mở bằng Word hoặc Excel, chọn Lưu thành (Save As) rồi chọn .docx hoặc .xlsx.',
   SHEET_EDIT: 'Không sửa được bảng như vậy.',
   TEMPLATE_TOO_LARGE: 'Tệp quá lớn để làm mẫu (tối đa 10 MB).',
+  TEMPLATE_TOO_SLOW: 'Tệp này mất quá nhiều thời gian để đọc nên QOR đã dừng lại. Hãy thử lại sau ít phút.',
   TEMPLATE_CELL: 'Có vị trí của mẫu không ghi được. Hãy xem lại vị trí các ô nhập trong mẫu.',
   TEMPLATE_VALUES: 'Có ô còn thiếu hoặc nhập chưa đúng. Hãy xem các ô được đánh dấu.',
   KEY_NOT_SAVED: 'Windows chưa lưu được khóa bảo vệ của máy này. Hãy chờ một chút rồi thử lại.',

@@ -1,7 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { DomainError, ErrorCode } from '@qor/core/errors';
 import { OfficeArchive } from '@qor/office/archive';
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { openTestFiles } from '../test-files';
 import { openTestOffice } from '../test-office';
 
@@ -89,5 +90,17 @@ describe('the view of a file', () => {
     for (const id of [file, file, other, file])
       await attachments.view(id).catch(({ code }) => expect(code).toBe('TEMPLATE_TOO_LARGE'));
     expect(read).toHaveBeenCalledTimes(3);
+  });
+
+  it('is tried again after a while when it took too long: the computer may have been busy', async () => {
+    const { attachments, fileStore, taskId, write } = openTask();
+    const file = await attachments.add(taskId, write('a.png'));
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const slow = new DomainError(ErrorCode.TEMPLATE_TOO_SLOW, 'x');
+    vi.spyOn(fileStore, 'read').mockRejectedValueOnce(slow);
+    for (let time = 0; time < 2; time += 1) await expect(attachments.view(file)).rejects.toBe(slow);
+    vi.advanceTimersByTime(60_000);
+    expect((await attachments.view(file)).rendered).not.toBeNull();
   });
 });

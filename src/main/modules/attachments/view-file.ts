@@ -14,6 +14,8 @@ const MAX_BYTES: ReadonlyMap<string, number> = new Map([
   ['.pptx', 60 * MIB],
 ]);
 const MAX_OTHER_BYTES = 10 * MIB;
+/** Until a file that took too long is tried again. */
+const SLOW_FILE_REST_MS = 60_000;
 
 export interface ViewedFile {
   fileStore: FileStore;
@@ -43,8 +45,12 @@ export async function viewFile(file: ViewedFile): Promise<FileContents> {
   const contents = layOut(file);
   lastViews.set(fileStore, { id, contents });
   contents.catch((error) => {
-    // What took too long once would hold the program up at every change of data.
-    if (error?.code !== ErrorCode.TEMPLATE_TOO_LARGE) lastViews.delete(fileStore);
+    // What took too long would hold the program up at every change of data. A busy computer may have been the reason.
+    if (error?.code === ErrorCode.TEMPLATE_TOO_SLOW) {
+      setTimeout(() => lastViews.delete(fileStore), SLOW_FILE_REST_MS).unref();
+    } else if (error?.code !== ErrorCode.TEMPLATE_TOO_LARGE) {
+      lastViews.delete(fileStore);
+    }
   });
   return contents;
 }
