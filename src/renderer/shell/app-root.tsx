@@ -23,9 +23,10 @@ function useTheme(theme: Settings['theme'] = 'system'): void {
   }, [theme]);
 }
 
-function followVault(): void {
+/** A screen that the lock screen covers has to know it as it goes, and keeps its text then: so the drawers close last. */
+async function followVault(): Promise<void> {
+  await useAppState.getState().refresh();
   useUiStore.getState().reset();
-  void useAppState.getState().refresh();
 }
 
 /** What was pushed while the connection was lost never came. Text that is being typed stays, unless the vault moved on. */
@@ -35,7 +36,7 @@ async function catchUp(): Promise<void> {
   if (!status) return;
   const { vault, error, refreshWorkspaces, refreshFocus } = useAppState.getState();
   if (error || status.state !== vault?.state) {
-    followVault();
+    await followVault();
     return;
   }
   void refreshWorkspaces();

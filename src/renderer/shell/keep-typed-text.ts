@@ -1,3 +1,5 @@
+import { holdsDraft } from '../client/use-draft';
+
 const isFilled = (field: Element) =>
   (field instanceof HTMLTextAreaElement || (field instanceof HTMLInputElement && field.type === 'text')) &&
   field.value.trim() !== '';
@@ -12,7 +14,7 @@ export function keepTypedText(): void {
     form = (event.target as Element).closest('form') ?? form;
   });
   window.addEventListener('beforeunload', (event) => {
-    if (form?.isConnected && [...form.elements].some(isFilled)) event.preventDefault();
+    if (holdsDraft() || (form?.isConnected && [...form.elements].some(isFilled))) event.preventDefault();
   });
   window.addEventListener('pagehide', () => {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();

@@ -30,14 +30,17 @@ function close(dialog: HTMLDialogElement): void {
 }
 
 /** Keeps a native dialog open and modal for exactly as long as its owner draws it. */
-function useModalDialog(onClose: () => void) {
+function useModalDialog(onClose: (isCancelled: boolean) => void) {
   const latestOnClose = useLatest(onClose);
 
-  const requestClose = useCallback(() => {
-    // Leaving a field saves what was typed in it.
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    latestOnClose.current();
-  }, [latestOnClose]);
+  const requestClose = useCallback(
+    (isCancelled: boolean) => {
+      // Leaving a field saves what was typed in it.
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+      latestOnClose.current(isCancelled);
+    },
+    [latestOnClose],
+  );
 
   /**
    * The `ref` of an element that comes before everything that may ask for the focus: the dialog is open by the time
@@ -54,7 +57,7 @@ function useModalDialog(onClose: () => void) {
         if (event.key !== 'Escape' || event.defaultPrevented || !isOnTop(dialog)) return;
         event.preventDefault();
         // In a word that an input method is composing the key only takes back the word.
-        if (!event.isComposing) requestClose();
+        if (!event.isComposing) requestClose(true);
       }
       document.addEventListener('keydown', onKeyDown);
 
@@ -70,7 +73,7 @@ function useModalDialog(onClose: () => void) {
     onCancel(event: SyntheticEvent<HTMLDialogElement>) {
       if (event.target !== event.currentTarget) return;
       event.preventDefault();
-      requestClose();
+      requestClose(true);
     },
     /** Closed by force, while its owner still draws it. */
     onClose({ target, currentTarget }: SyntheticEvent<HTMLDialogElement>) {
@@ -80,7 +83,7 @@ function useModalDialog(onClose: () => void) {
     },
     /** A press on the dialog itself is one on the backdrop: its content covers it. */
     onMouseDown(event: MouseEvent<HTMLDialogElement>) {
-      if (event.target === event.currentTarget) requestClose();
+      if (event.target === event.currentTarget) requestClose(false);
     },
   };
 
@@ -89,8 +92,11 @@ function useModalDialog(onClose: () => void) {
 
 interface ModalProps extends Omit<ComponentProps<'dialog'>, 'title' | 'onClose' | 'ref'> {
   title: string;
-  /** Asks the owner to stop drawing the dialog, which stays on screen until then. */
-  onClose(): void;
+  /**
+   * Asks the owner to stop drawing the dialog, which stays on screen until then. A press beside the dialog closes it too,
+   * but is easily made by mistake: nothing was cancelled by it.
+   */
+  onClose(isCancelled: boolean): void;
   /** In pixels; never wider than the window. */
   width?: number;
   placement?: 'center' | 'right' | 'top' | 'full';
@@ -122,7 +128,7 @@ export function Modal({
           <h2 id={titleId} className="modal__title one-line" title={title}>
             {title}
           </h2>
-          <IconButton icon="close" label={uiTexts.common.close} onClick={requestClose} />
+          <IconButton icon="close" label={uiTexts.common.close} onClick={() => requestClose(true)} />
         </header>
         <div className="modal__body">{children}</div>
       </div>

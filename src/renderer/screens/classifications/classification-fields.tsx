@@ -1,9 +1,10 @@
 import { COLORS, type Color } from '@qor/core/colors';
 import { MAX_NAME_LENGTH } from '@qor/core/limits';
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { ClassificationRecord } from '../../../shared/records/workspaces';
 import { ipcClient } from '../../client/ipc-client';
 import { useAction } from '../../client/use-action';
+import { useLatest } from '../../client/use-latest';
 import { uiTexts } from '../../texts/ui-texts';
 import { Field } from '../../ui/field';
 import { TextInput } from '../../ui/inputs';
@@ -17,21 +18,30 @@ function newOptionColor(options: readonly unknown[]): Color {
   return OPTION_COLORS[options.length % OPTION_COLORS.length]!;
 }
 
+/**
+ * What makes the options that are typed by now; false when one was refused. A form calls all of them before it is sent:
+ * the press on its button may be what leaves the input.
+ */
+export type UnmadeOptions = Set<() => Promise<boolean>>;
+
 interface NewOptionInputProps {
   classification: ClassificationRecord;
+  unmade?: UnmadeOptions;
   /** Without an id no option was made. */
   onDone(optionId?: string): void;
 }
 
 /** Makes an option of the text that it is left with; Escape makes none. */
-function NewOptionInput({ classification, onDone }: NewOptionInputProps) {
+function NewOptionInput({ classification, unmade, onDone }: NewOptionInputProps) {
   const run = useAction();
-  const isDone = useRef(false);
+  const input = useRef<HTMLInputElement>(null);
+  const making = useRef<Promise<boolean> | null>(null);
 
-  async function commit(text: string): Promise<void> {
-    if (isDone.current) return;
-    isDone.current = true;
-    if (!text.trim()) return onDone();
+  async function make(text: string): Promise<boolean> {
+    if (!text.trim()) {
+      onDone();
+      return true;
+    }
     const option = await run(() =>
       ipcClient.classificationOptions.create({
         classificationId: classification.id,
@@ -40,8 +50,21 @@ function NewOptionInput({ classification, onDone }: NewOptionInputProps) {
       }),
     );
     if (option) onDone(option.id);
-    else isDone.current = false;
+    else making.current = null;
+    return option !== undefined;
   }
+
+  function commit(): Promise<boolean> {
+    making.current ??= make(input.current!.value);
+    return making.current;
+  }
+  const latestCommit = useLatest(commit);
+
+  useEffect(() => {
+    const finish = () => latestCommit.current();
+    unmade?.add(finish);
+    return () => void unmade?.delete(finish);
+  }, [unmade, latestCommit]);
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>): void {
     if (event.nativeEvent.isComposing) return;
@@ -51,7 +74,7 @@ function NewOptionInput({ classification, onDone }: NewOptionInputProps) {
     } else if (event.key === 'Escape') {
       event.preventDefault();
       event.stopPropagation();
-      isDone.current = true;
+      making.current = Promise.resolve(true);
       event.currentTarget.blur();
       onDone();
     }
@@ -59,12 +82,13 @@ function NewOptionInput({ classification, onDone }: NewOptionInputProps) {
 
   return (
     <TextInput
+      ref={input}
       autoFocus
       maxLength={MAX_NAME_LENGTH}
       placeholder={uiTexts.classification.newOption}
       aria-label={uiTexts.classification.addOption(classification.name)}
       onKeyDown={onKeyDown}
-      onBlur={({ target }) => commit(target.value)}
+      onBlur={commit}
     />
   );
 }
@@ -75,11 +99,12 @@ const NEW_OPTION_CHOICE = 'new';
 interface ClassificationSelectProps {
   classification: ClassificationRecord;
   value: string | null;
+  unmade?: UnmadeOptions;
   onChange(optionId: string | null): unknown;
 }
 
 /** One option of a classification, which can be made on the spot. */
-function ClassificationSelect({ classification, value, onChange }: ClassificationSelectProps) {
+function ClassificationSelect({ classification, value, unmade, onChange }: ClassificationSelectProps) {
   const [isCreating, setIsCreating] = useState(false);
   const [takesFocus, setTakesFocus] = useState(false);
 
@@ -98,7 +123,7 @@ function ClassificationSelect({ classification, value, onChange }: Classificatio
   return (
     <Field label={classification.name}>
       {isCreating ? (
-        <NewOptionInput classification={classification} onDone={finish} />
+        <NewOptionInput classification={classification} unmade={unmade} onDone={finish} />
       ) : (
         <SavedSelect value={value ?? ''} autoFocus={takesFocus} onChange={choose}>
           <option value="">{uiTexts.common.none}</option>
@@ -118,10 +143,17 @@ interface ClassificationFieldsProps {
   classifications: readonly ClassificationRecord[];
   /** The chosen option of each classification, by the classification's id. */
   values: Readonly<Record<string, string | null | undefined>>;
+  /** For a form that is sent as a whole. */
+  unmade?: UnmadeOptions;
   onChange(classificationId: string, optionId: string | null): unknown;
 }
 
-export function ClassificationFields({ classifications, values, onChange }: ClassificationFieldsProps) {
+export function ClassificationFields({
+  classifications,
+  values,
+  unmade,
+  onChange,
+}: ClassificationFieldsProps) {
   if (classifications.length === 0) return null;
   return (
     <div className="classification-fields">
@@ -130,6 +162,7 @@ export function ClassificationFields({ classifications, values, onChange }: Clas
           key={classification.id}
           classification={classification}
           value={values[classification.id] ?? null}
+          unmade={unmade}
           onChange={(optionId) => onChange(classification.id, optionId)}
         />
       ))}

@@ -1,5 +1,5 @@
 import { MAX_TITLE_LENGTH } from '@qor/core/documents';
-import { type FormEvent, useState } from 'react';
+import type { FormEvent } from 'react';
 import { useBusy } from '../../client/use-busy';
 import '../../ui/overlays.css';
 import '../shared/drawer.css';
@@ -7,6 +7,7 @@ import './documents.css';
 import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
+import { useDraft } from '../../client/use-draft';
 import { useToday } from '../../client/use-now';
 import { useQuery } from '../../client/use-query';
 import { uiTexts } from '../../texts/ui-texts';
@@ -28,44 +29,62 @@ export function NewDocumentDialog() {
   );
   const today = useToday();
   const [isBusy, whileBusy] = useBusy();
-  const [form, setForm] = useState({
-    title: '',
-    number: '',
-    typeId: '',
-    people: '',
-    workspaceId: dialogProps.workspaceId ?? workspaces[0]?.id ?? '',
-    documentDate: today as string | null,
-  });
-  const change = (fields: Partial<typeof form>) => setForm((before) => ({ ...before, ...fields }));
-  const bind = (name: 'title' | 'number' | 'typeId' | 'people') => ({
+  const {
+    fields: form,
+    change,
+    drop,
+  } = useDraft(
+    'newDocument',
+    ['title', 'number', 'people'],
+    () => ({
+      title: '',
+      number: '',
+      typeId: '',
+      people: '',
+      workspaceId: workspaces[0]?.id ?? '',
+      documentDate: today as string | null,
+    }),
+    dialogProps,
+  );
+  const bind = (name: 'title' | 'number' | 'people') => ({
     value: form[name],
     onChange: ({ target }: { target: { value: string } }) => change({ [name]: target.value }),
   });
 
   const { workspaceId, documentDate } = form;
   const { data: details } = useQuery(() => ipcClient.workspaces.details({ id: workspaceId }), workspaceId);
+  const types = details?.id === workspaceId ? details.documentTypes : [];
+  // One that was chosen in another workspace counts no more.
+  const typeId = types.some(({ id }) => id === form.typeId) ? form.typeId : '';
 
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault();
     if (!form.title.trim() || !documentDate) return;
     const created = await whileBusy(() =>
-      ipcClient.documents.create({ ...form, documentDate, typeId: form.typeId || null }),
+      ipcClient.documents.create({ ...form, documentDate, typeId: typeId || null }),
     );
-    if (created) openDocument(created.id);
+    if (!created) return;
+    drop();
+    openDocument(created.id);
   }
 
   return (
-    <Modal title={texts.add} placement="top" className="new-document-dialog" onClose={closeDialog}>
+    <Modal
+      title={texts.add}
+      placement="top"
+      className="new-document-dialog"
+      onClose={(isCancelled) => {
+        if (isCancelled) drop();
+        closeDialog();
+      }}
+    >
       <form className="dialog-form" onSubmit={submit}>
         <Field label={texts.name}>
           <TextInput autoFocus required maxLength={MAX_TITLE_LENGTH} {...bind('title')} />
         </Field>
         <div className="drawer-fields">
           <Field label={uiTexts.task.workspace}>
-            <Select
-              value={workspaceId}
-              onChange={({ target }) => change({ workspaceId: target.value, typeId: '' })}
-            >
+            <Select value={workspaceId} onChange={({ target }) => change({ workspaceId: target.value })}>
               {workspaces.map(({ id, name }) => (
                 <option key={id} value={id}>
                   {name}
@@ -74,8 +93,8 @@ export function NewDocumentDialog() {
             </Select>
           </Field>
           <Field label={texts.type}>
-            <Select {...bind('typeId')}>
-              <DocumentTypeOptions types={details?.id === workspaceId ? details.documentTypes : []} />
+            <Select value={typeId} onChange={({ target }) => change({ typeId: target.value })}>
+              <DocumentTypeOptions types={types} />
             </Select>
           </Field>
           <Field label={texts.number}>

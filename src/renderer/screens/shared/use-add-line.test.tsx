@@ -1,10 +1,12 @@
 import { expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { useAppState } from '../../client/app-state';
+import { openVault } from '../../testing/open-vault';
 import { useAddLine } from './use-add-line';
 
 function Line({ add }: { add(text: string): Promise<unknown> }) {
-  const { form, input } = useAddLine(add);
+  const { form, input } = useAddLine('test', add);
   return (
     <form {...form}>
       <input aria-label="Dòng" {...input} />
@@ -29,4 +31,24 @@ it('adds lines in their order while earlier ones are on their way, and gives a r
   await expect.element(line).toHaveValue('ba');
   answers[1]!(undefined);
   await expect.element(line).toHaveValue('hai ba');
+});
+
+it('adds what is left in it when its screen goes, but keeps it behind the lock screen', async () => {
+  const added: string[] = [];
+  const add = async (text: string) => added.push(text);
+  const line = page.getByLabelText('Dòng');
+  openVault();
+  const first = await render(<Line add={add} />);
+  await line.fill('một');
+  useAppState.setState({ vault: { state: 'locked', hasPassword: true, recoveryKeyConfirmed: true } });
+  await first.unmount();
+  expect(added).toEqual([]);
+
+  openVault();
+  const second = await render(<Line add={add} />);
+  await expect.element(line).toHaveValue('một');
+  await second.unmount();
+  expect(added).toEqual(['một']);
+  await render(<Line add={add} />);
+  await expect.element(line).toHaveValue('');
 });

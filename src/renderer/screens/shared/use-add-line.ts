@@ -1,24 +1,40 @@
-import { type ChangeEvent, type FormEvent, useRef, useState } from 'react';
+import { type ChangeEvent, type FormEvent, useEffect, useRef } from 'react';
+import { useDraft } from '../../client/use-draft';
+import { isLocked } from '../../client/use-kept-state';
+import { useLatest } from '../../client/use-latest';
 
 /**
- * A form of one input, where Enter adds what was typed and the next line can follow at once. `add` gives nothing when
- * it failed, as useAction does; the text comes back then.
+ * A form of one input, where Enter adds what was typed and the next line can follow at once. What is left in it is
+ * added when its screen is left, as fields save themselves then; a locked screen only covers it. `name` tells it from
+ * every other such form. `add` gives nothing when it failed, as useAction does; the text comes back then.
  */
-export function useAddLine(add: (text: string) => Promise<unknown>) {
-  const [text, setText] = useState('');
+export function useAddLine(name: string, add: (text: string) => Promise<unknown>) {
+  const { fields, change, latest, drop } = useDraft(`line ${name}`, ['text'], () => ({ text: '' }));
   const lines = useRef<Promise<void>>(Promise.resolve());
 
-  function onSubmit(event: FormEvent): void {
-    event.preventDefault();
+  function send(): void {
+    const { text } = latest();
     if (!text.trim()) return;
-    setText('');
+    drop();
     // One after the other, so that the lines keep their order.
     lines.current = lines.current.then(async () => {
       const added = await add(text);
-      if (added === undefined) setText((typed) => [text, typed].filter(Boolean).join(' '));
+      if (added === undefined) change({ text: [text, latest().text].filter(Boolean).join(' ') });
     });
   }
 
-  const onChange = ({ target }: ChangeEvent<HTMLInputElement>) => setText(target.value);
-  return { form: { onSubmit }, input: { value: text, onChange } };
+  const latestSend = useLatest(send);
+  useEffect(
+    () => () => {
+      if (!isLocked()) latestSend.current();
+    },
+    [latestSend],
+  );
+
+  const onSubmit = (event: FormEvent) => {
+    event.preventDefault();
+    send();
+  };
+  const onChange = ({ target }: ChangeEvent<HTMLInputElement>) => change({ text: target.value });
+  return { form: { onSubmit }, input: { value: fields.text, onChange } };
 }

@@ -1,7 +1,6 @@
-import { type Dispatch, type SetStateAction, useEffect, useState } from 'react';
-import { createPath, useBlocker, useLocation } from 'react-router';
-import { createStore, type StoreApi, useStore } from 'zustand';
-import { useAppState } from '../../client/app-state';
+import { useEffect } from 'react';
+import { createPath, useBlocker } from 'react-router';
+import { isLocked } from '../../client/use-kept-state';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { Modal } from '../../ui/modal';
@@ -15,9 +14,6 @@ const texts = uiTexts.leave;
 
 /** The state of a navigation that follows the filing of the work, and so needs no question. */
 export const FILED = 'filed';
-
-/** Only the lock screen takes the place of a screen that comes back with its work. */
-const isLocked = () => useAppState.getState().vault?.state === 'locked';
 
 /** It outlives a guard that the lock screen took away, until the next guard is there. */
 const askBeforeClosing = (event: Event) => event.preventDefault();
@@ -55,30 +51,4 @@ export function UnsentWorkGuard({ hasUnsent, onLeave }: { hasUnsent: boolean; on
       </div>
     </Modal>
   );
-}
-
-/** By the address of their screen and their name. */
-const keptStates = new Map<string, StoreApi<unknown>>();
-
-/**
- * Like `useState`, but the lock screen, which takes the place of every screen, does not end it. What is set while the
- * screen is away, by a call that was still under way, counts too.
- */
-export function useKeptState<Value>(
-  name: string,
-  start: () => Value,
-): [Value, Dispatch<SetStateAction<Value>>] {
-  const address = createPath(useLocation());
-  const [{ key, store, set }] = useState(() => {
-    const key = `${address} ${name}`;
-    const store = (keptStates.get(key) as StoreApi<Value> | undefined) ?? createStore(start);
-    return { key, store, set: (next: SetStateAction<Value>) => store.setState(next, true) };
-  });
-  useEffect(() => {
-    keptStates.set(key, store);
-    return () => {
-      if (!isLocked()) keptStates.delete(key);
-    };
-  }, [key, store]);
-  return [useStore(store), set];
 }

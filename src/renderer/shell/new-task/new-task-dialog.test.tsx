@@ -6,6 +6,7 @@ import { render } from 'vitest-browser-react';
 import '../../ui/base.css';
 import type { WorkspaceDetails, WorkspaceRecord } from '../../../shared/records/workspaces';
 import { useUiStore } from '../../client/ui-state';
+import { holdsDraft } from '../../client/use-draft';
 import { type FakeBridge, installFakeBridge, refuse } from '../../testing/fake-bridge';
 import { openVault } from '../../testing/open-vault';
 import { ToastLayer } from '../../ui/toast-layer';
@@ -80,6 +81,45 @@ it('puts a task into the workspace on screen, with an option made on the spot', 
     priority: 0,
     classify: [{ classificationId: 'c1', optionId: 'o1' }],
   });
+});
+
+it('waits for an option that only the press on its button leaves', async () => {
+  let answer = () => {};
+  bridge.answer({
+    classificationOptions: {
+      create: () => new Promise((resolve) => (answer = () => resolve({ id: 'o2' }))),
+    },
+  });
+  await openAt('/w/a/board');
+  await userEvent.keyboard('Gọi khách');
+  await page.getByRole('combobox', { name: 'Khách hàng' }).selectOptions('+ Tạo giá trị mới…');
+  await userEvent.keyboard('Minh Long');
+  await page.getByRole('button', { name: 'Thêm', exact: true }).click();
+  await expect.poll(() => bridge.sent('classificationOptions.create')).toHaveLength(1);
+  expect(created()).toBeUndefined();
+  answer();
+  await expect.poll(created).toMatchObject({ classify: [{ classificationId: 'c1', optionId: 'o2' }] });
+});
+
+it('keeps its text until it is sent or cancelled, however else the dialog goes', async () => {
+  const { openDialog, openTask } = useUiStore.getState();
+  const title = page.getByRole('textbox', { name: 'Tên công việc' });
+  await openAt('/');
+  await userEvent.keyboard('Một việc dài');
+  await userEvent.click(document.documentElement, { position: { x: 5, y: 5 } });
+  await expect.element(title).not.toBeInTheDocument();
+  openDialog('newTask', { dueDate: TODAY });
+  await expect.element(title).toHaveValue('Một việc dài');
+  openTask('t1');
+  await expect.element(title).not.toBeInTheDocument();
+  expect(holdsDraft()).toBe(true);
+
+  openDialog('newTask');
+  await expect.element(title).toHaveValue('Một việc dài');
+  await page.getByRole('button', { name: 'Đóng' }).click();
+  expect(holdsDraft()).toBe(false);
+  openDialog('newTask');
+  await expect.element(title).toHaveValue('');
 });
 
 it('forgets the options of a workspace that is chosen no more', async () => {

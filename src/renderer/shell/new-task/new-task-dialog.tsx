@@ -7,9 +7,13 @@ import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
 import { useBusy } from '../../client/use-busy';
+import { useDraft } from '../../client/use-draft';
 import { useToday } from '../../client/use-now';
 import { useQuery } from '../../client/use-query';
-import { ClassificationFields } from '../../screens/classifications/classification-fields';
+import {
+  ClassificationFields,
+  type UnmadeOptions,
+} from '../../screens/classifications/classification-fields';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { DateInput } from '../../ui/date-input';
@@ -21,6 +25,15 @@ import './new-task-dialog.css';
 interface TaskDates {
   startDate: string | null;
   dueDate: string | null;
+}
+
+interface NewTask extends TaskDates {
+  title: string;
+  workspaceId: string;
+  priority: number;
+  notes: string;
+  /** The chosen option of each classification, by the classification's id. */
+  options: Readonly<Record<string, string | null>>;
 }
 
 /** A start of today is left to the main process: a task that was due earlier can't begin today. */
@@ -42,34 +55,43 @@ export function NewTaskDialog() {
   const today = useToday();
   const { workspaces, first } = useWorkspaceChoices();
   const [isBusy, whileBusy] = useBusy();
-  const [form, setForm] = useState({
-    title: '',
-    workspaceId: first?.id ?? '',
-    startDate: today as string | null,
-    dueDate: dialogProps.dueDate ?? null,
-    priority: 0,
-    notes: '',
-  });
-  const [options, setOptions] = useState<Readonly<Record<string, string | null>>>({});
-  const change = (fields: Partial<typeof form>) => setForm((before) => ({ ...before, ...fields }));
-
-  const { workspaceId, title, startDate, dueDate } = form;
+  const [unmadeOptions] = useState<UnmadeOptions>(() => new Set());
+  const { fields, change, latest, drop } = useDraft<NewTask>(
+    'newTask',
+    ['title', 'notes'],
+    () => ({
+      title: '',
+      workspaceId: first?.id ?? '',
+      startDate: today,
+      dueDate: null,
+      priority: 0,
+      notes: '',
+      options: {},
+    }),
+    dialogProps,
+  );
+  const { workspaceId, title, startDate, dueDate } = fields;
   const { data: details } = useQuery(() => ipcClient.workspaces.details({ id: workspaceId }), workspaceId);
   const isBlank = !title.trim();
 
   async function create(onCreated: (task: { id: string }) => void): Promise<void> {
     if (isBlank) return;
-    const task = await whileBusy(() =>
-      ipcClient.tasks.create({
+    const task = await whileBusy(async () => {
+      const areMade = await Promise.all([...unmadeOptions].map((make) => make()));
+      if (areMade.includes(false)) return undefined;
+      const { options, ...form } = latest();
+      return ipcClient.tasks.create({
         ...form,
         ...newTaskDates(form, today),
         classify: Object.entries(options).map(([classificationId, optionId]) => ({
           classificationId,
           optionId,
         })),
-      }),
-    );
-    if (task) onCreated(task);
+      });
+    });
+    if (!task) return;
+    drop();
+    onCreated(task);
   }
 
   function submit(event: FormEvent): void {
@@ -83,7 +105,10 @@ export function NewTaskDialog() {
       placement="top"
       width={560}
       className="new-task-dialog"
-      onClose={closeDialog}
+      onClose={(isCancelled) => {
+        if (isCancelled) drop();
+        closeDialog();
+      }}
     >
       <form className="new-task" onSubmit={submit}>
         <Field label={uiTexts.task.title}>
@@ -98,10 +123,7 @@ export function NewTaskDialog() {
         <Field label={uiTexts.task.workspace}>
           <Select
             value={workspaceId}
-            onChange={({ target }) => {
-              change({ workspaceId: target.value });
-              setOptions({});
-            }}
+            onChange={({ target }) => change({ workspaceId: target.value, options: {} })}
           >
             {workspaces.map(({ id, name }) => (
               <option key={id} value={id}>
@@ -124,7 +146,7 @@ export function NewTaskDialog() {
           </Field>
           <Field label={uiTexts.task.priority}>
             <Select
-              value={form.priority}
+              value={fields.priority}
               onChange={({ target }) => change({ priority: Number(target.value) })}
             >
               {uiTexts.task.priorities.map((name, priority) => (
@@ -139,9 +161,10 @@ export function NewTaskDialog() {
           <ClassificationFields
             key={workspaceId}
             classifications={details.classifications}
-            values={options}
+            values={fields.options}
+            unmade={unmadeOptions}
             onChange={(classificationId, optionId) =>
-              setOptions((before) => ({ ...before, [classificationId]: optionId }))
+              change({ options: { ...latest().options, [classificationId]: optionId } })
             }
           />
         )}
@@ -149,7 +172,7 @@ export function NewTaskDialog() {
           <TextArea
             rows={3}
             maxLength={MAX_NOTES_LENGTH}
-            value={form.notes}
+            value={fields.notes}
             onChange={({ target }) => change({ notes: target.value })}
           />
         </Field>

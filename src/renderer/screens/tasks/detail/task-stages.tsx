@@ -59,7 +59,7 @@ const StageRow = memo(function StageRow({ stage, number }: StageRowProps) {
 
 export function TaskStages({ task }: { task: TaskDetails }) {
   const run = useAction();
-  const { form, input } = useAddLine((title) =>
+  const { form, input } = useAddLine(task.id, (title) =>
     run(() => ipcClient.tasks.create({ workspaceId: task.workspaceId, parentId: task.id, title })),
   );
   const percent = subtaskPercent(task);

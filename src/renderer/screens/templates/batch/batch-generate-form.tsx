@@ -9,6 +9,7 @@ import type { TemplateDetails } from '../../../../shared/records/templates';
 import { ipcClient } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
 import { useAction } from '../../../client/use-action';
+import { useKeptState } from '../../../client/use-kept-state';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button, ButtonLink } from '../../../ui/button';
 import { DateInput } from '../../../ui/date-input';
@@ -18,7 +19,7 @@ import { Select } from '../../../ui/inputs';
 import { ExportFilesDialog } from '../../documents/archive/archive-transfer';
 import { focusFirstInvalid } from '../field-input';
 import { documentBaseTitle, fieldsOn, hasSeveralSheets } from '../generation/sheets';
-import { UnsentWorkGuard, useKeptState } from '../unsent-work';
+import { UnsentWorkGuard } from '../unsent-work';
 import { BatchGrid, focusRow } from './batch-grid';
 import {
   type BatchColumn,

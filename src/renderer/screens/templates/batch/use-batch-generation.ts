@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import type { IpcPayload } from '../../../../shared/ipc-contract';
 import { AppError } from '../../../client/app-error';
 import { ipcClient } from '../../../client/ipc-client';
-import { useKeptState } from '../unsent-work';
+import { useKeptState } from '../../../client/use-kept-state';
 
 export type BatchRunState =
   { kind: 'running' } | { kind: 'done'; documentId: string } | { kind: 'failed'; text: string | null };

@@ -3,7 +3,7 @@ import { type FieldValues, isAsked, MAX_EXTRA_ROWS, type TemplateField } from '@
 import { sourceValue } from '@qor/core/template-forms';
 import { type EnteredValues, type FieldList, listsOf } from '@qor/core/template-values';
 import { useMemo } from 'react';
-import { useKeptState } from '../unsent-work';
+import { useKeptState } from '../../../client/use-kept-state';
 
 /** Names one input of the form, and the mark of its value in the preview: the field's id and the line of its list. */
 export type EntryKey = `${string}:${number}`;

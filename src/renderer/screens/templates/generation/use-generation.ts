@@ -7,8 +7,8 @@ import { useMemo, useState } from 'react';
 import type { DocumentRecord } from '../../../../shared/records/documents';
 import type { TaskRecord } from '../../../../shared/records/tasks';
 import type { EnteredDocument, TemplateDetails } from '../../../../shared/records/templates';
+import { useKeptState } from '../../../client/use-kept-state';
 import type { StatusChoice } from '../../documents/document-fields';
-import { useKeptState } from '../unsent-work';
 import { useTemplateEntries } from './entries';
 import {
   defaultDocumentTitle,

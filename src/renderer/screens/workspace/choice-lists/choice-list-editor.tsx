@@ -62,7 +62,7 @@ export function ChoiceListEditor({ list: { id, name, items } }: { list: ChoiceLi
     }),
   );
   const add = (added: readonly string[]) => change((now) => [...now, ...added].slice(0, MAX_LIST_ITEMS));
-  const { form, input } = useAddLine(async (text) => {
+  const { form, input } = useAddLine(id, async (text) => {
     await add(splitListItems(text));
     return true;
   });

@@ -20,7 +20,7 @@ export function QuickAddTask({ workspaceId, statusId }: QuickAddTaskProps) {
   const run = useAction();
   const { bounds, isPast, isFuture } = useWorkspacePeriod();
   const future = isFuture ? bounds : null;
-  const { form, input } = useAddLine((title) =>
+  const { form, input } = useAddLine(`${workspaceId} ${statusId}`, (title) =>
     run(() =>
       ipcClient.tasks.create({
         workspaceId,

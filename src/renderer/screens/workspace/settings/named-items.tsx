@@ -10,6 +10,7 @@ import { IconButton } from '../../../ui/icon-button';
 import { TextInput } from '../../../ui/inputs';
 import { dropRepeatedClick } from '../../shared/drop-repeated-click';
 import { useAddLine } from '../../shared/use-add-line';
+import { useWorkspace } from '../workspace-context';
 import './workspace-settings.css';
 
 interface NamedItemListProps {
@@ -89,7 +90,8 @@ interface AddNamedItemFormProps {
 
 export function AddNamedItemForm({ label, placeholder = label, onAdd, children }: AddNamedItemFormProps) {
   const [color, setColor] = useState<Color>('slate');
-  const { form, input } = useAddLine((name) => onAdd({ name, color }));
+  const { id } = useWorkspace();
+  const { form, input } = useAddLine(`${id} ${label}`, (name) => onAdd({ name, color }));
   return (
     <form className="add-named-item" {...form}>
       <div className="add-named-item__fields">
@@ -113,7 +115,8 @@ interface AddNameFormProps {
 }
 
 export function AddNameForm({ label, onAdd, children }: AddNameFormProps) {
-  const { form, input } = useAddLine(onAdd);
+  const { id } = useWorkspace();
+  const { form, input } = useAddLine(`${id} ${label}`, onAdd);
   return (
     <form className="add-name-form" {...form}>
       <TextInput aria-label={label} placeholder={label} maxLength={MAX_NAME_LENGTH} {...input} />
