@@ -17,7 +17,7 @@ import {
 } from '@qor/core/tables';
 import { dateToSerial } from '../formula/date-serials';
 import { besideEachOther } from './chart-rules';
-import { cellLook, LONG_PARAGRAPH, LOOKS } from './style-sheet';
+import { cellLook, LONG_PARAGRAPH, LOOKS, tallLook } from './style-sheet';
 
 /** Widths are in the unit of a worksheet: characters of its default font. */
 const MIN_WIDTH = 8;
@@ -102,7 +102,7 @@ function lineCount(cells: readonly LayoutCell[], widths: readonly number[]): num
 }
 
 function heightOf(cells: readonly LayoutCell[], widths: readonly number[]): number {
-  return clamp(lineCount(cells, widths) * LINE_POINTS + 3, ROW_POINTS, MAX_ROW_POINTS);
+  return Math.max(ROW_POINTS, lineCount(cells, widths) * LINE_POINTS + 3);
 }
 
 /** Makes the cells of a table's rows. A long table names the same days again and again, so each is read once. */
@@ -239,9 +239,25 @@ export class SheetLayout {
     for (let covered = 0; covered <= CHART_PIXELS; covered += ROW_PIXELS) this.#add([], ROW_POINTS);
   }
 
+  /** What is taller than a row can be takes several, merged in each column. A filter would tear these apart. */
+  #tableRow(cells: readonly LayoutCell[], isFiltered: boolean): void {
+    const height = heightOf(cells, this.widths);
+    const count = Math.ceil(height / MAX_ROW_POINTS);
+    if (isFiltered && count > 1) {
+      const tall = cells.map(([value, look]): LayoutCell => [value, tallLook(look)]);
+      this.#add(tall, MAX_ROW_POINTS);
+      return;
+    }
+    const top = this.#add(cells, height / count);
+    if (count === 1) return;
+    const rest = cells.map(([, look]): LayoutCell => [null, look]);
+    for (let index = 1; index < count; index += 1) this.#add(rest, height / count);
+    for (const column of cells.keys()) this.merges.push(rangeName(column, top, column, top + count - 1));
+  }
+
   #table(columns: readonly TableColumn[], rows: readonly TableRow[], isFiltered = false): void {
     const headers = columns.map(({ header }): LayoutCell => [header, LOOKS.header]);
-    const top = this.#add(headers, Math.max(24, heightOf(headers, this.widths) + 6));
+    const top = this.#add(headers, clamp(heightOf(headers, this.widths) + 6, 24, MAX_ROW_POINTS));
     this.header ??= top;
 
     const bands = bandsOf(rows);
@@ -250,8 +266,7 @@ export class SheetLayout {
       if (isGroup(row)) {
         this.#fullWidth(cellOf(cellsOf(row)[0]).value, LOOKS.group, 22);
       } else {
-        const cells = tableCells(row, bands[index]!);
-        this.#add(cells, heightOf(cells, this.widths));
+        this.#tableRow(tableCells(row, bands[index]!), isFiltered);
       }
     }
 

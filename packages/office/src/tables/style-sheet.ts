@@ -39,7 +39,7 @@ interface Look {
   borders?: readonly (typeof SIDES)[number][];
   format?: number;
   align?: 'center';
-  vertical?: 'center';
+  vertical?: 'center' | 'top';
   wrap?: boolean;
   indent?: number;
   shrink?: boolean;
@@ -196,6 +196,20 @@ export function cellLook(
 
 /** A paragraph over several lines. Added last, so that every other look keeps its index. */
 export const LONG_PARAGRAPH = styles.add({ ...MIDDLE, wrap: true });
+
+const TALL_LOOKS = new Map(
+  TONES.flatMap((tone) =>
+    [false, true].flatMap((isBand) =>
+      [false, true].map((isSub): [look: number, tall: number] => [
+        cellLook('text', { tone: tone === 'plain' ? undefined : tone, isBand, isSub }),
+        styles.add({ ...tableLook('text', tone, isBand, isSub), vertical: 'top' }),
+      ]),
+    ),
+  ),
+);
+
+/** The look of a text that is higher than its row: the first lines show, not those in its middle. */
+export const tallLook = (look: number) => TALL_LOOKS.get(look) ?? look;
 
 /** The style part of every report workbook. */
 export const STYLE_SHEET = styles.toXml();

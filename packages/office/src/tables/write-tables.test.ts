@@ -135,7 +135,7 @@ describe('a table', () => {
     ]);
     const lists = ['cellXfs', 'fonts', 'fills', 'borders'];
     const root = sheet.workbook.archive.xml('xl/styles.xml');
-    expect(lists.map((name) => elements(first(root, name)).length)).toEqual([80, 14, 5, 5]);
+    expect(lists.map((name) => elements(first(root, name)).length)).toEqual([94, 14, 5, 5]);
   });
 
   it('makes rows as high as their longest text needs', () => {
@@ -168,6 +168,21 @@ it('wraps only a paragraph that is wider than the sheet, over as many rows as it
   const sheet = sheetOf({ blocks: [{ ...WORK, rows: [], text }] });
   expect(mergesOf(sheet)).toEqual(['A2:D2', 'A3:D5']);
   expect([1, 2, 3].map((row) => sheet.rowHeight(row) > 18)).toEqual([false, true, true]);
+});
+
+it('gives a text in a table that is higher than a row can be the rows that it needs', () => {
+  const columns = [{ header: 'Việc' }, { header: 'Ghi chú', width: 42 }];
+  const note = Array.from({ length: 60 }, (_, index) => `dòng ${index}`).join('\n');
+  const rows = [
+    ['A', note],
+    ['B', ''],
+  ];
+  expect(mergesOf(sheetOf({ blocks: [{ columns, rows }] }))).toEqual(['A2:A4', 'B2:B4']);
+  const filtered = sheetOf({ blocks: [{ columns, rows, isFiltered: true }] });
+  expect([
+    mergesOf(filtered),
+    filtered.workbook.styles.describe(filtered.styleIndex({ row: 2, column: 2 })).vertical,
+  ]).toEqual([[], 'top']);
 });
 
 it('shares the columns among the figures, the last one taking what is left', () => {
