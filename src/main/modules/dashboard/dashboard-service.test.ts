@@ -29,11 +29,14 @@ it('counts late work as late only, from the minute after it was due', () => {
 });
 
 it('lists what is due next, stages and late work with it', () => {
-  const { dashboard, addTask } = openDashboard();
+  const { dashboard, addTask, tasks, taskRepository, workspaceId } = openDashboard();
   const parentId = addTask('Không hạn');
   addTask('Giai đoạn', { parentId, dueDate: '2024-03-16' });
   addTask('Trễ', { startDate: '2024-03-01', dueDate: '2024-03-02' });
   addTask('Còn lâu', { dueDate: '2024-03-23' });
+  const finished = addTask('Đã xong');
+  addTask('Giai đoạn bỏ dở', { parentId: finished, dueDate: '2024-03-14' });
+  tasks.update({ id: finished, statusId: taskRepository.firstStatus(workspaceId, 'done')!.id });
   const { upcoming, dueSoon } = dashboard.overview();
   expect(upcoming.map(({ title }) => title)).toEqual(['Trễ', 'Giai đoạn']);
   expect(dueSoon).toBe(0);

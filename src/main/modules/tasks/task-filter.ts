@@ -37,6 +37,11 @@ const TERM_SQL: Readonly<Record<TaskTerm, string>> = {
   undated: 't.due_date IS NULL',
 };
 
+/** A stage that is left open when its task is finished is no work to do any more. */
+const IN_OPEN_TASK_SQL = `(t.parent_id IS NULL OR EXISTS (
+  SELECT 1 FROM tasks AS parent JOIN task_statuses AS parent_status ON parent_status.id = parent.status_id
+  WHERE parent.id = t.parent_id AND parent_status.category <> 'done'))`;
+
 const HAS_TAG_SQL = 't.id IN (SELECT task_id FROM task_tags WHERE tag_id = :tagId)';
 const hasOption = (index: number) =>
   `t.id IN (SELECT task_id FROM task_options WHERE option_id = :option${index})`;
@@ -97,7 +102,7 @@ function buildFilter(filter: Partial<TaskFilter>, now: number): SqlCondition<Sql
     params[`option${index}`] = optionId;
   }
   if (term) where.push(TERM_SQL[term]);
-  if (filter.openOnly || filter.overdueOnly) where.push(OPEN_SQL);
+  if (filter.openOnly || filter.overdueOnly) where.push(OPEN_SQL, IN_OPEN_TASK_SQL);
   if (filter.overdueOnly) where.push(OVERDUE_SQL);
 
   const typed = searchCondition('t.search_text', search);
