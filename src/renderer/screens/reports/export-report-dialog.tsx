@@ -59,13 +59,14 @@ export function ExportReportDialog({
 
   async function withExport(use: (made: ReportExport) => unknown): Promise<void> {
     const ids = chosen.map(({ id }) => id);
-    await whileBusy(async () =>
-      use(
+    await whileBusy(async () => {
+      const made =
         period && !isOne
           ? exportPeriodReport(period, template)
-          : await exportTaskReport(ids, choice, template),
-      ),
-    );
+          : await exportTaskReport(ids, choice, template);
+      if (made.warning) useUiStore.getState().showToast({ text: made.warning, tone: 'danger' });
+      await use(made);
+    });
   }
 
   async function save(made: ReportExport): Promise<void> {

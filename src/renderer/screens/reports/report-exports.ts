@@ -20,6 +20,8 @@ const MAX_NAME_IN_TITLE = 100;
 export interface ReportExport {
   /** The file's name is made from it. */
   title: string;
+  /** What the file itself has no place to say. */
+  warning?: string;
   render(): Promise<RenderedPages>;
   save(): Promise<{ canceled: boolean }>;
 }
@@ -44,11 +46,12 @@ export function workbookExport(title: string, sheets: TableSheet[]): ReportExpor
 function templateExport(
   title: string,
   template: ReportTemplateRecord,
-  { values, rows }: ReportValues,
+  { values, rows, isTruncated }: ReportValues,
 ): ReportExport {
   const content = { id: template.id, fields: template.config.fields, values, rows };
   return {
     title,
+    ...(isTruncated && { warning: uiTexts.report.truncated(rows.length) }),
     render: () => ipcClient.reportTemplates.render(content),
     save: () => ipcClient.reportTemplates.exportReport({ title, ...content }),
   };

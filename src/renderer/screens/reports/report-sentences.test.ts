@@ -5,6 +5,7 @@ import type {
   TaskReport,
   WorkLogEntry,
 } from '../../../shared/records/reports';
+import { uiTexts } from '../../texts/ui-texts';
 import { type AssessmentLine, activityLine, summaryLines, taskAssessment } from './report-sentences';
 import { at, doneOn, periodReportOf, stepOf, summaryOf, taskReportOf, workOf } from './test-reports';
 
@@ -38,6 +39,20 @@ it.each<[PeriodSummary, PeriodSummary | null, string[]]>([
   ],
 ])('sums up a period (%#)', (current, previous, lines) => {
   expect(summaryLines(periodReportOf([], { current, previous }))).toEqual(lines);
+});
+
+it('says of an earlier period what was late and came after it, and why more is listed than counted', () => {
+  const due = { startDate: '2026-03-01', dueDate: '2026-03-06' };
+  const items = [
+    workOf('A', { ...due, ...doneOn('2026-03-05') }),
+    workOf('B', { ...due, ...doneOn('2026-03-09') }),
+  ];
+  const current = summaryOf({ tasks: { counted: 1, done: 1, completed: 1, completionRate: 1 } });
+  expect(summaryLines(periodReportOf(items, { from: '2026-03-02', to: '2026-03-08', current }))).toEqual([
+    'Hoàn thành 1/1 công việc trong kỳ, đạt 100%.',
+    `Việc dài hạn đang chạy: 1. ${uiTexts.dashboard.runningRule}`,
+    '1 việc xong trễ hạn.',
+  ]);
 });
 
 const ENTRY = { at: at('2026-03-10T09:05'), title: 'Tờ trình', workspaceName: 'Cá nhân' };

@@ -101,6 +101,21 @@ it.each<[Partial<ReportFilter>, string[]]>([
   expect(rows.map((row) => `${row['task.number']} ${row['task.title']}`)).toEqual(titles);
 });
 
+it.each<[Partial<ReportFilter>, string[]]>([
+  [{}, ['A 60']],
+  [{ includesSubtasks: true }, ['A 20', '- B 30', '- C 10']],
+  [{ stepsOnly: true }, ['A 20', 'B 30', 'C 10']],
+  [{ stepsOnly: true, hidesDoneSteps: true }, ['A 50', 'C 10']],
+])('counts every minute once with the rows by %j', (filter, expected) => {
+  const steps = [
+    stepOf('B', { focusMs: 30 * 60_000, ...doneOn('2026-03-09') }),
+    stepOf('C', { focusMs: 600_000 }),
+  ];
+  const work = workOf('A', { focusMs: 3_600_000, subtasks: steps });
+  const { rows } = periodValues([work], filter, [{ source: 'task.workedMinutes', detail: '' }]);
+  expect(rows.map((row) => `${row['task.title']} ${row['task.workedMinutes']}`)).toEqual(expected);
+});
+
 it('sums up several pieces of work', () => {
   const reports = [PURCHASE, AUDIT, MEETING].map((work) => taskReportOf(work));
   expect(taskReportValues(reports, { profile }).values).toMatchObject({

@@ -81,8 +81,26 @@ export function stepRowsOrWork(work: Work): ReportItem[] {
   return work.subtasks.length > 0 ? stepRows(work) : [{ item: work, work, step: '' }];
 }
 
-function numberedSteps(tasks: readonly Work[]): ReportItem[] {
-  return tasks.flatMap(stepRowsOrWork).map((row, index) => ({ ...row, number: index + 1 }));
+function numbered(rows: readonly ReportItem[]): ReportItem[] {
+  return rows.map((row, index) => ({ ...row, number: index + 1 }));
+}
+
+/** The work without the time of the steps that have rows of their own, so that a column of times adds up. */
+function withOwnTime(work: Work): Work {
+  return { ...work, focusMs: work.focusMs - sum(work.subtasks.map(({ focusMs }) => focusMs)) };
+}
+
+const TIME_SOURCES: ReadonlySet<ReportSource> = new Set(['task.worked', 'task.workedMinutes']);
+
+/** A row for each step. Where times are asked for, those booked to the work itself have a row before its steps. */
+function stepRowsWithTimes(tasks: readonly Work[], fields: Fields): ReportItem[] {
+  const hasTimes = fields.some(({ source }) => TIME_SOURCES.has(source));
+  const rows = tasks.flatMap((task) => {
+    const work = withOwnTime(task);
+    const hasOwnRow = hasTimes && task.subtasks.length > 0 && work.focusMs > 0;
+    return [...(hasOwnRow ? [{ item: work, work, step: '' }] : []), ...stepRowsOrWork(task)];
+  });
+  return numbered(rows);
 }
 
 /** The first of the tasks that has an option in that classification decides. */
@@ -194,12 +212,16 @@ function filterReportTasks(tasks: readonly Work[], filter: ReportFilter): Work[]
   return kept.map((task) => ({ ...task, subtasks: task.subtasks.filter((step) => !isDone(step)) }));
 }
 
-function reportRows(tasks: readonly Work[], { stepsOnly, includesSubtasks }: ReportFilter): ReportItem[] {
-  if (stepsOnly) return numberedSteps(tasks);
-  return tasks.flatMap((work, index) => [
-    { item: work, work, step: '', number: index + 1 },
-    ...(includesSubtasks ? stepRows(work) : []),
-  ]);
+function reportRows(
+  tasks: readonly Work[],
+  { stepsOnly, includesSubtasks }: ReportFilter,
+  fields: Fields,
+): ReportItem[] {
+  if (stepsOnly) return stepRowsWithTimes(tasks, fields);
+  return tasks.flatMap((task, index) => {
+    const work = includesSubtasks ? withOwnTime(task) : task;
+    return [{ item: work, work, step: '', number: index + 1 }, ...(includesSubtasks ? stepRows(work) : [])];
+  });
 }
 
 /** `scope` names the workspaces that the report is about. */
@@ -211,7 +233,7 @@ export function periodReportValues(
   const { from, to, createdAt, work, current } = report;
   const { tasks, focus, documents } = current;
   const { rows, isTruncated } = rowsOf(
-    reportRows(filterReportTasks(work.items, filter), filter),
+    reportRows(filterReportTasks(work.items, filter), filter, fields),
     createdAt,
     fields,
   );
@@ -278,7 +300,7 @@ export function taskReportValues(
 ): ReportValues {
   const now = reports[0]!.createdAt;
   const tasks = reports.map(({ task }) => task);
-  const items = numberedSteps(tasks);
+  const items = tasks.flatMap(stepRowsOrWork);
   const states = items.map(
     ({ item }): ReportState => (isLateNow(item, now) ? 'overdue' : item.statusCategory),
   );
@@ -304,5 +326,5 @@ export function taskReportValues(
     'report.summary': assessmentText(reports),
     ...work,
   });
-  return { values, ...rowsOf(items, now, fields) };
+  return { values, ...rowsOf(stepRowsWithTimes(tasks, fields), now, fields) };
 }
