@@ -16,8 +16,54 @@ group('marks in template files', () => {
     ['ngày_ký', { label: 'Ngày ký', type: 'dateTime' }],
     ['employeeCode', { label: 'Employee code', type: 'text' }],
     ['Mã QR Đơn', { label: 'Mã QR Đơn', type: 'text' }],
+    ['Sở', { label: 'Sở', type: 'text' }],
   ])('tell what %s is about', (token, expected) => {
     expect(describe(token)).toEqual(expected);
+  });
+
+  // A kind for amounts or days refuses or rewrites whatever else is written there.
+  it.each([
+    ['money', 'Số tiền nộp, Tổng tiền, tong_tien, Thành tiền, thanhTien, Đơn giá nhập, Giá thuê, unit_price'],
+    ['number', 'Số lượng, soLuong, quantity'],
+    [
+      'dateTime',
+      'Ngày sinh, ngay_cap, Ngày tháng năm sinh, Từ ngày, den_ngay, Thời gian, startDate, date_of_birth',
+    ],
+    [
+      'text',
+      'Giám đốc, Người giao, Đánh giá, danh_gia, Gia đình, Phương tiện, Tiền sử bệnh, Tiến độ, tien_do',
+    ],
+    [
+      'text',
+      'Số giấy phép, Số tài khoản, Hạn báo giá, Số tiền bằng chữ, soTienBangChu, Tổng tiền (viết bằng chữ)',
+    ],
+    [
+      'text',
+      'Ngày, ngay_cong, Ngày phép còn lại, Số ngày, Ngày và nơi cấp, Từ ngày đến ngày, Thời gian bảo hành',
+    ],
+    ['text', 'country, account_no, candidate, last_update, start_time, amount_in_words'],
+  ])('ask for a %s only where no other text can be meant: %s', (type, tokens) => {
+    for (const token of tokens.split(', ')) expect([token, describe(token).type]).toEqual([token, type]);
+  });
+
+  it('are told apart by their accents, but not by the place of a tone mark or by marks without accents', () => {
+    const tokens = [
+      'Tiền thuê',
+      'Tiền thuế',
+      'tien_thue',
+      'khach',
+      'Khách',
+      'Số hoá đơn',
+      'Số hóa đơn',
+      'Hủy',
+      'Huỷ',
+    ];
+    const places = [...tokens, 'Khách'.normalize('NFD')].map((token) => ({ sheet: 'A', cell: 'B1', token }));
+    const fields = fieldsFromPlaceholders(places, () => crypto.randomUUID());
+    expect(fields.map(({ label, pattern }) => pattern ?? label)).toEqual([
+      ...['Tiền thuê', 'Tiền thuế', 'Tien thue', 'Khách', '{Khách}'],
+      ...['Số hoá đơn', '{Số hoá đơn}', 'Hủy', '{Hủy}', '{Khách}'],
+    ]);
   });
 
   it('become fields, a repeated one showing what the first is given', () => {

@@ -2,7 +2,9 @@ import { defaultTime } from './moments';
 import { MAX_LABEL, type TemplateField, type TemplateFieldInput } from './template-fields';
 
 const PLACEHOLDER = /\{\{([^{}\n]{1,60})\}\}/g;
-const COMBINING_MARKS = /[\u0300-\u036f]/g;
+const ACCENTS = /[\u0300-\u036f]/g;
+/** A tone mark before the last vowel of its syllable: some write "hóa", others "hoá". */
+const EARLY_TONE = /([\u0300\u0301\u0303\u0309\u0323])((?:[aeiouy]|[\u0302\u0306\u031b])+)/g;
 const WORD_START = /(?<=[\p{Ll}\p{Nd}])(?=\p{Lu})/gu;
 const PLAIN_TEXT = /^[ -~]*$/;
 /** What is left of a label before a counter is put behind it. */
@@ -18,50 +20,68 @@ export interface PlaceholderPlace {
 /** What a token tells about its field. */
 type Description = Pick<TemplateField, 'label'> & Partial<Pick<TemplateField, 'type' | 'source'>>;
 
-/** The usual tokens, compacted, in English and Vietnamese. */
-const KNOWN: readonly (readonly [names: RegExp, description: Description])[] = [
+const withLateTones = (text: string) => text.normalize('NFD').replace(EARLY_TONE, '$2$1').normalize('NFC');
+
+const withoutAccents = (text: string) => text.normalize('NFD').replace(ACCENTS, '').replace(/đ/g, 'd');
+
+/** Folds a token, so that HoTen and ho_ten are the same. Accents tell tokens apart: "Tiền thuê", "Tiền thuế". */
+function compact(token: string): string {
+  return withLateTones(token.toLowerCase()).replace(/[\s_.-]/g, '');
+}
+
+/** A test of compacted tokens. The words of one without any accents may be those with accents. */
+function words(pattern: string): (name: string) => boolean {
+  const accented = new RegExp(withLateTones(pattern), 'u');
+  const plain = new RegExp(withoutAccents(pattern), 'u');
+  return (name) => (name === withoutAccents(name) ? plain : accented).test(name);
+}
+
+/** The usual tokens in English and Vietnamese. */
+const KNOWN: readonly (readonly [is: (name: string) => boolean, description: Description])[] = [
   [
-    /^(name|employeename|fullname|displayname|hoten|hotennhanvien)$/,
+    words('^(name|employeename|fullname|displayname|họtên|họtênnhânviên)$'),
     { label: 'Họ và tên', source: 'displayName' },
   ],
-  [/^(department|phongban)$/, { label: 'Phòng ban', source: 'department' }],
-  [/^(title|jobtitle|position|chucdanh|chucvu)$/, { label: 'Chức danh', source: 'jobTitle' }],
+  [words('^(department|phòngban)$'), { label: 'Phòng ban', source: 'department' }],
+  [words('^(title|jobtitle|position|chứcdanh|chứcvụ)$'), { label: 'Chức danh', source: 'jobTitle' }],
   [
-    /^(company|organization|companyname|organizationname|congty)$/,
+    words('^(company|organization|companyname|organizationname|côngty)$'),
     { label: 'Công ty', source: 'organization' },
   ],
-  [/^email$/, { label: 'Email', source: 'email' }],
-  [/^(phone|phonenumber|dienthoai)$/, { label: 'Điện thoại', source: 'phone' }],
-  [/^(documentnumber|number|so|sovanban|sototrinh)$/, { label: 'Số / ký hiệu', source: 'documentNumber' }],
+  [words('^email$'), { label: 'Email', source: 'email' }],
+  [words('^(phone|phonenumber|điệnthoại)$'), { label: 'Điện thoại', source: 'phone' }],
   [
-    /^(date|createddate|documentdate|ngaylap)$/,
+    words('^(documentnumber|number|số|sốvănbản|sốtờtrình)$'),
+    { label: 'Số / ký hiệu', source: 'documentNumber' },
+  ],
+  [
+    words('^(date|createddate|documentdate|ngàylập)$'),
     { label: 'Ngày lập', type: 'dateTime', source: 'documentDate' },
   ],
-  [/^(reason|lydo)$/, { label: 'Lý do', type: 'multiline' }],
-  [/^(amount|sotien)$/, { label: 'Số tiền', type: 'money' }],
+  [words('^(reason|lýdo)$'), { label: 'Lý do', type: 'multiline' }],
+  [words('^(amount|sốtiền)$'), { label: 'Số tiền', type: 'money' }],
 ];
 
-/** Words that give away the kind of any other token. */
-const KINDS: readonly (readonly [words: RegExp, type: TemplateField['type']])[] = [
-  [/ngay|date|thoigian|time/, 'dateTime'],
-  [/tien|gia|amount|price|total|cost/, 'money'],
-  [/soluong|quantity|count/, 'number'],
-  [/lydo|noidung|ghichu|mota|reason|content|note|description/, 'multiline'],
+/**
+ * What gives away the kind of any other token: how it begins, or how it ends in English. The kinds for amounts and days
+ * refuse all else that one may want to write, and text takes figures as well, so a doubtful token is a text.
+ */
+const KINDS: readonly (readonly [is: (name: string) => boolean, type: TemplateField['type']])[] = [
+  [words('(chữ|inwords)\\P{L}*$'), 'text'],
+  [words('^((số|tổng|tổngsố|thành)tiền|đơngiá|giáthuê)|(amount|price|cost)$'), 'money'],
+  [words('^sốlượng$|quantity$'), 'number'],
+  // Neither "Ngày công", which counts days, nor "Ngày và nơi cấp".
+  [
+    words('^ngày(?!$|\\d|công|phép|nghỉ|lễ|thường|trong|đêm|làmviệc|điềutrị)(?!.*(ngày|giờ|nơi))'),
+    'dateTime',
+  ],
+  [words('^(từ|đến)ngày(?!.*(ngày|đến|giờ))|^thờigian$|^dateof|(?<!up|candi)date$'), 'dateTime'],
+  [words('lýdo|nộidung|ghichú|môtả|reason|content|note|description'), 'multiline'],
 ];
 
 /** The tokens of all marks in a text, exactly as written. */
 export function placeholdersIn(text: string): string[] {
   return [...text.matchAll(PLACEHOLDER)].map(([, token]) => token!);
-}
-
-/** Folds a token, so that HoTen, ho_ten and "họ tên" are the same. */
-function compact(token: string): string {
-  return token
-    .normalize('NFD')
-    .replace(COMBINING_MARKS, '')
-    .replace(/[đĐ]/g, 'd')
-    .replace(/[\s_.-]/g, '')
-    .toLowerCase();
 }
 
 /** A label made of the words of a token: "employeeCode" gives "Employee code". */
@@ -77,9 +97,9 @@ function readable(token: string): string {
 
 export function describe(token: string): Description {
   const name = compact(token);
-  const known = KNOWN.find(([names]) => names.test(name));
+  const known = KNOWN.find(([is]) => is(name));
   if (known) return known[1];
-  return { label: readable(token), type: KINDS.find(([words]) => words.test(name))?.[1] ?? 'text' };
+  return { label: readable(token), type: KINDS.find(([is]) => is(name))?.[1] ?? 'text' };
 }
 
 /** Puts a counter behind a label that is taken. `taken` holds labels in lower case and gets the new one. */
@@ -93,6 +113,24 @@ export function uniqueLabel(label: string, taken: Set<string>): string {
   return unique;
 }
 
+interface NamedPlace extends PlaceholderPlace {
+  /** The compacted token. */
+  name: string;
+}
+
+/**
+ * The first mark on the same sheet that asks for the same. One that is typed without accents means the one with accents,
+ * if there is exactly one.
+ */
+function firstLike({ sheet, name }: NamedPlace, places: readonly NamedPlace[]): NamedPlace {
+  const alike = places.filter(
+    (other) => other.sheet === sheet && (other.name === name || withoutAccents(other.name) === name),
+  );
+  const accented = new Set(alike.map((other) => other.name).filter((other) => other !== name));
+  const [meant = name] = accented.size === 1 ? accented : [];
+  return alike.find((other) => other.name === meant)!;
+}
+
 /**
  * Makes a field of every mark of a template file. A token met again on a sheet is asked once: its further marks
  * are patterns that repeat the first.
@@ -102,20 +140,21 @@ export function fieldsFromPlaceholders(
   createId: () => string,
 ): TemplateFieldInput[] {
   const takenOn = new Map<string, Set<string>>();
-  const labels = new Map<string, string>();
-  return places.map(({ sheet, cell, token }) => {
+  const labels = new Map<NamedPlace, string>();
+  const named = places.map((place) => ({ ...place, name: compact(place.token) }));
+  return named.map((place) => {
+    const { sheet, cell, token, name } = place;
     const taken = takenOn.get(sheet) ?? new Set<string>();
     takenOn.set(sheet, taken);
-    const name = compact(token);
-    const key = `${sheet}/${name}`;
-    const first = labels.get(key);
+    const meant = firstLike(place, named);
+    const first = labels.get(meant);
     const described =
       first === undefined
-        ? describe(token)
+        ? describe(meant.token)
         : ({ label: first, source: 'pattern', pattern: `{${first}}` } as const);
     const label = uniqueLabel(described.label, taken);
     // A token of dots alone names nothing that another mark could repeat.
-    if (first === undefined && name !== '') labels.set(key, label);
+    if (first === undefined && name !== '') labels.set(meant, label);
     return {
       id: createId(),
       sheet,

@@ -54,7 +54,7 @@ test.each<[string, Form]>([
   [
     'a list, some of whose lines are drawn',
     {
-      cells: { A2: '{{hang}}', B2: '{{gia}}', A4: 'Cộng', B4: '=SUM(B2:B3)' },
+      cells: { A2: '{{hang}}', B2: '{{don_gia}}', A4: 'Cộng', B4: '=SUM(B2:B3)' },
       formats: { A3: 'General', B3: 'General' },
       fields: { A2: { isRepeated: true }, B2: { isRepeated: true } },
       entered: { A2: 'Mực', B2: '500.000' },
@@ -68,7 +68,13 @@ test.each<[string, Form]>([
   [
     'money in cells of every kind',
     {
-      cells: { B2: '{{gia_a}}', B3: '{{gia_b}}', B4: '{{gia_c}}', B5: '{{gia_d}}', B6: '=SUM(B2:B5)' },
+      cells: {
+        B2: '{{don_gia_a}}',
+        B3: '{{don_gia_b}}',
+        B4: '{{don_gia_c}}',
+        B5: '{{don_gia_d}}',
+        B6: '=SUM(B2:B5)',
+      },
       formats: { B3: '@', B4: 'dd/mm/yyyy', B5: '#,##0.00 "$"' },
       entered: { B2: '0,35', B3: '2.500.000', B4: '412.000', B5: '1,5' },
       shows: { B2: '0.35', B3: '2,500,000', B4: '412,000', B5: '1.50 $', B6: '2912001.85' },
