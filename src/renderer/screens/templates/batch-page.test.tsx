@@ -72,6 +72,31 @@ it('makes the rows of a pasted table, past one that fails, and that one in a lat
   await expect.poll(asksBeforeClosing).toBe(false);
 });
 
+it("shows the user's own details in every new row, and prints none that were taken out", async () => {
+  const bridge = await openBatch();
+  await expect.element(textbox('Người lập, dòng 3')).toHaveValue('Lê Thu Hà');
+  bridge.answer({
+    tables: {
+      read: () => ({
+        rows: [
+          ['Họ tên', 'Người lập'],
+          ['An', ''],
+          ['Bình', 'Chi'],
+          ['', ''],
+        ],
+      }),
+    },
+    templates: { generate: ({ title }) => made(title) },
+  });
+  await button('Lấy dữ liệu từ Excel').click();
+  await button('Tạo 2 tờ trình').click();
+  await expect.element(page.getByText('Đã tạo 2 tờ trình.')).toBeVisible();
+  expect(bridge.sent('templates.generate')).toMatchObject([
+    { title: 'Phiếu - An', values: { B5: '' } },
+    { title: 'Phiếu - Bình', values: { B5: 'Chi' } },
+  ]);
+});
+
 it('takes a paste back before what was typed earlier', async () => {
   await openBatch();
   await textbox('Họ tên, dòng 1').click();

@@ -2,7 +2,6 @@ import { toDateKey } from '@qor/core/dates';
 import { readySheets } from '@qor/core/field-checks';
 import { sourceContext } from '@qor/core/source-context';
 import type { TemplateField } from '@qor/core/template-fields';
-import { sourceValue } from '@qor/core/template-forms';
 import { resolveDocument } from '@qor/core/template-values';
 import { useMemo, useState } from 'react';
 import type { TemplateDetails } from '../../../../shared/records/templates';
@@ -26,6 +25,7 @@ import {
   type BatchRow,
   batchColumns,
   batchTitle,
+  cellText,
   isBlankBatchRow,
   MAX_BATCH_ROWS,
   newBatchRow,
@@ -161,13 +161,11 @@ function useBatchSheet(template: TemplateDetails, sheet: string, documentDate: s
     () => fieldsOn(template, [sheet]),
     [template.fields, isOneOfSeveral, sheet],
   );
-  const columns = useMemo(() => batchColumns(fields), [fields]);
+  const columns = useMemo(() => batchColumns(fields, profile), [fields, profile]);
 
   return useMemo(() => {
     function requestOf(row: BatchRow, rowNumber: number) {
-      const values = columns.flatMap(({ field }) =>
-        field ? [[field.id, row.values[field.id] || sourceValue(field, profile)]] : [],
-      );
+      const values = columns.flatMap((column) => (column.field ? [[column.key, cellText(row, column)]] : []));
       return {
         id,
         title: batchTitle(row, columns, base, rowNumber),

@@ -1,6 +1,7 @@
+import type { Profile } from '@qor/core/account';
 import { MAX_TITLE_LENGTH } from '@qor/core/documents';
 import { type FieldType, type FieldValues, isAsked, type TemplateField } from '@qor/core/template-fields';
-import { headerColumns, normalizeBatchValue } from '@qor/core/template-forms';
+import { headerColumns, normalizeBatchValue, sourceValue } from '@qor/core/template-forms';
 import { cutText } from '@qor/core/text';
 import type { ReadCell } from '@qor/office/tables/read-table';
 import { uiTexts } from '../../../texts/ui-texts';
@@ -14,12 +15,14 @@ export interface BatchRow {
   key: string;
   title: string;
   number: string;
+  /** Of the cells that were changed, also of those that were emptied. */
   values: FieldValues;
 }
 
 export type BatchColumn =
   | { key: 'title' | 'number'; header: string; field?: never }
-  | { key: string; header: string; field: TemplateField };
+  /** `start` is what its cells show until they are changed. */
+  | { key: string; header: string; field: TemplateField; start: string };
 
 interface BatchPlace {
   row: number;
@@ -39,18 +42,21 @@ export function isBlankBatchRow({ title, number, values }: BatchRow): boolean {
 }
 
 /** Lists have no place in a table of documents. */
-export function batchColumns(fields: readonly TemplateField[]): BatchColumn[] {
+export function batchColumns(fields: readonly TemplateField[], profile: Profile): BatchColumn[] {
   const { title, number } = uiTexts.template.batch.columns;
   const entered = fields.filter((field) => isAsked(field) && !field.isRepeated);
   return [
     { key: 'title', header: title },
     { key: 'number', header: number },
-    ...entered.map((field) => ({ key: field.id, header: field.label, field })),
+    ...entered.map((field) => ({
+      ...{ key: field.id, header: field.label, field },
+      start: sourceValue(field, profile),
+    })),
   ];
 }
 
 export function cellText(row: BatchRow, column: BatchColumn): string {
-  return column.field ? (row.values[column.key] ?? '') : row[column.key];
+  return column.field ? (row.values[column.key] ?? column.start) : row[column.key];
 }
 
 export function withCell(row: BatchRow, column: BatchColumn, text: string): BatchRow {
@@ -59,7 +65,7 @@ export function withCell(row: BatchRow, column: BatchColumn, text: string): Batc
     : { ...row, [column.key]: text };
 }
 
-/** A row without a title is named after its first value, or else after its number. */
+/** A row without a title is named after the first value that was entered, or else after its number. */
 export function batchTitle(
   row: BatchRow,
   columns: readonly BatchColumn[],
@@ -67,7 +73,7 @@ export function batchTitle(
   rowNumber: number,
 ): string {
   const value = columns
-    .map((column) => (column.field && column.field.type !== 'checkbox' ? cellText(row, column).trim() : ''))
+    .map(({ key, field }) => (field && field.type !== 'checkbox' ? row.values[key]?.trim() : ''))
     .find(Boolean);
   return cutText(row.title.trim() || `${base} - ${value?.split(/\r?\n/)[0] ?? rowNumber}`, MAX_TITLE_LENGTH);
 }
