@@ -1,4 +1,12 @@
-import { type CellAddress, type CellRange, MAX_ROW, parseRange } from '@qor/core/cells';
+import {
+  type CellAddress,
+  type CellRange,
+  columnName,
+  MAX_COLUMN,
+  MAX_ROW,
+  parseRange,
+  rangeContains,
+} from '@qor/core/cells';
 import type { Warnings } from '../../page-items';
 import { attribute, elements, first, isYes, numberAttribute, textOf } from '../../xml';
 import type { Sheet } from '../sheet';
@@ -106,10 +114,20 @@ function definedReferences({ workbook, index }: Sheet, name: string): string {
 
 const inOrder = (a: number, b: number): Band => [Math.min(a, b), Math.max(a, b)];
 
+const WHOLE_SHEET: CellRange = { from: { row: 1, column: 1 }, to: { row: MAX_ROW, column: MAX_COLUMN } };
+
+/** Also of whole columns, "A:F", and whole rows, "2:7". */
+function parseArea(reference: string): CellRange | null {
+  const [, left, right] = /^([A-Z]+):([A-Z]+)$/.exec(reference) ?? [];
+  const [, top, bottom] = /^(\d+):(\d+)$/.exec(reference) ?? [];
+  if (left) return parseRange(`${left}1:${right}${MAX_ROW}`);
+  return parseRange(top ? `A${top}:${columnName(MAX_COLUMN)}${bottom}` : reference);
+}
+
 /** Only the first of several areas is printed, and no title columns. */
-function printArea(sheet: Sheet): { area: CellRange | null; titleRows: Band | null } {
+function printArea(sheet: Sheet): { area: CellRange; titleRows: Band | null } {
   const [reference = ''] = definedReferences(sheet, '_xlnm.Print_Area').split(',');
-  const area = parseRange(reference.slice(reference.lastIndexOf('!') + 1).replaceAll('$', ''));
+  const area = parseArea(reference.slice(reference.lastIndexOf('!') + 1).replaceAll('$', '')) ?? WHOLE_SHEET;
   const titles = /\$(\d+):\$(\d+)/.exec(definedReferences(sheet, '_xlnm.Print_Titles'));
   const titleRows = titles && inOrder(Number(titles[1]), Number(titles[2]));
   return { area, titleRows: titleRows && titleRows[0] >= 1 && titleRows[1] <= MAX_ROW ? titleRows : null };
@@ -118,8 +136,9 @@ function printArea(sheet: Sheet): { area: CellRange | null; titleRows: Band | nu
 /** The last column of a form, and the last that text may run into without being cut off or printed apart. */
 export function lastColumns(sheet: Sheet): { ofForm: number; ofPage: number } {
   const { area } = printArea(sheet);
-  const ofForm = Math.min(area?.to.column ?? sheet.lastCell().column, MAX_COLUMNS);
-  if (area) return { ofForm, ofPage: ofForm };
+  const hasEdge = area.to.column < MAX_COLUMN;
+  const ofForm = Math.min(hasEdge ? area.to.column : sheet.lastCell().column, MAX_COLUMNS);
+  if (hasEdge) return { ofForm, ofPage: ofForm };
   const { width, left, right, scale } = readPageSetup(sheet);
   const widthTo = (column: number) =>
     sheet.rangeWidth({ from: { row: 1, column: 1 }, to: { row: 1, column } });
@@ -135,31 +154,40 @@ function reach(axis: Axis, last: number, limit: number, edge: number): number {
   return index;
 }
 
-/** From A1 to the last thing that shows on paper, text that runs on out of the last cell of its row included. */
-function usedRange(printed: PrintedSheet): CellRange {
+/**
+ * An area that ends only where the sheet does is printed up to the last thing in it that shows on paper, text that runs
+ * on out of the last cell of its row included.
+ */
+function printedRange(printed: PrintedSheet, area: CellRange): CellRange {
+  if (area.to.row < MAX_ROW && area.to.column < MAX_COLUMN) return area;
   const { sheet, drawings, columns, rows, format } = printed;
-  const to = { row: 1, column: 1 };
+  const to = { ...area.from };
   const include = ({ row, column }: CellAddress) => {
     to.row = Math.max(to.row, row);
     to.column = Math.max(to.column, column);
   };
   for (const [address] of sheet.cells()) {
-    if (address.row <= to.row && address.column <= to.column) continue;
+    if ((address.row <= to.row && address.column <= to.column) || !rangeContains(area, address)) continue;
     const { fill, border } = format(sheet.styleIndex(address));
     if (sheet.hasContent(address) || fill || (border && Object.values(border).some(Boolean)))
       include(address);
   }
-  for (const merge of sheet.merges) if (sheet.rows.has(merge.to.row)) include(merge.to);
+  for (const merge of sheet.merges)
+    if (sheet.rows.has(merge.to.row) && rangeContains(area, merge.from)) include(merge.to);
   for (const [row, { cells }] of sheet.rows) {
     if (row > MAX_ROWS || sheet.rowHeight(row) === 0) continue;
     const column = [...cells.keys()].findLast((column) => sheet.hasContent({ row, column }));
-    if (column) to.column = reach(columns, to.column, MAX_COLUMNS, overflowEdge(printed, { row, column }));
+    if (column && rangeContains(area, { row, column }))
+      to.column = reach(columns, to.column, MAX_COLUMNS, overflowEdge(printed, { row, column }));
   }
   for (const { x1, y1 } of drawings) {
     to.column = reach(columns, to.column, MAX_COLUMNS, x1);
     to.row = reach(rows, to.row, MAX_ROWS, y1);
   }
-  return { from: { row: 1, column: 1 }, to };
+  return {
+    from: area.from,
+    to: { row: Math.min(to.row, area.to.row), column: Math.min(to.column, area.to.column) },
+  };
 }
 
 function printedPart({ from, to }: CellRange, warnings: Warnings): PagePart {
@@ -169,8 +197,9 @@ function printedPart({ from, to }: CellRange, warnings: Warnings): PagePart {
   return { x: [left, Math.min(right, MAX_COLUMNS)], y: [top, Math.min(bottom, MAX_ROWS)] };
 }
 
-/** The numbers after which a new page begins. */
-function manualBreaks({ root }: Sheet, list: 'rowBreaks' | 'colBreaks'): Set<number> {
+/** The numbers after which a new page begins. None does in a direction in which the sheet is fitted to pages. */
+function manualBreaks({ root }: Sheet, list: 'rowBreaks' | 'colBreaks', pages = 0): Set<number> {
+  if (pages > 0) return new Set();
   return new Set(elements(first(root, list), 'brk').map((node) => numberAttribute(node, 'id') ?? 0));
 }
 
@@ -223,10 +252,10 @@ export function planSheet(printed: PrintedSheet): SheetPrintPlan {
   const { sheet, columns, rows, warnings } = printed;
   const page = readPageSetup(sheet, warnings);
   const defined = printArea(sheet);
-  const whole = printedPart(defined.area ?? usedRange(printed), warnings);
+  const whole = printedPart(printedRange(printed, defined.area), warnings);
   const room = { x: page.width - page.left - page.right, y: page.height - page.top - page.bottom };
   const total = { x: columns.span(...whole.x), y: rows.span(...whole.y) };
-  const rowBreaks = manualBreaks(sheet, 'rowBreaks');
+  const rowBreaks = manualBreaks(sheet, 'rowBreaks', page.fit?.height);
   let scale = chooseScale(page, room, total, rowBreaks.size > 0);
 
   // Titles that fill the page would push every row off it.
@@ -236,12 +265,17 @@ export function planSheet(printed: PrintedSheet): SheetPrintPlan {
   const cutRows = () => splitAxis(rows, whole.y, room.y / scale + slack, rowBreaks, titleRows);
   let down = cutRows();
   // Several pages hold a little less than their height: no row is cut, and the titles are repeated.
-  const mostDown = (rowBreaks.size === 0 && page.fit?.height) || Number.POSITIVE_INFINITY;
+  const mostDown = page.fit?.height || Number.POSITIVE_INFINITY;
   while (down.length > mostDown && scale > MIN_SCALE) {
     scale = Math.max(MIN_SCALE, scale - SCALE_STEP);
     down = cutRows();
   }
-  const across = splitAxis(columns, whole.x, room.x / scale + slack, manualBreaks(sheet, 'colBreaks'));
+  const across = splitAxis(
+    columns,
+    whole.x,
+    room.x / scale + slack,
+    manualBreaks(sheet, 'colBreaks', page.fit?.width),
+  );
 
   const count = across.length * down.length;
   if (count > MAX_PAGES) warnings.add('truncated');

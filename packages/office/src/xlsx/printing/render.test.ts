@@ -90,6 +90,18 @@ describe('planning', () => {
     ['a manual break', { A39: 'x' }, '<rowBreaks><brk id="2"/></rowBreaks>', { down: 3, scale: 1 }],
     ['fitting one page', { A110: 'x' }, FIT, { across: 1, down: 1, scale: 0.33 }],
     [
+      'a manual break in a sheet that fits one page',
+      { C9: 'x' },
+      `${FIT}<rowBreaks><brk id="2"/></rowBreaks><colBreaks><brk id="2"/></colBreaks>`,
+      { across: 1, down: 1 },
+    ],
+    [
+      'a manual break in a sheet that fits the width',
+      { C9: 'x' },
+      `${FIT}<pageSetup fitToHeight="0"/><rowBreaks><brk id="2"/></rowBreaks>`,
+      { across: 1, down: 2 },
+    ],
+    [
       'fitting the width',
       { P110: 'x' },
       `${FIT}<pageSetup fitToHeight="0"/>`,
@@ -106,7 +118,8 @@ describe('planning', () => {
   it.each([
     ["'Thu, chi'!$A$1:$A$2", ['a', 'b']],
     ['Sheet1!$A$2:$A$2,Sheet1!$C$1:$C$2', ['b']],
-    ['Sheet1!$A:$A', ['ac', 'b']],
+    ['Sheet1!$A:$A', ['a', 'b']],
+    ['Sheet1!$2:$2', ['b']],
   ])('prints the area %s', (area, lines) => {
     const file = fileOf([sheetOf({ A1: 'a', C1: 'c', A2: 'b' })], named('Print_Area', area));
     expect(render(file).pages.map(linesOf)).toEqual([lines]);
