@@ -20,7 +20,7 @@ describe('lines', () => {
     ['<w:jc w:val="end"/>', 'aa@30,0 bbbb@60,0 ccc@70,10'],
     ['<w:jc w:val="both"/>', 'aa@0,0 bbbb@60,0 ccc@0,10'],
     ['<w:ind w:left="200" w:firstLine="200"/>', 'aa@20,0 bbbb@50,0 ccc@10,10'],
-    ['<w:ind w:left="400" w:hanging="200"/>', 'aa@10,0 bbbb@40,0 ccc@10,10'],
+    ['<w:ind w:left="400" w:hanging="200"/>', 'aa@10,0 bbbb@40,0 ccc@20,10'],
     ['<w:spacing w:line="480"/>', 'aa@0,0 bbbb@30,0 ccc@0,20'],
     ['<w:spacing w:line="120" w:lineRule="exact"/>', 'aa@0,-4 bbbb@30,-4 ccc@0,2'],
     ['<w:spacing w:line="300" w:lineRule="atLeast"/>', 'aa@0,5 bbbb@30,5 ccc@0,20'],

@@ -147,7 +147,8 @@ function paragraphBox(
   const last = lines.at(-1)!;
   return {
     isSingle: false,
-    x0: x0 - PADDING_LEFT,
+    // A cell can't let its first line hang, and all of them have room where that one begins.
+    x0: x0 + Math.min(firstIndent, 0) - PADDING_LEFT,
     x1: x1 + PADDING_RIGHT,
     y0: y,
     y1,

@@ -131,13 +131,8 @@ export function layParagraph(
   const room = { x0: left, x1, y: 0, align: ALIGNMENTS.get(paragraph.align) ?? 'left', area };
   const items = withoutClosingTabs(toRuns(layout, paragraph), paragraph);
   const isText = !paragraph.label && items.every((item): item is LayoutRun => !('isTab' in item));
-  // A hanging indent is the stop of the tab behind a label. Without a tab, all lines begin where the first one does.
   const boxes = isText
-    ? textBoxes(layout, paragraph, items, {
-        ...room,
-        x0: left + Math.min(first, 0),
-        firstIndent: Math.max(first, 0),
-      })
+    ? textBoxes(layout, paragraph, items, { ...room, firstIndent: first })
     : tabbed(layout, paragraph, items, room);
   const fragment = { height: bottomOf(boxes), boxes: [...boxes], frames: [], pictures: [], isText };
   inlineObjects(layout, fragment, boxes);
