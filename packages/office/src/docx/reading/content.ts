@@ -5,6 +5,7 @@ import { TRANSPARENT } from '../markup';
 import type { ContentItem, FieldCode, FloatingDrawing, WordDrawing } from './blocks';
 import type { WordFont } from './properties';
 import type { WordReader } from './reader';
+import { isOn, numberOf, valOf } from './values';
 
 const LAST_CODE_POINT = 0x10ffff;
 
@@ -14,6 +15,8 @@ type Document = Pick<WordReader, 'styles' | 'drawings' | 'warnings'>;
 interface OpenField {
   /** Null once "separate" has ended it. */
   instruction: string | null;
+  /** What a tick box or a list of Word's older form fields shows: they store no result. */
+  choice: string | null;
   /** Whether text at this point is shown. It is in a stored result, except of PAGE and NUMPAGES, which are counted. */
   isShown: boolean;
   outer: OpenField | null;
@@ -22,6 +25,17 @@ interface OpenField {
 function codeOf(instruction: string): FieldCode | null {
   const word = /\S+/.exec(instruction)?.[0].toUpperCase();
   return word === 'PAGE' || word === 'NUMPAGES' ? word : null;
+}
+
+/** The state of a tick box or a list that the "begin" of a field holds (`w:ffData`). */
+function choiceOf(begin: XmlElement): string | null {
+  const data = first(begin, 'ffData');
+  const box = first(data, 'checkBox');
+  if (box) return isOn(first(box, 'checked') ?? first(box, 'default')) ? '☒' : '☐';
+  const list = first(data, 'ddList');
+  if (!list) return null;
+  const index = numberOf(valOf(list, 'result') ?? valOf(list, 'default')) ?? 0;
+  return valOf(elements(list, 'listEntry')[index]) ?? '';
 }
 
 /**
@@ -64,7 +78,7 @@ class ContentReader {
     if (font.isApproximate && !font.hidden) this.#document.warnings.add('effects');
     for (const node of elements(run)) {
       const kind = localName(node);
-      if (kind === 'fldChar') this.#fieldCharacter(attribute(node, 'fldCharType'), font);
+      if (kind === 'fldChar') this.#fieldCharacter(node, font);
       else if (kind === 'instrText') this.#instruct(textOf(node));
       else if (this.#shows(font)) this.#runChild(node, kind, font);
     }
@@ -74,16 +88,19 @@ class ContentReader {
     if (this.#field && this.#field.instruction !== null) this.#field.instruction += text;
   }
 
-  #fieldCharacter(type: string | undefined, font: WordFont): void {
+  #fieldCharacter(node: XmlElement, font: WordFont): void {
+    const type = attribute(node, 'fldCharType');
     const field = this.#field;
-    if (type === 'begin') this.#field = { instruction: '', isShown: false, outer: field };
+    if (type === 'begin')
+      this.#field = { instruction: '', choice: choiceOf(node), isShown: false, outer: field };
     if (!field || (type !== 'separate' && type !== 'end')) return;
     this.#field = field.outer;
     if (field.instruction !== null) {
       const code = codeOf(field.instruction);
       if (code) this.#pageField(code, font);
+      if (field.choice && this.#shows(font)) this.#text(node, field.choice, font);
       field.instruction = null;
-      field.isShown = !code && (field.outer?.isShown ?? true);
+      field.isShown = !code && field.choice === null && (field.outer?.isShown ?? true);
     }
     if (type === 'separate') this.#field = field;
   }

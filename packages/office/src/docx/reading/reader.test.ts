@@ -25,6 +25,10 @@ describe('the content of a paragraph', () => {
   const begin = (instruction: string) => mark('begin') + inRun(`<w:instrText>${instruction}</w:instrText>`);
   const field = (instruction: string, result: string) =>
     begin(instruction) + mark('separate') + result + mark('end');
+  const formField = (data: string) =>
+    inRun(`<w:fldChar w:fldCharType="begin"><w:ffData>${data}</w:ffData></w:fldChar>`) + mark('end');
+  const list = (choice: string) =>
+    formField(`<w:ddList>${choice}<w:listEntry w:val="Nam"/><w:listEntry w:val="Nữ"/></w:ddList>`);
   const alternatives = (newer: string, older: string) =>
     inRun(
       `<mc:AlternateContent><mc:Choice>${newer}</mc:Choice><mc:Fallback>${older}</mc:Fallback></mc:AlternateContent>`,
@@ -40,6 +44,13 @@ describe('the content of a paragraph', () => {
       begin('IF') + field('PAGE', run('1')) + mark('separate') + run('b') + mark('end'),
       ['b'],
     ],
+    [
+      'tick boxes of older forms',
+      formField('<w:checkBox><w:default w:val="0"/></w:checkBox>') +
+        formField('<w:checkBox><w:default w:val="0"/><w:checked/></w:checkBox>'),
+      ['☐', '☒'],
+    ],
+    ['lists of older forms', list('') + list('<w:result w:val="1"/>'), ['Nam', 'Nữ']],
     ['a field with a hidden end', begin('XE') + mark('end', '<w:vanish/>'), []],
     [
       'text with a phonetic guide',
