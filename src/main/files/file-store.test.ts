@@ -75,6 +75,25 @@ describe('keeping a file', () => {
     expect(readdirSync(filesDir)).toEqual([]);
   });
 
+  it('waits for no backup, and is known as being added until its row is there', async () => {
+    const fileLock = new Mutex();
+    let endBackup = () => {};
+    const backup = fileLock.run(
+      () =>
+        new Promise<void>((resolve) => {
+          endBackup = resolve;
+        }),
+    );
+    const busy = new FileStore({ filesDir, fileKey: FILE_KEY, fileLock });
+    const { id } = await busy.add(source, (file) => {
+      expect(busy.isAdding(file.id)).toBe(true);
+      return file;
+    });
+    expect(busy.isAdding(id)).toBe(false);
+    endBackup();
+    await backup;
+  });
+
   it('removes the row first and the file only after it', async () => {
     const { id } = await store.add(source, keep);
     const refuse = () => {

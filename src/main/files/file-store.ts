@@ -31,12 +31,14 @@ export interface FileStoreOptions {
  * The encrypted content of every file of the vault. A file is complete before its row is written, and its row goes
  * before it does: a crash leaves at most a file that no row names.
  *
- * `register` and `unregister` run inside the file lock, so they must not add, put or remove a file themselves.
+ * Adding waits for nobody, since a backup only misses what is newer than itself. Removing waits for the file lock:
+ * `unregister` runs inside it, so it must not put or remove a file itself.
  */
 export class FileStore {
   readonly #filesDir: string;
   #fileKey: Buffer | null;
   readonly #fileLock: Mutex;
+  readonly #adding = new Map<string, Promise<unknown>>();
 
   constructor({ filesDir, fileKey, fileLock }: FileStoreOptions) {
     this.#filesDir = filesDir;
@@ -68,6 +70,16 @@ export class FileStore {
   ): Promise<T> {
     if (bytes.length > MAX_FILE_BYTES) throw tooLarge();
     return this.#store(sanitizeFileName(fileName), [bytes], register);
+  }
+
+  /** Whether the file is still without the row that will name it. */
+  isAdding(id: string): boolean {
+    return this.#adding.has(id);
+  }
+
+  /** Settles when all that is being added has its row or is gone again. */
+  async whenAdded(): Promise<void> {
+    await Promise.allSettled(this.#adding.values());
   }
 
   /** Writes a copy that is not encrypted to a place outside the vault. */
@@ -158,24 +170,24 @@ export class FileStore {
     return new DomainError(ErrorCode.FILE_CORRUPTED, 'The file is damaged or missing');
   }
 
-  #store<T>(
+  async #store<T>(
     fileName: string,
     source: ByteSource,
     register: (file: StoredFile) => T | Promise<T>,
   ): Promise<T> {
-    return this.#fileLock.run(async () => {
-      const id = randomUUID();
-      const digest = createHash('sha256');
-      let sizeBytes = 0;
-      async function* measured() {
-        for await (const piece of source) {
-          sizeBytes += piece.length;
-          // The file may have grown since it was measured.
-          if (sizeBytes > MAX_FILE_BYTES) throw tooLarge();
-          digest.update(piece);
-          yield piece;
-        }
+    const id = randomUUID();
+    const digest = createHash('sha256');
+    let sizeBytes = 0;
+    async function* measured() {
+      for await (const piece of source) {
+        sizeBytes += piece.length;
+        // The file may have grown since it was measured.
+        if (sizeBytes > MAX_FILE_BYTES) throw tooLarge();
+        digest.update(piece);
+        yield piece;
       }
+    }
+    const write = async () => {
       await writeAtomically(this.#path(id), encryptStream(this.#key, storedFileAad(id), measured()));
       try {
         return await register({ id, fileName, sizeBytes, sha256: digest.digest('hex') });
@@ -183,7 +195,14 @@ export class FileStore {
         await this.discard([id]).catch(() => {});
         throw error;
       }
-    });
+    };
+    const added = write();
+    this.#adding.set(id, added);
+    try {
+      return await added;
+    } finally {
+      this.#adding.delete(id);
+    }
   }
 }
 

@@ -4,6 +4,7 @@ import { type BackupFolders, BackupKind, opaqueId } from '../../backup/backup-fo
 import type { Mutex } from '../../base/mutex';
 import type { AppPaths } from '../../base/paths';
 import type { Database } from '../../database/connection';
+import type { FileStore } from '../../files/file-store';
 import { listStoredFiles } from '../../files/stored-files';
 import { entriesOf, measureFiles, measureFolder } from './disk-sizes';
 
@@ -51,13 +52,28 @@ export async function listEarlierVaults({ root }: AppPaths): Promise<LooseFile[]
   return vaults;
 }
 
-/** Stored files that no row names. Under the lock, no file can be half added or half removed. */
-export function listOrphans(db: Database, { files }: AppPaths, fileLock: Mutex): Promise<LooseFile[]> {
+interface StoredFiles {
+  db: Database;
+  paths: AppPaths;
+  fileStore: FileStore;
+  fileLock: Mutex;
+}
+
+/** Stored files that no row names. Under the lock none is half removed. */
+export function listOrphans({
+  db,
+  paths: { files },
+  fileStore,
+  fileLock,
+}: StoredFiles): Promise<LooseFile[]> {
   return fileLock.run(async () => {
+    const entries = await entriesOf(files);
+    // Asked only now: each of these files has got its row since, or is still being added.
     const named = new Set(listStoredFiles(db).map(({ id }) => id));
-    const orphans = (await entriesOf(files)).flatMap(({ name }) => {
+    const orphans = entries.flatMap(({ name }) => {
       const id = STORED_FILE.exec(name)?.[1];
-      return id && !named.has(id) ? [{ id, fileName: name, path: join(files, name) }] : [];
+      const isOrphan = id && !named.has(id) && !fileStore.isAdding(id);
+      return isOrphan ? [{ id, fileName: name, path: join(files, name) }] : [];
     });
     const measured = await measureFiles(orphans.map(({ path }) => path));
     return orphans.map((orphan, index) => {

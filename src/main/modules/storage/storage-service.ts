@@ -186,9 +186,8 @@ export class StorageService {
   }
 
   #listLoose(kind: LooseKind): Promise<LooseFile[]> {
-    const { db, paths, fileLock } = this.#dependencies;
     if (kind === 'backup') return listBackups(this.#backups);
-    return kind === 'earlier' ? listEarlierVaults(paths) : listOrphans(db, paths, fileLock);
+    return kind === 'earlier' ? listEarlierVaults(this.#dependencies.paths) : listOrphans(this.#dependencies);
   }
 
   async #matchingLoose(
