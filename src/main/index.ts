@@ -26,7 +26,9 @@ const instance = await takeInstance(userData.folder, args).catch(reportFatal);
 if (!instance) process.exit(0);
 const program = await startProgram().catch(reportFatal);
 instance.onSecondStart((second) => {
+  if (program.isEnding) return false;
   if (!second.includes(HIDDEN_FLAG)) program.showWindow();
+  return true;
 });
 
 async function startProgram(): Promise<Program> {

@@ -154,6 +154,10 @@ export class Program {
     setTimeout(lookUpFonts, FONTS_AFTER_MS).unref();
   }
 
+  get isEnding(): boolean {
+    return this.#isQuitting;
+  }
+
   async showWindow(): Promise<void> {
     await this.#mainWindow.show().catch((error) => this.#parts.logger.error('window', error));
   }

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { mkdirSync, readdirSync, readFileSync, rmSync, watch } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, watch } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import Database from 'better-sqlite3-multiple-ciphers';
 import { writeAtomically } from '../../base/atomic-write';
 
@@ -8,13 +9,34 @@ const LOCK_FILE = 'instance.lock';
 /** Each later copy leaves a notice of its own: several may start at once. */
 const NOTICE = /^second-start-.+\.json$/;
 
+/** The longest that a copy waits for one that is ending, which may have a large backup to finish. */
+const MAX_WAIT_MS = 600_000;
+const RETRY_MS = 200;
+
 export interface Instance {
-  /** Hears how later copies were started, also one that came before anybody listened. */
-  onSecondStart(listener: (args: readonly string[]) => void): void;
+  /**
+   * Hears how later copies were started, also one that came before anybody listened. It answers false while this copy
+   * is ending: the later one then waits and takes its place.
+   */
+  onSecondStart(listener: (args: readonly string[]) => boolean): void;
 }
 
 /** An unreferenced database would be closed, and the lock with it. */
 const held = new Set<Database.Database>();
+
+function tryLock(folder: string): boolean {
+  const lock = new Database(join(folder, LOCK_FILE), { timeout: 0 });
+  try {
+    lock.pragma('locking_mode = EXCLUSIVE');
+    lock.exec('BEGIN EXCLUSIVE');
+    held.add(lock);
+    return true;
+  } catch (error) {
+    lock.close();
+    if ((error as { code?: unknown }).code !== 'SQLITE_BUSY') throw error;
+    return false;
+  }
+}
 
 /**
  * Takes the user data folder for this copy of the program. When another one has it, that one is told how this copy
@@ -27,27 +49,21 @@ export async function takeInstance(folder: string, args: readonly string[]): Pro
     readdirSync(folder)
       .filter((name) => NOTICE.test(name))
       .map((name) => join(folder, name));
-  const lock = new Database(join(folder, LOCK_FILE), { timeout: 0 });
-  try {
-    lock.pragma('locking_mode = EXCLUSIVE');
-    lock.exec('BEGIN EXCLUSIVE');
-  } catch (error) {
-    lock.close();
-    if ((error as { code?: unknown }).code !== 'SQLITE_BUSY') throw error;
-    await writeAtomically(join(folder, `second-start-${randomUUID()}.json`), [
-      Buffer.from(JSON.stringify(args)),
-    ]);
-    return null;
+  if (!tryLock(folder)) {
+    const own = join(folder, `second-start-${randomUUID()}.json`);
+    await writeAtomically(own, [Buffer.from(JSON.stringify(args))]);
+    for (const end = Date.now() + MAX_WAIT_MS; !tryLock(folder); await wait(RETRY_MS)) {
+      // Whoever has read the notice goes on running.
+      if (!existsSync(own) || Date.now() > end) return null;
+    }
   }
-  held.add(lock);
   for (const notice of notices()) rmSync(notice, { force: true });
   return {
     onSecondStart(listener) {
       const read = () => {
         for (const notice of notices()) {
           const second: unknown = JSON.parse(readFileSync(notice, 'utf8'));
-          rmSync(notice);
-          if (Array.isArray(second)) listener(second.map(String));
+          if (!Array.isArray(second) || listener(second.map(String))) rmSync(notice, { force: true });
         }
       };
       watch(folder, { persistent: false }, (_, name) => {
