@@ -51,6 +51,41 @@ it('sorts every term in the chosen direction', () => {
   expect(titles({ sort: 'status', workspaceId, limit: 2, offset: 1 })).toEqual(['Công văn', 'Đơn xin nghỉ']);
 });
 
+it('sorts by the value of numbers and the Vietnamese alphabet', () => {
+  const {
+    documents: own,
+    documentRepository: repository,
+    workspaceId: id,
+  } = openTestOffice('2024-03-15T10:00');
+  const papers = [
+    ['Đề nghị', '10/TTr'],
+    ['Biên bản', '2/TTr'],
+    ['Dự toán', '100/TTr'],
+    ['Báo cáo', '1/TTr'],
+    ['Ảnh', ''],
+  ];
+  for (const [title = '', number = ''] of papers) own.create({ workspaceId: id, title, number });
+  const listed = (filter: object) => repository.list({ isAscending: true, ...filter }).items;
+  expect(listed({ sort: 'title' }).map(({ title }) => title)).toEqual([
+    'Ảnh',
+    'Báo cáo',
+    'Biên bản',
+    'Dự toán',
+    'Đề nghị',
+  ]);
+  expect(listed({ sort: 'number' }).map(({ number }) => number)).toEqual([
+    '1/TTr',
+    '2/TTr',
+    '10/TTr',
+    '100/TTr',
+    '',
+  ]);
+  expect(listed({ sort: 'number', limit: 2, offset: 1 }).map(({ number }) => number)).toEqual([
+    '2/TTr',
+    '10/TTr',
+  ]);
+});
+
 it('counts what every other status would show', () => {
   const { total, statuses, named } = documentRepository.list({ status: 'submitted', statusName: 'Chờ ký' });
   expect(total).toBe(2);

@@ -18,14 +18,19 @@ const TYPE_NAME = '(SELECT name FROM document_types WHERE id = d.type_id)';
 const IN_PROGRESS_SQL = `d.status IN (${[...IS_IN_PROGRESS].map((status) => `'${status}'`).join(', ')})`;
 
 /** The direction of a list turns every term around. */
-const SORTS: Readonly<Record<DocumentSort, readonly string[]>> = {
+const SORTS: Readonly<Partial<Record<DocumentSort, readonly string[]>>> = {
   date: ['d.document_date', 'd.created_at'],
-  title: ['d.search_text'],
-  number: [`d.number = ''`, 'd.number COLLATE NOCASE'],
-  type: [`${TYPE_NAME} IS NULL`, TYPE_NAME],
   status: [STATUS_POSITION, 'named.sort_order'],
   updated: ['d.updated_at'],
 };
+
+/** SQLite knows neither the Vietnamese alphabet nor the value of the numbers in a text. */
+const SORT_TEXTS: Readonly<Partial<Record<DocumentSort, string>>> = {
+  title: 'd.title',
+  number: 'd.number',
+  type: `coalesce(${TYPE_NAME}, '')`,
+};
+const alphabet = new Intl.Collator('vi', { numeric: true });
 
 type StatusChoice = Pick<Partial<DocumentFilter>, 'status' | 'statusName'>;
 
@@ -37,20 +42,27 @@ export function listDocuments(db: Database, filter: Partial<DocumentFilter>, now
 
   const chosen = statusCondition(filter);
   const direction = isAscending ? 'ASC' : 'DESC';
-  const order = [...SORTS[sort], 'd.id'].map((term) => `${term} ${direction}`).join(', ');
-  const ids = prepared<string>(
+  const order = [...(SORTS[sort] ?? []), 'd.id'].map((term) => `${term} ${direction}`).join(', ');
+  const text = SORT_TEXTS[sort];
+  const rows = prepared<{ id: string; text: string }>(
     db,
-    `SELECT d.id ${matching}${chosen.sql} ORDER BY ${order} LIMIT :limit OFFSET :offset`,
-  )
-    .pluck()
-    .all({ ...params, ...chosen.params, limit, offset });
+    `SELECT d.id, ${text ?? `''`} AS text ${matching}${chosen.sql} ORDER BY ${order} LIMIT :limit OFFSET :offset`,
+  ).all({ ...params, ...chosen.params, limit: text ? -1 : limit, offset: text ? 0 : offset });
+  const page = text ? rows.sort(byText(isAscending ? 1 : -1)).slice(offset, offset + limit) : rows;
   return {
-    items: readDocuments(db, ids),
+    items: readDocuments(
+      db,
+      page.map(({ id }) => id),
+    ),
     total: named.reduce((sum, count) => sum + (isChosen(count, filter) ? count.total : 0), 0),
     statuses: countStatuses(named),
     named,
   };
 }
+
+/** What has no text comes after all that has. */
+const byText = (direction: 1 | -1) => (one: { text: string }, other: { text: string }) =>
+  direction * (Number(one.text === '') - Number(other.text === '') || alphabet.compare(one.text, other.text));
 
 /** The documents that still wait for something, latest changed first. */
 export function recentDocuments(

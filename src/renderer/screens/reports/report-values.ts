@@ -202,7 +202,7 @@ const SORTS: Readonly<Record<ReportSort, (one: Work, other: Work) => number>> = 
   report: () => 0,
   due: (one, other) => byDay(one.dueDate, other.dueDate),
   start: (one, other) => byDay(one.startDate, other.startDate),
-  title: (one, other) => one.title.localeCompare(other.title, 'vi'),
+  title: (one, other) => one.title.localeCompare(other.title, 'vi', { numeric: true }),
   state: (one, other) => stateRank(one) - stateRank(other),
 });
 
