@@ -102,6 +102,7 @@ export const storage = {
     choose: (name: string) => `Chọn ${name}`,
     chooseAll: (count: number) => `Chọn tất cả (${count})`,
     openOwner: (owner: string) => `Mở: ${owner}`,
+    restoreOwner: (owner: string) => `Khôi phục: ${owner}`,
     total: (count: number, size: string) => `${count} tệp, ${size}`,
     noMatch: 'Không có tệp phù hợp',
     empty: 'Không có tệp nào',

@@ -181,6 +181,11 @@ function ownerText(file: StorageFileEntry): string {
     .join(' · ');
 }
 
+const OWNER_RESTORERS: Partial<Record<string, (owner: { id: string }) => Promise<unknown>>> = {
+  task: ipcClient.tasks.restore,
+  document: ipcClient.documents.restore,
+};
+
 interface StorageFileRowProps {
   file: StorageFileEntry;
   isChosen: boolean;
@@ -188,6 +193,7 @@ interface StorageFileRowProps {
 }
 
 const StorageFileRow = memo(function StorageFileRow({ file, isChosen, onToggle }: StorageFileRowProps) {
+  const run = useAction();
   const label = storageFileLabel(file);
   const isVaultCopy = file.kind === 'backup' || file.kind === 'earlier';
   return (
@@ -209,6 +215,13 @@ const StorageFileRow = memo(function StorageFileRow({ file, isChosen, onToggle }
       <span className="muted small figures">{formatDateTime(file.createdAt)}</span>
       <StorageSize bytes={file.sizeBytes} />
       <span className="storage-files__owner">
+        {file.kind === 'removed' && OWNER_RESTORERS[file.fileKind] && (
+          <IconButton
+            icon="undo"
+            label={texts.restoreOwner(file.ownerTitle)}
+            onClick={() => run(async () => OWNER_RESTORERS[file.fileKind]!({ id: file.ownerId }))}
+          />
+        )}
         {(file.kind === 'task' || file.kind === 'document') && (
           <IconButton
             icon="link"
