@@ -26,6 +26,8 @@ export const MAX_NAME_LENGTH = 80;
 
 export const MAX_SEARCH_LENGTH = 200;
 export const MAX_PAGE_SIZE = 500;
+/** Documents whose files one call copies into a folder. */
+export const MAX_EXPORTED_DOCUMENTS = 100_000;
 /** History entries read at once. */
 export const MAX_ACTIVITY = 3000;
 /** Work-log entries in one full export. */

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import type { SessionServices } from './session-services';
 import { createUnsavedQuestion } from './unsaved-designs';
 
 it('asks before a half-filled form is lost, and once more only when somebody stayed', async () => {
@@ -14,4 +15,19 @@ it('asks before a half-filled form is lost, and once more only when somebody sta
   expect(await mayLoseUnsaved()).toBe(true);
   expect(await mayLoseUnsaved()).toBe(true);
   expect(ask).toHaveBeenCalledTimes(2);
+});
+
+it('asks while papers are being taken over', async () => {
+  const ask = vi.fn(async () => 0);
+  const services = { templates: {}, reportTemplates: {}, documentFiles: { isImporting: true } };
+  const mayLoseUnsaved = createUnsavedQuestion({
+    messages: { ask, showError: async () => {} },
+    services: () => services as SessionServices,
+    hasUnsentForm: async () => false,
+    bringForward: async () => {},
+  });
+  expect(await mayLoseUnsaved()).toBe(false);
+  services.documentFiles.isImporting = false;
+  expect(await mayLoseUnsaved()).toBe(true);
+  expect(ask).toHaveBeenCalledTimes(1);
 });

@@ -15,6 +15,13 @@ const FORM_QUESTION = {
   detail: 'Nếu thoát bây giờ, những gì vừa nhập sẽ mất.',
 } as const;
 
+const IMPORT_QUESTION = {
+  ...QUESTION,
+  message: 'QOR đang lưu các tệp vào kho giấy tờ.',
+  detail: 'Nếu thoát bây giờ, các tệp còn lại sẽ không được lưu.',
+  buttons: ['Ở lại', 'Thoát'],
+} as const;
+
 const LEAVE = 1;
 
 const hasUnsaved = (services: SessionServices | null) =>
@@ -43,9 +50,13 @@ export function createUnsavedQuestion({ messages, services, hasUnsentForm, bring
 
   return async function mayLoseUnsaved(): Promise<boolean> {
     if (mayQuit) return true;
-    const hasDesign = hasUnsaved(services());
-    if (!hasDesign && !(await hasUnsentForm())) return true;
-    asked ??= ask(hasDesign ? QUESTION : FORM_QUESTION);
+    const question = hasUnsaved(services())
+      ? QUESTION
+      : services()?.documentFiles.isImporting
+        ? IMPORT_QUESTION
+        : (await hasUnsentForm()) && FORM_QUESTION;
+    if (!question) return true;
+    asked ??= ask(question);
     return asked;
   };
 }

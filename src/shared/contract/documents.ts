@@ -1,4 +1,4 @@
-import { MAX_INSTANT, MAX_PAGE_SIZE } from '@qor/core/limits';
+import { MAX_EXPORTED_DOCUMENTS, MAX_INSTANT } from '@qor/core/limits';
 import { documentFields, documentFilter, id, title, wholeNumber } from '@qor/core/payloads';
 import * as z from 'zod';
 import type { NamespaceContract } from './blocks';
@@ -15,7 +15,7 @@ export const documents = {
   restore: byId,
   history: byId,
   importFiles: z.strictObject({ workspaceId: id, typeId: id.optional() }),
-  exportFiles: z.strictObject({ ids: z.array(id).min(1).max(MAX_PAGE_SIZE) }),
+  exportFiles: z.strictObject({ ids: z.array(id).min(1).max(MAX_EXPORTED_DOCUMENTS) }),
 } satisfies NamespaceContract<'documents'>;
 
 export const documentReminders = {

@@ -50,6 +50,9 @@ it('leaves no content behind when the document goes while its file is copied', a
   expect(stored()).toEqual([]);
 });
 
+/** As long as a name on the disk can be here, and longer than the name of a stored file. */
+const LONG_NAME = `Hợp đồng ${'thuê nhà '.repeat(17)}phụ lục 2`;
+
 it('imports every readable file as an archived document', async () => {
   const { workspaceId, workspaces, write, folder, documentFiles, documents } = openDocuments();
   const paths = [
@@ -57,11 +60,13 @@ it('imports every readable file as an archived document', async () => {
     join(folder('source'), 'gone.pdf'),
     folder('source'),
     write('.pdf'),
+    write(`${LONG_NAME}.pdf`),
   ];
   const { ids, failed } = await documentFiles.importFiles({ workspaceId }, paths);
   expect(ids.map((id) => documents.get({ id }))).toMatchObject([
     { title: 'Công văn 12', status: 'archived', documentDate: '2024-03-15', completedOn: null, fileCount: 1 },
     { title: '.pdf' },
+    { title: LONG_NAME },
   ]);
   expect(failed).toEqual([
     { fileName: 'gone.pdf', code: 'FILE_UNREADABLE' },

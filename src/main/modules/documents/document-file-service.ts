@@ -1,5 +1,5 @@
 import { lstat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { DocumentStatus, titleFromFileName } from '@qor/core/documents';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { extensionOf, fileNameFromTitle } from '@qor/core/file-names';
@@ -77,6 +77,7 @@ export class DocumentFileService {
   readonly #documentRepository: DocumentRepository;
   readonly #fileStore: FileStore;
   readonly #metrics: () => FontMetrics;
+  #imports = 0;
 
   constructor({ db, now, documents, documentRepository, fileStore, metrics }: Dependencies) {
     this.#db = db;
@@ -85,6 +86,11 @@ export class DocumentFileService {
     this.#documentRepository = documentRepository;
     this.#fileStore = fileStore;
     this.#metrics = metrics;
+  }
+
+  /** Whether papers are being taken over: those that are still to come would be missing. */
+  get isImporting(): boolean {
+    return this.#imports > 0;
   }
 
   list({ documentId }: { documentId: string }): DocumentFileRecord[] {
@@ -117,14 +123,23 @@ export class DocumentFileService {
   ): Promise<DocumentImport> {
     const ids: string[] = [];
     const failed: FileFailure[] = [];
-    for (const path of paths) {
-      try {
-        ids.push(await this.#fileStore.add(path, (file) => this.#createDocument(payload, file)));
-      } catch (error) {
-        const code = importFailure(error, path);
-        if (!code) throw error;
-        failed.push({ fileName: sanitizeFileName(path), code });
+    this.#imports += 1;
+    try {
+      for (const path of paths) {
+        // The stored name is cut, and with it what tells one annex from the next.
+        const title = titleFromFileName(basename(path));
+        try {
+          ids.push(
+            await this.#fileStore.add(path, (file) => this.#createDocument({ ...payload, title }, file)),
+          );
+        } catch (error) {
+          const code = importFailure(error, path);
+          if (!code) throw error;
+          failed.push({ fileName: basename(path), code });
+        }
       }
+    } finally {
+      this.#imports -= 1;
     }
     return { ids, failed };
   }
@@ -178,10 +193,12 @@ export class DocumentFileService {
     await this.#fileStore.remove(id, () => unregister());
   }
 
-  #createDocument(payload: ValidPayload<'documents', 'importFiles'>, file: StoredFile): string {
+  #createDocument(
+    fields: ValidPayload<'documents', 'importFiles'> & { title: string },
+    file: StoredFile,
+  ): string {
     return this.#db.transaction(() => {
-      const title = titleFromFileName(file.fileName);
-      const { id } = this.#documents.create({ ...payload, title, status: DocumentStatus.ARCHIVED });
+      const { id } = this.#documents.create({ ...fields, status: DocumentStatus.ARCHIVED });
       this.register(id, file);
       return id;
     })();

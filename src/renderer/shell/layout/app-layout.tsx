@@ -2,6 +2,7 @@ import { type ComponentType, Suspense, useEffect, useLayoutEffect, useRef } from
 import { Outlet, useLocation, useNavigate } from 'react-router';
 import { type GlobalDialog as GlobalDialogName, useUiStore } from '../../client/ui-state';
 import { useLatest } from '../../client/use-latest';
+import { TakeOverNotice } from '../../screens/documents/archive/take-over';
 import { Skeleton } from '../../ui/skeleton';
 import { lazyScreen } from '../lazy-screen';
 import { NewTaskDialog } from '../new-task/new-task-dialog';
@@ -80,6 +81,7 @@ export function AppLayout() {
       <OpenDrawer />
       <GlobalDialog />
       <LanRequestPrompt />
+      <TakeOverNotice />
     </div>
   );
 }

@@ -6,7 +6,6 @@ import type { DocumentRecord } from '../../../../shared/records/documents';
 import { ipcClient } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
 import { useAction } from '../../../client/use-action';
-import { useBusy } from '../../../client/use-busy';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { ConfirmDialog } from '../../../ui/confirm-dialog';
@@ -14,10 +13,10 @@ import { Icon } from '../../../ui/icon';
 import { MoreMenu } from '../../shared/more-menu';
 import { documentStatusLabel } from '../document-status';
 import type { ArchiveFilter } from './archive-query';
+import { takeOver, useTakeOver } from './take-over';
 
-/** The documents that one call reads, and those whose files one call exports. */
+/** The documents that one call reads. */
 const DOCUMENT_EXPORT_BATCH = MAX_PAGE_SIZE;
-const DOCUMENT_EXPORT_LIMIT = MAX_TABLE_ROWS;
 
 const texts = uiTexts.document;
 const { showToast } = useUiStore.getState();
@@ -44,29 +43,33 @@ const DOCUMENT_LIST_COLUMNS: readonly (readonly [ListColumn, CellOf])[] = [
 
 const NUMERIC_LIST_COLUMNS: ReadonlySet<ListColumn> = new Set(['files']);
 
-function documentListSheet(documents: readonly DocumentRecord[]): TableSheet {
+/** As many sheets as it takes: a table that is sent has its limit. */
+function documentListSheets(documents: readonly DocumentRecord[]): TableSheet[] {
   const columns = DOCUMENT_LIST_COLUMNS.map(([name]) => ({
     header: texts.listColumns[name],
     kind: NUMERIC_LIST_COLUMNS.has(name) ? ('number' as const) : ('text' as const),
   }));
   const rows = documents.map((document) => DOCUMENT_LIST_COLUMNS.map(([, cellOf]) => cellOf(document)));
-  return { name: texts.title, title: texts.archive, isLandscape: true, blocks: [{ columns, rows }] };
+  return Array.from({ length: Math.ceil(rows.length / MAX_TABLE_ROWS) }, (_, index) => {
+    const own = rows.slice(index * MAX_TABLE_ROWS, (index + 1) * MAX_TABLE_ROWS);
+    return { name: texts.title, title: texts.archive, isLandscape: true, blocks: [{ columns, rows: own }] };
+  });
 }
 
 /** Every match, newest first: an export doesn't depend on what is on screen. */
 async function fetchAllDocuments(filter: ArchiveFilter): Promise<DocumentRecord[]> {
   const documents: DocumentRecord[] = [];
-  for (let offset = 0; offset < DOCUMENT_EXPORT_LIMIT; offset += DOCUMENT_EXPORT_BATCH) {
+  for (;;) {
+    const offset = documents.length;
     const page = await ipcClient.documents.list({ ...filter, limit: DOCUMENT_EXPORT_BATCH, offset });
     documents.push(...page.items);
-    if (documents.length >= page.total) break;
+    if (documents.length >= page.total || page.items.length === 0) return documents;
   }
-  return documents;
 }
 
 async function idsWithFiles(filter: ArchiveFilter): Promise<string[]> {
-  const withFiles = (await fetchAllDocuments(filter)).filter(({ fileCount }) => fileCount > 0);
-  return withFiles.slice(0, DOCUMENT_EXPORT_BATCH).map(({ id }) => id);
+  const documents = await fetchAllDocuments(filter);
+  return documents.filter(({ fileCount }) => fileCount > 0).map(({ id }) => id);
 }
 
 async function exportFiles(ids: string[]): Promise<void> {
@@ -94,7 +97,7 @@ export function ExportFilesDialog({ ids, onClose }: { ids: string[]; onClose(): 
 }
 
 async function exportList(filter: ArchiveFilter): Promise<void> {
-  const sheets = [documentListSheet(await fetchAllDocuments(filter))];
+  const sheets = documentListSheets(await fetchAllDocuments(filter));
   const { canceled } = await ipcClient.tables.save({ title: texts.archive, sheets });
   if (!canceled) showToast({ text: texts.listExported });
 }
@@ -122,18 +125,11 @@ export function DocumentExportMenu({ filter, total }: { filter: ArchiveFilter; t
   );
 }
 
-async function importFiles(workspaceId: string, typeId: string): Promise<void> {
-  const answer = await ipcClient.documents.importFiles({ workspaceId, ...(typeId && { typeId }) });
-  if (answer.canceled) return;
-  if (answer.ids.length > 0) showToast({ text: texts.imported(answer.ids.length) });
-  const failed = answer.failed.map(({ fileName }) => fileName);
-  if (failed.length > 0) showToast({ text: texts.importFailed(failed.join(', ')), tone: 'danger' });
-}
-
 /** Makes a document of each chosen file; `typeId` is "" for documents without a type. */
 export function DocumentImportButton({ workspaceId, typeId }: { workspaceId: string; typeId: string }) {
-  const [isBusy, whileBusy] = useBusy();
-  const start = () => whileBusy(() => importFiles(workspaceId, typeId));
+  const run = useAction();
+  const isBusy = useTakeOver((state) => state.isRunning);
+  const start = () => run(() => takeOver(workspaceId, typeId));
 
   return (
     <Button variant="secondary" title={texts.importHint} disabled={isBusy} onClick={start}>

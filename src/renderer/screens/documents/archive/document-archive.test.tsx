@@ -13,6 +13,7 @@ import { buttonWith } from '../../../testing/finders';
 import { openVault } from '../../../testing/open-vault';
 import { DocumentTable } from './archive-views';
 import { DocumentArchive } from './document-archive';
+import { TakeOverNotice } from './take-over';
 
 const NAMED: NamedStatusCount[] = [
   { status: 'submitted', name: 'Giám đốc xem', color: 'blue', total: 200 },
@@ -99,7 +100,7 @@ it('sorts the table and the cards as chosen, and the months always by date', asy
   await expect.poll(asked).toMatchObject({ sort: 'type', isAscending: true });
 });
 
-it('exports every match to a workbook, and the files of the first 500 that have some', async () => {
+it('exports every match to a workbook, and the files of all that have some', async () => {
   const { bridge } = await openArchive();
   bridge.answer({
     tables: { save: () => ({ canceled: false }) },
@@ -130,7 +131,7 @@ it('exports every match to a workbook, and the files of the first 500 that have 
   await buttonWith('Chọn thư mục').click();
   await expect.poll(() => toasts().at(-1)).toBe('danger: Đã xuất 499 tệp 1 tệp không xuất được.');
   expect(bridge.sent('documents.exportFiles')).toEqual([
-    { ids: Array.from({ length: 500 }, (_, index) => `d${2 * index + 1}`) },
+    { ids: Array.from({ length: 600 }, (_, index) => `d${2 * index + 1}`) },
   ]);
 });
 
@@ -141,7 +142,13 @@ it('imports files as the chosen type, and names those that failed', async () => 
   });
   await page.getByLabelText('Mọi loại').selectOptions('Công văn');
   await buttonWith('Lưu tệp có sẵn').click();
-  await expect.poll(toasts).toEqual(['info: Đã lưu 1 giấy tờ vào kho', 'danger: Không lưu được: hỏng.doc']);
+  await expect.poll(toasts).toEqual(['info: Đã lưu 1 giấy tờ vào kho']);
+  // It stays to be read on every screen.
+  await render(<TakeOverNotice />);
+  await buttonWith('Xem từng tệp').click();
+  await expect
+    .element(page.getByRole('listitem').filter({ hasText: 'hỏng.doc' }))
+    .toHaveTextContent('Có lỗi ngoài dự kiến');
   expect(bridge.sent('documents.importFiles')).toEqual([{ workspaceId: 'office', typeId: 'letter' }]);
 });
 

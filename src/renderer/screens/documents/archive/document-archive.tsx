@@ -194,7 +194,12 @@ function ArchiveResult({ list: { items, total }, archive, showWorkspace }: Archi
         <DocumentTable items={items} showWorkspace={showWorkspace} sort={sort} onSort={setSort} />
       )}
       {view === 'cards' && <DocumentCardGrid items={items} showWorkspace={showWorkspace} />}
-      {items.length < total && loadMore && <MoreRowsButton onMore={loadMore} />}
+      {items.length < total &&
+        (loadMore ? (
+          <MoreRowsButton onMore={loadMore} />
+        ) : (
+          <p className="muted">{uiTexts.report.truncated(items.length)}</p>
+        ))}
     </>
   );
 }
