@@ -110,6 +110,7 @@ describe('cutting one workspace out', () => {
     const session = { plannedMs: 1, focusedMs: 1, startedAt: 1, endedAt: 2, outcome: 'stopped' };
     insertRecord(source, 'focus_sessions', session, NOW);
     new AppStateStore(source).set('profile', {});
+    source.exec(`INSERT INTO sync_peers (device_id) VALUES ('paired')`);
 
     keepWorkspace(source, workspaceId);
     const { sync_rows: _, ...rows } = expected;
