@@ -1,12 +1,12 @@
 import { isAscii } from 'node:buffer';
 import { DomainError, ErrorCode } from '@qor/core/errors';
+import { MAX_TEMPLATE_BYTES } from '@qor/core/limits';
 import { attribute, elements, invalidFile, type XmlElement } from './xml';
 import { parseXml } from './xml-reader';
 import { xmlBytes } from './xml-writer';
 import { bufferOf, unzipEntry, writeZip, type ZipEntry, zipEntries } from './zip';
 
 const MEBIBYTE = 1024 * 1024;
-const MAX_TEMPLATE_BYTES = 10 * MEBIBYTE;
 const MAX_UNPACKED_BYTES = 80 * MEBIBYTE;
 export const MAX_XML_BYTES = 8 * MEBIBYTE;
 const MAX_ENTRIES = 2000;

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { CURRENT_SCHEMA_VERSION } from '../database/migrator';
 import { formatRecoveryKey } from '../security/recovery-key';
 import { createBackupHeader, encodeHeader } from './backup-header';
 import { RestoreService } from './restore-service';
@@ -75,7 +76,7 @@ describe('restoring a backup', () => {
   });
 
   it('refuses data of a later version when it is chosen', async () => {
-    const metadata = { createdAt: 1, appVersion: '9', schemaVersion: 22 };
+    const metadata = { createdAt: 1, appVersion: '9', schemaVersion: CURRENT_SCHEMA_VERSION + 1 };
     const { headerBytes } = await createBackupHeader({ metadata, recoveryKey: Buffer.alloc(32) });
     const later = join(data.paths.root, 'later.qorbackup');
     writeFileSync(later, encodeHeader(headerBytes));

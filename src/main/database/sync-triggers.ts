@@ -1,3 +1,8 @@
+/*
+ * The triggers that record changes, as the migrations install them. Migrations that have shipped call this too, so a
+ * mend here reaches new vaults only: one for all vaults needs a migration that makes the triggers anew.
+ */
+
 /** How a row of a captured table finds its workspace: in a column of its own, through a parent row, or not. */
 type WorkspaceRule = { column: string } | { parent: string; by: string } | null;
 

@@ -1,14 +1,7 @@
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { Database } from '../database/connection';
+import { quote } from '../database/statements';
 
-/** Also the name of a table that only databases of earlier versions, met in old backups, keep files in. */
-const FILE_TABLES = [
-  'attachments',
-  'document_files',
-  'template_files',
-  'report_templates',
-  'report_template_files',
-] as const;
 const STORED_FILE_ID = /^[a-z\d-]+$/i;
 /** No stored file opens any more if this changes. */
 const STORED_FILE_AAD = 'qor:stored-file';
@@ -29,12 +22,16 @@ export function storedFileAad(id: string): string {
   return STORED_FILE_AAD + id;
 }
 
-/** Every file that a live row of the database refers to. */
+/** Every file that a live row refers to. A table of stored files is known by its column for their digest. */
 export function listStoredFiles(db: Database): StoredFileReference[] {
-  const hasDigest = db.prepare("SELECT 1 FROM pragma_table_info(?) WHERE name = 'sha256'");
-  const selections = FILE_TABLES.filter((table) => hasDigest.get(table)).map(
-    (table) => `SELECT id, sha256 FROM ${table} WHERE deleted_at IS NULL`,
+  const tables = db.prepare<string>(
+    `SELECT t.name FROM sqlite_master AS t JOIN pragma_table_info(t.name) AS column
+     WHERE t.type = 'table' AND column.name = 'sha256'`,
   );
+  const selections = tables
+    .pluck()
+    .all()
+    .map((table) => `SELECT id, sha256 FROM ${quote(table)} WHERE deleted_at IS NULL`);
   if (selections.length === 0) return [];
   return db.prepare<StoredFileReference>(`${selections.join(' UNION ALL ')} ORDER BY id`).all();
 }

@@ -1,3 +1,5 @@
+import { MAX_TEMPLATE_BYTES } from '@qor/core/limits';
+
 export const errors = {
   VALIDATION: 'Dữ liệu nhập chưa hợp lệ.',
   NOT_FOUND: 'Mục này không còn tồn tại.',
@@ -20,7 +22,7 @@ export const errors = {
   TEMPLATE_OLD_FORMAT:
     'Tệp .doc và .xls là định dạng cũ. Hãy mở bằng Word hoặc Excel, chọn Lưu thành (Save As) rồi chọn .docx hoặc .xlsx.',
   SHEET_EDIT: 'Không sửa được bảng như vậy.',
-  TEMPLATE_TOO_LARGE: 'Tệp quá lớn để làm mẫu (tối đa 10 MB).',
+  TEMPLATE_TOO_LARGE: `Tệp quá lớn để làm mẫu (tối đa ${MAX_TEMPLATE_BYTES / 2 ** 20} MB).`,
   TEMPLATE_TOO_SLOW: 'Tệp này mất quá nhiều thời gian để đọc nên QOR đã dừng lại. Hãy thử lại sau ít phút.',
   TEMPLATE_CELL: 'Có vị trí của mẫu không ghi được. Hãy xem lại vị trí các ô nhập trong mẫu.',
   TEMPLATE_VALUES: 'Có ô còn thiếu hoặc nhập chưa đúng. Hãy xem các ô được đánh dấu.',

@@ -1,10 +1,13 @@
+import { MAX_TEMPLATE_BYTES } from '@qor/core/limits';
+import type { WarningCode } from '@qor/office/page-model';
+
 export const templateImport = {
   categories: { label: 'Loại mẫu', document: 'Tờ trình, giấy tờ', report: 'Báo cáo' },
   title: 'Mẫu tờ trình',
   importing: {
     drop: 'Kéo thả tệp Word, Excel vào đây',
     dropNow: 'Thả tệp để thêm mẫu',
-    dropHint: 'Chọn được nhiều tệp .docx, .xlsx cùng lúc, mỗi tệp tối đa 10 MB.',
+    dropHint: `Chọn được nhiều tệp .docx, .xlsx cùng lúc, mỗi tệp tối đa ${MAX_TEMPLATE_BYTES / 2 ** 20} MB.`,
     choose: 'Chọn tệp',
     busy: 'Đang thêm mẫu…',
     one: 'Đã thêm mẫu. Bấm vào những chỗ cần điền.',
@@ -66,5 +69,5 @@ export const templateImport = {
     formulas: 'kết quả mới của những công thức QOR không tính được (mở tệp bằng Excel để có số đúng)',
     listFormulas:
       'công thức ở những dòng sau của danh sách (công thức ở dòng đầu lấy số liệu ở dòng khác, cần thêm dấu $, ví dụ $B$1)',
-  },
+  } satisfies Record<string, string> & Record<WarningCode, string>,
 };

@@ -1,5 +1,6 @@
 import { readFile, stat } from 'node:fs/promises';
 import { DomainError, ErrorCode } from '@qor/core/errors';
+import { MAX_TEMPLATE_BYTES } from '@qor/core/limits';
 import type { TableSheet } from '@qor/core/tables';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import type { RenderedPages } from '@qor/office/page-model';
@@ -8,7 +9,6 @@ import { USUAL_RIGHTS, writeAtomically } from '../../base/atomic-write';
 import { limited } from '../../office/time-limit';
 
 const FOOTER = 'QOR';
-const MAX_WORKBOOK_BYTES = 10 * 1024 * 1024;
 
 /**
  * Moves plain tables between the program and workbooks or printed pages. Each call loads its piece of the office
@@ -24,7 +24,7 @@ export class TableService {
 
   async read(sourcePath: string): Promise<ReadCell[][]> {
     const { size } = await stat(sourcePath);
-    if (size > MAX_WORKBOOK_BYTES) {
+    if (size > MAX_TEMPLATE_BYTES) {
       throw new DomainError(ErrorCode.TEMPLATE_TOO_LARGE, 'The workbook is too large');
     }
     const { readTable } = await import('@qor/office/tables/read-table');

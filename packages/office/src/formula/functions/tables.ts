@@ -18,6 +18,10 @@ function text({ uses1904 }: Context, value: CellValue, code: CellValue): string 
   return formatNumber(toNumber(single), toText(code), { uses1904 });
 }
 
+/**
+ * A new function also needs its rule in `ranges.ts`, without which it gets one cell of a range, and its number of
+ * arguments in `typed.ts`.
+ */
 const FUNCTIONS: ReadonlyMap<string, EagerFunction> = new Map(
   Object.entries({
     ...AGGREGATION,

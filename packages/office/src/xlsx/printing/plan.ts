@@ -7,8 +7,10 @@ import {
   parseRange,
   rangeContains,
 } from '@qor/core/cells';
+import { PAPER_NAMES, type PaperName } from '@qor/core/editing';
 import type { Warnings } from '../../page-items';
 import { attribute, elements, first, isYes, numberAttribute, textOf } from '../../xml';
+import { PAPER_SIZES } from '../page-setup';
 import type { Sheet } from '../sheet';
 import { MAX_COLUMNS, overflowEdge } from './cell-text';
 import type { Axis, PrintedSheet } from './printed-sheet';
@@ -17,15 +19,19 @@ export const MAX_PAGES = 100;
 const MAX_ROWS = 5000;
 
 const INCH = 72;
-const A4 = 9;
-/** The short and the long side, by the `paperSize` of a sheet. */
-const PAPER: ReadonlyMap<number, readonly [number, number]> = new Map([
-  [1, [612, 792]],
-  [5, [612, 1008]],
-  [8, [841.9, 1190.55]],
-  [A4, [595.3, 841.9]],
-  [11, [419.55, 595.3]],
-  [13, [515.9, 728.5]],
+type Sides = readonly [short: number, long: number];
+const OFFERED: Readonly<Record<PaperName, Sides>> = {
+  Letter: [612, 792],
+  Legal: [612, 1008],
+  A3: [841.9, 1190.55],
+  A4: [595.3, 841.9],
+  A5: [419.55, 595.3],
+};
+const B5 = 13;
+/** By the `paperSize` of a sheet. */
+const PAPER: ReadonlyMap<number, Sides> = new Map([
+  ...PAPER_NAMES.map((name) => [PAPER_SIZES[name], OFFERED[name]] as const),
+  [B5, [515.9, 728.5]],
 ]);
 const MIN_SCALE = 0.1;
 const SCALE_STEP = 0.01;
@@ -75,9 +81,9 @@ export interface SheetPrintPlan {
 
 function readPageSetup({ root }: Sheet, warnings?: Warnings): SheetPageSetup {
   const setup = first(root, 'pageSetup');
-  const paper = PAPER.get(numberAttribute(setup, 'paperSize') ?? A4);
+  const paper = PAPER.get(numberAttribute(setup, 'paperSize') ?? PAPER_SIZES.A4);
   if (!paper) warnings?.add('paper');
-  const [short, long] = paper ?? PAPER.get(A4)!;
+  const [short, long] = paper ?? OFFERED.A4;
   const isLandscape = attribute(setup, 'orientation') === 'landscape';
   const margin = (side: string, inches: number) =>
     (numberAttribute(first(root, 'pageMargins'), side) ?? inches) * INCH;
