@@ -20,7 +20,10 @@ const SUM: EagerFunction = (...args) => sum(numbers(args));
 const AVERAGE: EagerFunction = (...args) => average(numbers(args));
 const MIN: EagerFunction = (...args) => extreme(args, ascending);
 const MAX: EagerFunction = (...args) => extreme(args, descending);
-const PRODUCT: EagerFunction = (...args) => numbers(args).reduce((product, value) => product * value, 1);
+const PRODUCT: EagerFunction = (...args) => {
+  const factors = numbers(args);
+  return factors.length === 0 ? 0 : factors.reduce((product, value) => product * value, 1);
+};
 const COUNT: EagerFunction = (...args) =>
   args.flatMap(list).filter((value) => typeof value === 'number').length;
 const COUNTA: EagerFunction = (...args) => args.flatMap(list).filter((value) => value !== null).length;

@@ -11,11 +11,19 @@ import { LOOKUPS } from './lookups';
 import { TEXT_FUNCTIONS } from './text';
 import { WORKDAYS } from './workdays';
 
+/** Codes are written with the signs of the computer's settings, in Vietnam a point between thousands: "#.##0,00". */
+const VIETNAMESE_DIGITS = /#\.##0/;
+
+const withOtherSigns = (text: string) => text.replace(/[.,]/g, (sign) => (sign === '.' ? ',' : '.'));
+
 /** A text that stands for no number comes back as it is. */
 function text({ uses1904 }: Context, value: CellValue, code: CellValue): string {
   const single = firstOf(value);
   if (typeof single === 'string' && !Number.isFinite(Number(single))) return single;
-  return formatNumber(toNumber(single), toText(code), { uses1904 });
+  const [number, format] = [toNumber(single), toText(code)];
+  return VIETNAMESE_DIGITS.test(format)
+    ? withOtherSigns(formatNumber(number, withOtherSigns(format), { uses1904 }))
+    : formatNumber(number, format, { uses1904 });
 }
 
 /**

@@ -33,7 +33,7 @@ checks('aggregation', [
   ['AVERAGE(A1:A2)', '#DIV/0!', texts],
   ['MIN(A1:A2)', 0, texts],
   ['MAX(-3,-1)', -1],
-  ['PRODUCT(A1:A2)', 1, texts],
+  ['PRODUCT(A1:A2)', 0, texts],
   ['MEDIAN(1,3,2,4)', 2.5],
   ['LARGE(A1:A3,4)', '#NUM!', numbers],
   ['SMALL(A1:A3,3)', 7, numbers],
@@ -92,6 +92,7 @@ checks('logic', [
 
 checks('text', [
   ['TEXT(45356,"dd/mm/yyyy")', '05/03/2024'],
+  ['TEXT(1234567.5,"#.##0,00"" đ.""")', '1.234.567,50 đ.'],
   ['TEXT("abc","0")', 'abc'],
   ['TEXT("","0")', '#VALUE!'],
   ['TEXT("5%","0")', '5%'],
