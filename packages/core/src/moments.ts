@@ -18,7 +18,7 @@ export const TIME_ORDERS = Object.freeze(['dateFirst', 'timeFirst'] as const);
 /** What stands between the date and the clock; "line" puts the second of them on a line of its own. */
 export const TIME_SEPARATORS = Object.freeze(['space', 'line', 'comma', 'dash'] as const);
 
-const WEEKDAYS = Object.freeze([
+export const WEEKDAYS = Object.freeze([
   'Chủ Nhật',
   'Thứ Hai',
   'Thứ Ba',

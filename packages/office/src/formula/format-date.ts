@@ -1,9 +1,13 @@
 import { DAY_MS, HOUR_MS, MINUTE_MS, SECOND_MS } from '@qor/core/dates';
+import { WEEKDAYS } from '@qor/core/moments';
 import { serialToDate } from './date-serials';
 import { bare, literal } from './format-code';
 
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 const DAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
+
+/** How a code asks for Vietnamese names: by the number of the language or by its tag. */
+const VIETNAMESE = /\[\$[^\]-]*-(?:[\da-f]*42a|vi)\b[^\]]*\]/i;
 
 const PIECE = /"[^"]*"|\\.|\[\$[^\]]*\]|[^"\\]+/gsu;
 const IS_LITERAL = /^["\\]|^\[\$[^\]]*\]$/;
@@ -27,15 +31,17 @@ function yearField(letters: string): Field {
     : (moment) => pad(moment.getUTCFullYear() % 100);
 }
 
-function monthField(letters: string): Field {
+function monthField(letters: string, isVietnamese: boolean): Field {
+  if (letters.length > 2 && isVietnamese) return (moment) => `Tháng ${pad(moment.getUTCMonth() + 1)}`;
   return letters.length > 2
     ? (moment) => MONTHS[moment.getUTCMonth()]!
     : (moment) => numeral(moment.getUTCMonth() + 1, letters);
 }
 
-function dayField(letters: string): Field {
+function dayField(letters: string, isVietnamese: boolean): Field {
+  const names = isVietnamese ? WEEKDAYS : DAYS;
   return letters.length > 2
-    ? (moment) => DAYS[moment.getUTCDay()]!
+    ? (moment) => names[moment.getUTCDay()]!
     : (moment) => numeral(moment.getUTCDate(), letters);
 }
 
@@ -53,6 +59,7 @@ function elapsedField(unit: string): Field {
 /** The fields of one date section, in order. An "m" is a month or minutes by what stands around it. */
 function readFields(section: string): (string | Field)[] {
   const hasTwelveHours = TWELVE_HOURS.test(bare(section));
+  const isVietnamese = VIETNAMESE.test(section);
   const fields: (string | Field)[] = [];
   let isAfterHours = false;
 
@@ -69,8 +76,8 @@ function readFields(section: string): (string | Field)[] {
     isAfterHours = first === 'h';
     if (isMinutes) return (moment) => numeral(moment.getUTCMinutes(), token);
     if (first === 'y') return yearField(token);
-    if (first === 'm') return monthField(token);
-    if (first === 'd') return dayField(token);
+    if (first === 'm') return monthField(token, isVietnamese);
+    if (first === 'd') return dayField(token, isVietnamese);
     if (first === 'h') return hourField(token, hasTwelveHours);
     return (moment) => numeral(moment.getUTCSeconds(), token);
   };

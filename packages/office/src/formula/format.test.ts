@@ -60,6 +60,7 @@ describe('number format codes', () => {
     [45000.75, 'd-mmm-yy', '15-Mar-23'],
     [45000.75, 'h:mm AM/PM', '6:00 PM'],
     [45000.75, 'dddd, mmmm d', 'Wed, Mar 15'],
+    [45000.75, '[$-42A]dddd, d mmmm', 'Thứ Tư, 15 Tháng 03'],
     [45000.75, '"Ngày "dd" tháng "mm" năm "yyyy', 'Ngày 15 tháng 03 năm 2023'],
     [45000.7535, 'hh" giờ "mm" phút"', '18 giờ 05 phút'],
     [45000.75, '[$-409]d\\ mmm;@', '15 Mar'],
