@@ -1,7 +1,7 @@
 import { isAcceptable } from './field-checks';
 import { momentFormat, momentText } from './moments';
 import type { TemplateField } from './template-fields';
-import { parseExactNumber } from './typed-numbers';
+import { readFigure } from './typed-numbers';
 
 /** What a value gives a worksheet cell. */
 export type CellContent =
@@ -13,18 +13,30 @@ export type CellContent =
 const TICKED = '☑';
 const NOT_TICKED = '☐';
 const MONEY_FORMAT = '#,##0';
+const PERCENT = 100;
+/** Beyond them stands the noise of binary fractions. */
+const PERCENT_DIGITS = 14;
+const WHOLE_NUMBER = /^\d+$/;
+/** An identity or account number, which has no thousands. */
+const LONG_NUMBER = /^\d{9,}$/;
 
 /** Money shows all of its decimals: 0,35 is no 0. */
-function moneyFormat(number: number): string {
+export function moneyFormat(number: number): string {
   const [, decimals] = String(number).split('.');
   return decimals ? `${MONEY_FORMAT}.${'0'.repeat(decimals.length)}` : MONEY_FORMAT;
+}
+
+/** 0.085 shows as 8.5%. */
+export function rateFormat(rate: number): string {
+  const percents = Number((rate * PERCENT).toPrecision(PERCENT_DIGITS));
+  return `${moneyFormat(percents).replace('#,##', '')}%`;
 }
 
 // Making a formatter costs far more than using it, and forms format hundreds of numbers at each key press.
 const numberFormatter = new Intl.NumberFormat('vi-VN', { maximumFractionDigits: 10 });
 
 /** A number as it stands in Vietnamese text: 1.234.567,5. */
-export function vietnameseNumber(number: number): string {
+function vietnameseNumber(number: number): string {
   return numberFormatter.format(number);
 }
 
@@ -34,8 +46,10 @@ export function cellValue(field: Pick<TemplateField, 'type' | 'time'>, value: st
   if (type === 'checkbox') return { kind: 'text', value: value === 'true' ? TICKED : NOT_TICKED };
   if (value === '') return { kind: 'text', value };
   if (type === 'number' || type === 'money') {
-    const number = parseExactNumber(value);
-    if (number === null) return { kind: 'text', value, wraps: false };
+    const figure = readFigure(value);
+    if (figure === null) return { kind: 'text', value, wraps: false };
+    const { value: number, isRate } = figure;
+    if (isRate) return { kind: 'number', value: number, format: rateFormat(number) };
     return type === 'money'
       ? { kind: 'number', value: number, format: moneyFormat(number) }
       : { kind: 'number', value: number };
@@ -50,9 +64,20 @@ export function cellValue(field: Pick<TemplateField, 'type' | 'time'>, value: st
   return { kind: 'text', value, wraps: type === 'multiline' };
 }
 
+/** A value among other text, where rates and whole numbers stand as they were typed and money has its thousands apart. */
+export function writtenText(field: Pick<TemplateField, 'type' | 'time'>, value: string): string {
+  const content = cellValue(field, value);
+  if (content.kind !== 'number') return content.value;
+  const typed = value.trim();
+  if (WHOLE_NUMBER.test(typed) && field.type === 'number') return typed;
+  if (typed.endsWith('%')) return typed;
+  return content.format ? vietnameseNumber(content.value) : String(content.value).replace('.', ',');
+}
+
 /** A value written out for use inside a sentence; what does not suit the field stays as it was typed. */
 export function displayText(field: TemplateField, value: string): string {
   if (value === '' || !isAcceptable(field, value)) return value;
   const content = cellValue(field, value);
-  return content.kind === 'number' ? vietnameseNumber(content.value) : content.value;
+  const isQuantity = content.kind === 'number' && !content.format && !LONG_NUMBER.test(value.trim());
+  return isQuantity ? vietnameseNumber(content.value) : writtenText(field, value);
 }

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { cellNumber, parseExactNumber, parseNumber } from './typed-numbers';
+import { cellNumber, parseNumber, readFigure } from './typed-numbers';
 
 describe('typed numbers', () => {
   it.each<[string, number | null]>([
@@ -30,16 +30,26 @@ describe('typed numbers', () => {
     expect(parseNumber(text)).toBe(number);
   });
 
-  it('does not take a long account number for a number that a cell can hold', () => {
-    expect(parseExactNumber('9704366812345679')).toBeNull();
-    expect(parseExactNumber('19036825672019')).toBe(19036825672019);
-    expect(parseExactNumber('2.000.000.000.000.000')).toBe(2e15);
+  it.each<[string, number | null]>([
+    ['500.000 đồng', 500000],
+    ['(200.000) đ', -200000],
+    ['8,2 %', 0.082],
+    ['05', 5],
+    ['0,05', 0.05],
+    ['012', null],
+    ['12/5', null],
+    ['19036825672019', 19036825672019],
+    ['190367256720191', null],
+    ['9704 3668 1234 5679', null],
+    ['2.000.000.000.000.000', 2e15],
+  ])('takes %j for the amount or rate %j', (text, value) => {
+    expect(readFigure(text)?.value ?? null).toBe(value);
   });
 
   it.each([
     ['1 234 567', 1234567],
     ['+84.000', 84000],
-    ['007', null],
+    ['07', null],
     ['0912 345 678', null],
     ['+84 912 345 678', null],
     ['12 15', null],

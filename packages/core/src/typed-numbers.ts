@@ -1,4 +1,8 @@
-const NOISE = /[\sđĐ₫%]/g;
+const UNIT = '%|đồng|vnđ|vnd|đ|₫';
+const NOISE = new RegExp(String.raw`\s|${UNIT}`, 'giu');
+const LAST_UNIT = new RegExp(String.raw`\s*(?:${UNIT})$`, 'iu');
+/** A minus as accountants write it. */
+const BRACKETS = /^\((.+)\)$/;
 const NUMBER = /^[+-]?[\d.,]+$/;
 const DIGIT = /\d/;
 const FRACTION = /^[+-]?0[.,]/;
@@ -13,7 +17,7 @@ const CELL_DIGITS = 15;
  * 1.234.567,5 and 1,234,567.5 are the same number, 1.234 is a thousand and 1.23 is not.
  */
 export function parseNumber(text: string): number | null {
-  const typed = text.replace(NOISE, '');
+  const typed = text.replace(NOISE, '').replace(BRACKETS, '-$1');
   if (!NUMBER.test(typed) || !DIGIT.test(typed)) return null;
   const last = Math.max(typed.lastIndexOf('.'), typed.lastIndexOf(','));
   if (last < 0) return finite(typed);
@@ -34,23 +38,43 @@ function finite(text: string): number | null {
   return Number.isFinite(number) ? number : null;
 }
 
-/**
- * Like `parseNumber`, but null as well for a number too long for a worksheet cell: the last digits of a card
- * or account number must not turn into others.
- */
-export function parseExactNumber(text: string): number | null {
+/** A number too long for a worksheet cell is none: the last digits of a card number must not turn into others. */
+function parseExactNumber(text: string): number | null {
   const number = parseNumber(text);
   if (number === null || Math.abs(number) < 10 ** CELL_DIGITS) return number;
   const digits = text.replace(/\D/g, '').replace(/^0+|0+$/g, '');
   return digits.length > CELL_DIGITS ? null : number;
 }
 
-const ENTRY = /^[+-]?[\d.,\s]+$/;
-/** Codes such as 007, the phone numbers 0912 345 678 and +84 912 345 678, and two numbers in one cell: "12 15". */
-const NO_AMOUNT = /^0\d|^\+84(?=(?:\D*\d){9,10}$)|\n|\s(?!\d{3}(?!\d))/;
+/**
+ * Codes such as 007, the phone numbers 0912 345 678 and +84 912 345 678, card numbers, and two numbers in one cell:
+ * "12 15". But people write 05 for five.
+ */
+const CODE = /^0\d(?=.*\d)|^\+84(?=(?:\D*\d){9,10}$)|^\d{15}|\n|\s(?!\d{3}(?!\d))/s;
+
+/** What was typed as an amount or, with "%", as a rate; 10% has the value 0.1. */
+export interface TypedFigure {
+  value: number;
+  isRate: boolean;
+  /** What stands behind the digits of an amount of money: " đ". */
+  unit: string;
+}
+
+/** The amount or rate that a text stands for. Null for any other text, and for codes, which stay as they were typed. */
+export function readFigure(text: string): TypedFigure | null {
+  const typed = text.trim();
+  const [unit = ''] = LAST_UNIT.exec(typed) ?? [];
+  const digits = typed.slice(0, typed.length - unit.length).replace(BRACKETS, '-$1');
+  const number = CODE.test(digits) ? null : parseExactNumber(digits);
+  if (number === null) return null;
+  if (!typed.endsWith('%')) return { value: number, isRate: false, unit };
+  return { value: Number((number / 100).toPrecision(CELL_DIGITS)), isRate: true, unit: '' };
+}
+
+const ENTRY = /^[+-]?(?!0\d)[\d.,\s]+$/;
 
 /** The number that a text becomes when it is typed into a worksheet cell; null when it stays a text. */
 export function cellNumber(text: string): number | null {
   const typed = text.trim();
-  return ENTRY.test(typed) && !NO_AMOUNT.test(typed) ? parseExactNumber(typed) : null;
+  return ENTRY.test(typed) ? (readFigure(typed)?.value ?? null) : null;
 }

@@ -1,4 +1,4 @@
-import { cellValue, vietnameseNumber } from '@qor/core/cell-content';
+import { writtenText } from '@qor/core/cell-content';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { gapBetween, type InsertionRange, insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
@@ -44,12 +44,6 @@ interface Replacement extends WordItem {
   start: number;
   end: number;
   text: string;
-}
-
-function valueText(field: PlacedField, value: string): string {
-  const content = cellValue(field, value);
-  if (content.kind !== 'number') return content.value;
-  return content.format ? vietnameseNumber(content.value) : String(content.value).replace('.', ',');
 }
 
 /**
@@ -150,7 +144,7 @@ function restOfYear(before: string, value: string): string {
 
 function replacementOf(places: WordPlaces, item: WordItem): Replacement {
   const { field, value } = item;
-  const whole = valueText(field, value);
+  const whole = writtenText(field, value);
   const place = places.resolve(field, whole);
   if (typeof place === 'string') throw placeError(field, place);
   const before = paragraphText(place.paragraph).slice(0, place.start);

@@ -32,3 +32,17 @@ export function literal(piece: string): string {
     return quoted ?? escaped ?? currency ?? '';
   });
 }
+
+const DAY_CODES = /[dy]|mmm/i;
+
+/** Whether a code for moments shows days, and not only hours. */
+export function showsDay(code: string): boolean {
+  return DAY_CODES.test(bare(code));
+}
+
+/** Whether a code for moments writes words of its own, as "Hà Nội, ngày "dd does. */
+export function hasWords(code: string): boolean {
+  return [...code.matchAll(LITERAL)].some(({ groups }) =>
+    /\p{L}/u.test(groups?.quoted ?? groups?.escaped ?? ''),
+  );
+}

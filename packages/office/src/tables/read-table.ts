@@ -2,7 +2,7 @@ import type { CellAddress } from '@qor/core/cells';
 import { parseNumber } from '@qor/core/typed-numbers';
 import { tooLarge } from '../archive';
 import { serialToDate } from '../formula/date-serials';
-import { bare } from '../formula/format-code';
+import { bare, showsDay } from '../formula/format-code';
 import { steady } from '../formula/precision';
 import { storedValue } from '../xlsx/calculation/stored-value';
 import type { Sheet } from '../xlsx/sheet';
@@ -25,7 +25,6 @@ interface Reading {
   value: string;
 }
 
-const DAY_CODES = /[dy]|mmm/i;
 const CLOCK_CODES = /[hs]/i;
 const ELAPSED = /\[[hms]+\]/i;
 const MONTH_FIRST = /^[^dy]*(?<!m)mm?[^a-z]+d/i;
@@ -47,7 +46,7 @@ function readNumber(number: number, text: string): Reading {
 }
 
 function readMoment(serial: number, text: string, code: string, uses1904: boolean): Reading {
-  const hasDay = DAY_CODES.test(code);
+  const hasDay = showsDay(code);
   // A duration, or no day at all.
   if (ELAPSED.test(code) || hasDay !== serial >= 1) return { text, value: text };
   const [date = '', clock = ''] = serialToDate(serial, uses1904).toISOString().split(/[T.]/);

@@ -4,8 +4,10 @@ import type { FontMetrics } from '../font-metrics';
 import { Warnings } from '../page-items';
 import type { WarningCode } from '../page-model';
 import { recalculate } from './calculation/calculate';
+import { CellReaders } from './calculation/cell-readers';
 import { ChangedFormats } from './changed-formats';
 import { toContent } from './filling/content';
+import { dressCopies } from './filling/copies';
 import { fitText, wrapsText } from './filling/fit-text';
 import { targetOf } from './filling/target';
 import { fitted, write } from './filling/write';
@@ -56,11 +58,19 @@ export function fillWorkbookMarked(
     const keepsWrapping = staysEven || item.field.wraps || wrapsText(target.sheet, target.address);
     return { ...item, target, keepsWrapping };
   });
+  const readers = new CellReaders(workbook);
+  const setting = { readers, year: now.getFullYear() };
   const marks = cells.map(({ field, value, offset, target }) => {
-    write(target, field, fitted(target, field, toContent(target, field, value), metrics), formats);
+    const content = toContent(target, field, value, setting);
+    write(target, field, fitted(target, field, content, { metrics, readers }), formats);
     return { key: `${field.id}:${offset}`, sheet: field.sheet, address: target.address };
   });
   const { changed, hasKept } = recalculate(workbook, { now });
+  dressCopies(
+    readers,
+    cells.map(({ target }) => target),
+    formats,
+  );
   const nameOf = (sheet: Sheet, row: number) => `${row}!${sheet.name}`;
   const lines = new Set(
     cells.flatMap(({ field, target }) => (field.isRepeated ? nameOf(target.sheet, target.address.row) : [])),

@@ -88,8 +88,97 @@ test.each<[string, Form]>([
       fields: { B2: {}, B4: { type: 'choice', options: ['8%', '10%'] }, B6: {} },
       entered: { B2: '8500000', B3: '730.000', B4: '10%', B6: '923.000' },
       shows: {
-        ...{ B2: '8,500,000', B3: '730,000', B4: '10%', B5: '923,000', B6: '923.000' },
+        ...{ B2: '8,500,000', B3: '730,000', B4: '10%', B5: '923,000', B6: '923,000' },
         B7: 'Chín trăm hai mươi ba nghìn đồng chẵn.',
+      },
+    },
+  ],
+  [
+    'figures in cells without a format, whatever the road on which formulas read them',
+    {
+      cells: {
+        ...{ C2: '=B2', C3: '=SUM(C2)*B3', C4: '=IF(B4="","",B4*2)', C5: '=B6-B5+1', C6: '=(B8-B7)*24' },
+        ...{ C7: '=LOOKUP(B9,{0,5,8},{"Yếu","Khá","Giỏi"})', C8: '=B5', C9: '=SUM(B10:B11)' },
+      },
+      fields: Object.fromEntries(Array.from({ length: 10 }, (_, row) => [`B${row + 2}`, {}])),
+      entered: {
+        ...{
+          B2: '1.500.000',
+          B3: '8,5%',
+          B4: '05',
+          B5: '5/3/2026',
+          B6: '07-03-2026',
+          B7: '7h30',
+          B8: '17g30',
+        },
+        ...{ B9: '8,5', B10: '(200.000)', B11: '500.000 đ' },
+      },
+      shows: {
+        ...{ B2: '1,500,000', C2: '1,500,000', B3: '8.5%', C3: '127500', B4: '05', C4: '10' },
+        ...{
+          B5: '05/03/2026',
+          C5: '3',
+          C6: '10',
+          B9: '8.5',
+          C8: '05/03/2026',
+          C9: '300000',
+          B11: '500,000 đ',
+        },
+      },
+    },
+  ],
+  [
+    'codes in cells without a format, which formulas copy, join or look up among texts',
+    {
+      cells: {
+        ...{ A2: '1001', A3: '1002', B2: 5000, B3: 7000, D2: '=VLOOKUP(C2,A2:B3,2,0)', D3: '="Số "&C3' },
+        ...{ D4: '=C4', D5: '=C5', D6: '=C6', D7: '=LEFT(C7,4)', D8: '=C8' },
+      },
+      fields: { C2: {}, C3: {}, C4: {}, C5: {}, C6: {}, C7: {}, C8: {} },
+      entered: {
+        ...{ C2: '1002', C3: '1.024', C4: '0012', C5: '190367256720', C6: '12/5', C7: '2026.03' },
+        C8: '+84 912 345 678',
+      },
+      shows: {
+        ...{ D2: '7000', D3: 'Số 1.024', D4: '0012', D5: '190367256720', D6: '12/5', D7: '2026' },
+        D8: '+84 912 345 678',
+      },
+    },
+  ],
+  [
+    'amounts and quantities that are none',
+    {
+      cells: {
+        B2: '{{so_tien}}',
+        B3: 'Số: {{so_luong}}',
+        B4: '{{so_luong_b}}',
+        B5: '=B4*100',
+        B6: '{{gia}}',
+      },
+      formats: { B6: '0%' },
+      entered: { B2: '0012345', B3: '05', B4: '10%', B6: '8' },
+      shows: { B2: '0012345', B3: 'Số: 05', B4: '10%', B5: '10', B6: '8%' },
+    },
+  ],
+  [
+    'days and hours as people write them',
+    {
+      cells: { C2: '=B2+1' },
+      formats: {
+        ...{ B2: 'dd/mm/yyyy', B3: 'dd/mm/yyyy', B4: 'h:mm', B5: 'h:mm', B6: 'mm/yyyy', C2: 'd/m/yyyy' },
+        ...{ B7: '"Hà Nội, ngày "dd" tháng "mm" năm "yyyy', B8: '"Huế, ngày "d/m/yyyy' },
+      },
+      fields: {
+        ...{ B2: {}, B3: {}, B4: {}, B5: {}, B6: {}, B8: {} },
+        B7: { type: 'dateTime', time: { ...DEFAULT_TIME, dateStyle: 'words' } },
+      },
+      entered: {
+        ...{ B2: '05-03-2026', B3: '5.3.26', B4: '7h', B5: '5 giờ 15 chiều', B6: '3/2026' },
+        ...{ B7: '2026-03-05', B8: '5/3/2026' },
+      },
+      shows: {
+        ...{ B2: '05/03/2026', C2: '6/3/2026', B3: '05/03/2026', B4: '7:00', B5: '17:15', B6: '03/2026' },
+        ...{ B7: 'Hà Nội, ngày 05 tháng 03 năm 2026', B8: 'Huế, ngày 5/3/2026' },
       },
     },
   ],

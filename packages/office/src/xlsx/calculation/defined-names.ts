@@ -10,8 +10,8 @@ const IN_OTHER_WORKBOOK = /[[\]]/;
 export class DefinedNames {
   /** By the name in capitals. */
   readonly #formulas = new Map<string, string>();
-  /** The names that mean something else in one sheet, each behind the index of that sheet. */
-  readonly #local = new Set<string>();
+  /** What names mean in one sheet alone, by the index of that sheet and the name. */
+  readonly #local = new Map<string, string>();
   readonly #trees = new Map<string, FormulaNode>();
 
   constructor(workbook: Workbook) {
@@ -20,13 +20,19 @@ export class DefinedNames {
       const { localSheetId } = entry.attributes;
       if (name === undefined) continue;
       if (localSheetId == null) this.#formulas.set(name, textOf(entry));
-      else this.#local.add(`${localSheetId}!${name}`);
+      else this.#local.set(`${localSheetId}!${name}`, textOf(entry));
     }
     for (const truth of ['TRUE', 'FALSE']) this.#formulas.set(truth, `${truth}()`);
   }
 
   has(name: string): boolean {
     return this.#formulas.has(name.toUpperCase());
+  }
+
+  /** The formula behind a name, as one sheet knows it. */
+  textOf(name: string, sheet: Sheet): string | undefined {
+    const key = name.toUpperCase();
+    return this.#local.get(`${sheet.index}!${key}`) ?? this.#formulas.get(key);
   }
 
   /** What a name stands for in the formulas of a sheet; null for a name that the workbook does not define. */

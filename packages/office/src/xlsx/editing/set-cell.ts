@@ -1,11 +1,11 @@
 import { type CellAddress, MAX_COLUMN, MAX_ROW } from '@qor/core/cells';
 import { cellNumber } from '@qor/core/typed-numbers';
-import { readMoment } from '../../formula/moment-texts';
+import { showsDay } from '../../formula/format-code';
 import { isAccepted, storedFormula } from '../../formula/typed';
 import { checkFormula } from '../calculation/check';
 import { TEXT_TYPES } from '../cell-content';
 import type { SheetEditor } from '../edit';
-import type { Workbook } from '../workbook';
+import { momentIn } from '../typed-moments';
 import { isCovered, readCell } from './places';
 import { refuse } from './refusal';
 
@@ -41,32 +41,20 @@ function enterText({ sheet, formats }: SheetEditor, address: CellAddress, value:
   );
 }
 
-const withoutZeros = (moment: string) => moment.replace(/\b0+(?=\d)/g, '');
-
-/**
- * The moment that a text stands for where the cell's format writes it in the same way, or a part of a whole day, as
- * "04/2026" is of 1/4/2026. Null for any other text.
- */
-export function typedMoment(workbook: Workbook, format: number, text: string): number | null {
-  const moment = workbook.styles.isDate(format) ? readMoment(text) : null;
-  if (moment === null) return null;
-  const shown = withoutZeros(workbook.formatNumber(moment, format));
-  const typed = withoutZeros(text);
-  return typed === shown || (Number.isInteger(moment) && typed.includes(shown)) ? moment : null;
-}
-
 /**
  * A date, a time or a truth value is shown as what would be a text in any other cell. Typed over it, this stands for the
- * value itself, or for another moment that the cell's format writes in the same way.
+ * value itself, and in a cell for days or times also for another one.
  */
 function enterShown({ sheet }: SheetEditor, address: CellAddress, text: string): boolean {
   const { workbook } = sheet;
   const isText = TEXT_TYPES.includes(sheet.cell(address)?.attributes.t ?? '');
-  if (isText || sheet.hasFormula(address) || !sheet.hasContent(address)) return false;
-  if (sheet.rawText(address) === text) return true;
-  const moment = typedMoment(workbook, sheet.styleIndex(address), text);
-  if (moment === null) return false;
-  sheet.setNumber(address, moment);
+  const isValue = !isText && !sheet.hasFormula(address) && sheet.hasContent(address);
+  if (isValue && sheet.rawText(address) === text) return true;
+  const format = sheet.styleIndex(address);
+  const moment = momentIn(workbook, format, text);
+  const isDay = showsDay(workbook.styles.formatCode(format));
+  if (moment === null || !(moment.isShown || isDay === moment.value >= 1)) return false;
+  sheet.setNumber(address, moment.value);
   return true;
 }
 

@@ -1,13 +1,13 @@
-import { cellValue, vietnameseNumber } from '@qor/core/cell-content';
-import { DAY_SECONDS } from '@qor/core/dates';
-import { DEFAULT_TIME, parseMoment, type TimeSetting, usesClock, usesDate } from '@qor/core/moments';
+import { cellValue, moneyFormat, rateFormat, writtenText } from '@qor/core/cell-content';
+import { parseMoment, usesClock, usesDate } from '@qor/core/moments';
 import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
-import { normalizeBatchValue } from '@qor/core/template-forms';
-import { cellNumber } from '@qor/core/typed-numbers';
-import { masked } from '../../formula/format-code';
+import { readTypedMoment } from '@qor/core/typed-moments';
+import { readFigure, type TypedFigure } from '@qor/core/typed-numbers';
+import { hasWords, masked, showsDay } from '../../formula/format-code';
 import { steady } from '../../formula/precision';
-import { typedMoment } from '../editing/set-cell';
+import type { CellReaders } from '../calculation/cell-readers';
+import { momentIn, momentSerial } from '../typed-moments';
 import type { Workbook } from '../workbook';
 import type { FieldTarget } from './target';
 
@@ -31,46 +31,27 @@ export interface FilledMoment {
 const DEFAULT_DATE = 'dd/mm/yyyy';
 const DEFAULT_CLOCK = 'hh:mm';
 export const GENERAL = 'General';
-/**
- * What people write into a cell for days or times that shows them in another way. A day goes on looking as it was
- * written, since 5/3 would turn into 3/5 in some cells.
- */
-const WRITTEN_MOMENTS = [
-  {
-    pattern: /^\d{1,2}\/\d{1,2}\/\d{4}$/,
-    time: DEFAULT_TIME,
-    look: { format: DEFAULT_DATE, isPlain: false },
-  },
-  {
-    pattern: /^\d{1,2}[:h]\d{2}(?::\d{2})?(?:\s*(?:[AP]M|SA|CH))?$/i,
-    time: { ...DEFAULT_TIME, parts: ['hour', 'minute'] },
-    look: { format: DEFAULT_CLOCK, isPlain: true },
-  },
-] as const;
 const PERCENT = 100;
 /** What makes a number format one for figures. */
 const FIGURES = /[#0?]|general/i;
-const CURRENCY = /\s*[đ₫]$/;
-/** A minus as accountants write it. */
-const BRACKETS = /^\((.+)\)$/;
-/** Card and account numbers, which must not be parted into thousands. */
-const LONG_CODE = /^\d{15}/;
+/** Thousands apart from one another. */
+const GROUPED = /\d[.,\s]\d{3}(?!\d)/;
+/** So long a number is mostly that of an account, which cells that copy it would show as 1.90367E+13. */
+const LONG_NUMBER = /^\d{12}/;
+const WHOLE_YEAR = /\d{4}/;
+const HOURS_AND_MINUTES = /^\d+\D+\d/;
 
-/** A moment as a number: the days since the workbook's first one, and the time as a part of a day. */
-function serialOf(workbook: Workbook, text: string, time: TimeSetting): number {
-  const { date, clock } = parseMoment(text) ?? { date: null, clock: null };
-  const days = date && usesDate(time) ? workbook.dateSerial(date) : 0;
-  if (!clock || !usesClock(time)) return days;
-  const seconds = Number(clock.hour) * 3600 + Number(clock.minute) * 60 + Number(clock.second);
-  return days + seconds / DAY_SECONDS;
+type FilledField = Pick<TemplateField, 'type' | 'time' | 'placement' | 'token'>;
+
+/** What says how a typed text is meant. */
+export interface Setting {
+  readers: CellReaders;
+  /** That of days which were typed without one. */
+  year: number;
 }
 
 /** Whether the value has its cell for itself, as it also does in place of a mark that is all of the cell's text. */
-function standsAlone(
-  { sheet, address }: FieldTarget,
-  field: Pick<TemplateField, 'placement' | 'type' | 'time' | 'token'>,
-  value: string,
-): boolean {
+function standsAlone({ sheet, address }: FieldTarget, field: FilledField, value: string): boolean {
   if (field.placement === 'replace') return true;
   const text = sheet
     .runs(address)
@@ -80,62 +61,126 @@ function standsAlone(
   return (text.slice(0, start) + text.slice(end)).trim() === '';
 }
 
-/** The day or time that was typed into a text field, for a cell that shows such. Null for any other text. */
-function typedIn(workbook: Workbook, index: number, text: string): FilledMoment | null {
-  const typed = text.trim();
-  const moment = typedMoment(workbook, index, typed);
-  if (moment !== null) {
-    const format = workbook.styles.formatCode(index);
-    return { kind: 'moment', value: moment, text, format, isDate: true, isPlain: true };
+/** A moment as the cell's own format writes it. */
+function shownIn(workbook: Workbook, index: number, value: number): FilledMoment {
+  const text = workbook.formatNumber(value, index);
+  return {
+    kind: 'moment',
+    value,
+    text,
+    format: workbook.styles.formatCode(index),
+    isDate: true,
+    isPlain: true,
+  };
+}
+
+/** A day goes on looking as it was written, since 5/3 would turn into 3/5 in some cells. */
+function typedMoment(workbook: Workbook, text: string, year?: number): FilledMoment | null {
+  const { date, clock, isWhole } = readTypedMoment(text, year);
+  if (!isWhole) return null;
+  const value = momentSerial(workbook, date, clock);
+  const format = [date && DEFAULT_DATE, clock && DEFAULT_CLOCK].filter(Boolean).join(' ');
+  return { kind: 'moment', value, text, format, isDate: true, isPlain: date === null };
+}
+
+/** What a field for days or times writes, except where the format of the cell has words of its own. */
+function chosenMoment(target: FieldTarget, field: FilledField, value: string): FilledContent {
+  const { workbook } = target.sheet;
+  const { date, clock } = parseMoment(value) ?? { date: null, clock: null };
+  const serial = momentSerial(
+    workbook,
+    usesDate(field.time) ? date : null,
+    clock && usesClock(field.time) ? `${clock.hour}:${clock.minute}:${clock.second}` : null,
+  );
+  const index = target.sheet.styleIndex(target.address);
+  const code = workbook.styles.formatCode(index);
+  const hasOwn = workbook.styles.isDate(index) && hasWords(code) && showsDay(code) === usesDate(field.time);
+  if (hasOwn && value !== '') {
+    return shownIn(workbook, index, serial);
   }
-  const written = WRITTEN_MOMENTS.find(({ pattern }) => pattern.test(typed));
-  const read = written && normalizeBatchValue({ type: 'dateTime', time: written.time, options: [] }, typed);
-  if (!written || !read || !parseMoment(read)) return null;
-  const value = serialOf(workbook, read, written.time);
-  return { kind: 'moment', value, text, isDate: true, ...written.look };
+  const content = cellValue(field, value);
+  if (content.kind !== 'moment') return content;
+  const { value: text, format } = content;
+  const isPlain = format === DEFAULT_DATE || format === DEFAULT_CLOCK;
+  return { kind: 'moment', value: serial, text, format, isDate: true, isPlain };
+}
+
+/** How a cell without a format shows a figure as it was typed; undefined where it does so by itself. */
+function lookOf(text: string, { value, isRate, unit }: TypedFigure): string | undefined {
+  if (isRate) return rateFormat(value);
+  if (unit) return `${moneyFormat(value)}"${unit}"`;
+  if (/^0\d$/.test(text)) return '00';
+  return GROUPED.test(text) ? moneyFormat(value) : undefined;
+}
+
+/**
+ * What was typed into a cell that does not say what it holds is a figure or a moment where something reads it as such.
+ * What is only joined to texts, or stands among them, is the text that was typed.
+ */
+function readContent(
+  { sheet, address }: FieldTarget,
+  content: FilledContent,
+  text: string,
+  readers: CellReaders,
+): FilledContent {
+  const figure = readFigure(text);
+  const moment = figure ? null : typedMoment(sheet.workbook, text);
+  if (!figure && !moment) return content;
+  if (readers.isAmongTexts(sheet, address, text)) return { kind: 'text', value: text };
+  if (content.kind === 'number') return content;
+  const use = readers.readingOf(sheet, address);
+  if (use === null || use === 'joined') return content;
+  if (figure) {
+    const isCode = use === 'copied' && LONG_NUMBER.test(text);
+    return isCode ? content : { kind: 'number', value: figure.value, format: lookOf(text, figure) };
+  }
+  // "1:50" may be a scale, "7h" the length of a shift, and 12/5/26 a house.
+  const isMoment = WHOLE_YEAR.test(text) || (use === 'calculated' && HOURS_AND_MINUTES.test(text));
+  return isMoment ? moment! : content;
 }
 
 /** What stands alone in a cell for figures or dates is one, also when it was entered as a text. */
-function figureIn({ sheet, address }: FieldTarget, content: FilledContent, value: string): FilledContent {
+function typedContent(
+  target: FieldTarget,
+  content: FilledContent,
+  value: string,
+  { readers, year }: Setting,
+): FilledContent {
+  const { sheet, address } = target;
   const { workbook } = sheet;
   const index = sheet.styleIndex(address);
-  if (content.kind === 'text' && workbook.styles.isDate(index))
-    return typedIn(workbook, index, value) ?? content;
-
+  const text = value.trim();
+  if (workbook.styles.isDate(index)) {
+    const moment = content.kind === 'text' ? momentIn(workbook, index, text, year) : null;
+    if (moment === null) return content;
+    return moment.isShown
+      ? shownIn(workbook, index, moment.value)
+      : (typedMoment(workbook, text, year) ?? content);
+  }
   const code = masked(workbook.styles.formatCode(index));
-  const isPercentage = code.includes('%');
-  const share = isPercentage && value.includes('%') ? PERCENT : 1;
-  if (content.kind === 'number') return { ...content, value: steady(content.value / share) };
-  if (code === GENERAL || !FIGURES.test(code)) return content;
-
-  const typed = value
-    .replace(share === 1 ? CURRENCY : '%', '')
-    .trim()
-    .replace(BRACKETS, '-$1');
-  const figure = LONG_CODE.test(typed) ? null : cellNumber(typed);
-  if (figure === null) return content;
+  if (code === GENERAL || code === '') return readContent(target, content, text, readers);
+  const figure = readFigure(text);
+  if (figure === null || !(content.kind === 'number' || FIGURES.test(code))) return content;
   // Spreadsheet programs, too, take a 10 that is typed into a cell for percentages as 10%.
-  const isBare = isPercentage && Math.abs(figure) >= 1;
-  return { kind: 'number', value: steady(figure / (isBare ? PERCENT : share)) };
+  const isBare = code.includes('%') && !figure.isRate && Math.abs(figure.value) >= 1;
+  if (isBare) return { kind: 'number', value: steady(figure.value / PERCENT) };
+  return content.kind === 'number'
+    ? content
+    : { kind: 'number', value: figure.value, ...(figure.isRate && { format: rateFormat(figure.value) }) };
 }
 
 /** Numbers and moments stay what they are only where they stand alone; among other text they are written out. */
 export function toContent(
   target: FieldTarget,
-  field: Pick<TemplateField, 'type' | 'time' | 'placement' | 'token'>,
+  field: FilledField,
   value: string,
+  setting: Setting,
 ): FilledContent {
-  const isAlone = standsAlone(target, field, value);
-  const content = cellValue(field, value);
-  if (content.kind === 'moment') {
-    const { value: text, moment, format } = content;
-    if (!isAlone) return { kind: 'text', value: text };
-    const isPlain = format === DEFAULT_DATE || format === DEFAULT_CLOCK;
-    const serial = serialOf(target.sheet.workbook, moment, field.time);
-    return { kind: 'moment', value: serial, text, format, isDate: true, isPlain };
+  if (!standsAlone(target, field, value)) {
+    return { kind: 'text', value: writtenText(field, value), wraps: field.type === 'multiline' };
   }
-  if (isAlone) return figureIn(target, content, value);
-  if (content.kind === 'text') return content;
-  const written = content.format ? vietnameseNumber(content.value) : String(content.value).replace('.', ',');
-  return { kind: 'text', value: written };
+  const content = cellValue(field, value);
+  return content.kind === 'moment' || field.type === 'dateTime'
+    ? chosenMoment(target, field, value)
+    : typedContent(target, content, value, setting);
 }

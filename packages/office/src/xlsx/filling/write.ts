@@ -1,9 +1,8 @@
-import { cellName } from '@qor/core/cells';
 import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FontMetrics } from '../../font-metrics';
-import { bare } from '../../formula/format-code';
-import { readableFormula } from '../cell-formulas';
+import { showsDay } from '../../formula/format-code';
+import type { CellReaders } from '../calculation/cell-readers';
 import type { CellRun } from '../cell-texts';
 import type { ChangedFormats } from '../changed-formats';
 import type { AlignmentChanges } from '../styles';
@@ -50,22 +49,12 @@ const TEXT = '@';
 const GENERAL_DIGITS = 11;
 /** The smallest share of its size at which a date is still read easily. */
 const LEAST_SIZE = 0.7;
-const DAY_CODES = /[dy]|mmm/i;
 
 /** Whether the cell already has a format for such a moment, whose look then stays. */
 function keepsLook({ sheet, address }: FieldTarget, { format, isPlain }: FilledMoment): boolean {
   const { styles } = sheet.workbook;
   const index = sheet.styleIndex(address);
-  const showsDay = (code: string) => DAY_CODES.test(bare(code));
   return isPlain && styles.isDate(index) && showsDay(styles.formatCode(index)) === showsDay(format);
-}
-
-/** Whether a formula of the workbook names the cell. */
-function isRead({ sheet: { workbook }, address }: FieldTarget): boolean {
-  const name = new RegExp(`\\b${cellName(address)}\\b`);
-  return workbook.sheets.some((sheet) =>
-    sheet.formulaCells().some((cell) => name.test(readableFormula(sheet, cell)?.replaceAll('$', '') ?? '')),
-  );
 }
 
 /**
@@ -76,7 +65,7 @@ export function fitted(
   target: FieldTarget,
   field: Pick<TemplateField, 'wraps' | 'placement' | 'isRepeated'>,
   content: FilledContent,
-  metrics: FontMetrics,
+  { metrics, readers }: { metrics: FontMetrics; readers: CellReaders },
 ): FilledContent {
   if (content.kind !== 'moment') return content;
   const { sheet, address } = target;
@@ -85,7 +74,7 @@ export function fitted(
   const shown = keepsLook(target, content) ? workbook.formatNumber(content.value, index) : content.text;
   const size = textWidth(sheet, address) / metrics.width(shown, workbook.styles.fontOf(index));
   if (!field.wraps && size >= (shown.includes(' ') ? 1 : LEAST_SIZE)) return content;
-  if (!field.isRepeated && isRead(target)) return content;
+  if (!field.isRepeated && readers.readingOf(sheet, address) !== null) return content;
   // What stood in the place of a mark may run on over empty cells.
   return { kind: 'text', value: content.text, wraps: field.wraps || field.placement === 'replace' };
 }
@@ -98,7 +87,9 @@ function newNumberFormat(target: FieldTarget, content: FilledContent): string | 
   const { styles } = sheet.workbook;
   const index = sheet.styleIndex(address);
   if (styles.isDate(index)) return content.format ?? GENERAL;
-  if (![GENERAL, TEXT].includes(styles.formatCode(index))) return undefined;
+  const code = styles.formatCode(index);
+  const isRate = content.format?.endsWith('%') && !code.includes('%');
+  if (!isRate && !['', GENERAL, TEXT].includes(code)) return undefined;
   const isLong = Number.isInteger(content.value) && Math.abs(content.value) >= 10 ** GENERAL_DIGITS;
   return content.format ?? (isLong ? '0' : undefined);
 }

@@ -1,0 +1,60 @@
+import { isValidDateKey } from './dates';
+
+const YEAR_FIRST = /^(?<year>\d{4})-(?<month>\d{1,2})-(?<day>\d{1,2})(?!\d)/;
+const DAY_FIRST = /^(?<day>\d{1,2})[/.-](?<month>\d{1,2})(?:[/.-](?<year>\d{4}|\d{2}))?(?!\d|[/.-]\d)/;
+/**
+ * The hours stand before ":", "h", "g" or "giờ". Clocks of twelve hours say which half of the day they mean, in English
+ * or as Vietnamese settings have it.
+ */
+const CLOCK =
+  /(?:^|[\sT])(?<hour>\d{1,2})(?:(?::|\s*(?:h|g|giờ)\s*)(?<minute>\d{2})(?!\d)(?::(?<second>\d{2})(?!\d))?(?:\s*(?:phút|ph|p)(?!\p{L}))?|\s*(?:h|g|giờ)(?![\p{L}\d]))(?:\s*(?:(?<morning>AM|SA|sáng)|(?<afternoon>PM|CH|chiều|tối))(?!\p{L}))?/iu;
+const MONTHS = 12;
+const NOON = 12;
+const LAST_HOUR = 23;
+const LAST_MINUTE = 59;
+/** Of years with two digits, those from here on belong to the last century, as in spreadsheets. */
+const FIRST_OF_LAST_CENTURY = 30;
+
+export interface TypedMoment {
+  /** A date key. */
+  date: string | null;
+  /** As parts of a moment have it: "07:30" or "07:30:15". */
+  clock: string | null;
+  /** Whether the text says nothing else. */
+  isWhole: boolean;
+}
+
+const twoDigits = (text: string) => text.padStart(2, '0');
+
+function wholeYear(year: string): string {
+  if (year.length > 2) return year;
+  return `${Number(year) < FIRST_OF_LAST_CENTURY ? '20' : '19'}${year}`;
+}
+
+function readClock({ hour = '', minute = '00', second, morning, afternoon }: Record<string, string>) {
+  const isMoved = Number(hour) === NOON ? morning : Number(hour) < NOON && afternoon;
+  const hours = String(isMoved ? (Number(hour) + NOON) % (2 * NOON) : hour);
+  const isClock = Number(hours) <= LAST_HOUR && Math.max(Number(minute), Number(second ?? 0)) <= LAST_MINUTE;
+  return isClock ? [twoDigits(hours), minute, ...(second ? [second] : [])].join(':') : null;
+}
+
+/**
+ * Reads the day at the beginning of a text and the time of day in it, as people write them: 5/3/2026, 05-03-26,
+ * 5.3.2026, 7h, 17g30, 8 giờ 15, 2:30 PM. The month comes second, unless only the first number can be one. A day without
+ * its year is one only where `year` says which is meant.
+ */
+export function readTypedMoment(text: string, year?: number): TypedMoment {
+  const typed = text.normalize('NFC').trim();
+  const day = YEAR_FIRST.exec(typed) ?? DAY_FIRST.exec(typed);
+  const parts = day?.groups ?? {};
+  const pieces = [parts.month ?? '', parts.day ?? ''];
+  if (Number(pieces[0]) > MONTHS) pieces.reverse();
+  const key = [wholeYear(parts.year ?? String(year ?? '')), ...pieces.map(twoDigits)].join('-');
+  const date = day && isValidDateKey(key) ? key : null;
+
+  const rest = date === null ? typed : typed.slice(day![0].length);
+  const found = CLOCK.exec(rest);
+  const clock = found && readClock(found.groups as Record<string, string>);
+  const isWhole = (clock === null ? rest : rest.replace(found![0], '')).trim() === '';
+  return { date, clock, isWhole: isWhole && (date ?? clock) !== null };
+}

@@ -1,0 +1,42 @@
+import { rangeContains } from '@qor/core/cells';
+import type { CellReaders } from '../calculation/cell-readers';
+import { storedValue } from '../calculation/stored-value';
+import type { ChangedFormats } from '../changed-formats';
+import { GENERAL } from './content';
+import type { FieldTarget } from './target';
+
+/**
+ * Shows what a formula copies from a filled cell as that cell does, unless the formula's cell has a format of its own:
+ * the day on the second copy of a receipt would be 46086. The formulas must be worked out.
+ */
+export function dressCopies(
+  readers: CellReaders,
+  filled: readonly FieldTarget[],
+  formats: ChangedFormats,
+): void {
+  const shown = new Map<number, FieldTarget[]>();
+  const add = (target: FieldTarget) => {
+    const value = storedValue(target.sheet, target.address);
+    if (typeof value !== 'number') return;
+    const same = shown.get(value);
+    if (same) same.push(target);
+    else shown.set(value, [target]);
+  };
+  for (const target of filled) add(target);
+
+  for (const { sheet, address, areas } of readers.copies) {
+    const { styles } = sheet.workbook;
+    const index = sheet.styleIndex(address);
+    if (styles.formatCode(index) !== GENERAL) continue;
+    const source = shown
+      .get(Number(storedValue(sheet, address)))
+      ?.find((target) =>
+        areas.some((area) => area.sheet === target.sheet && rangeContains(area.range, target.address)),
+      );
+    const code = source && styles.formatCode(source.sheet.styleIndex(source.address));
+    if (!code || code === GENERAL) continue;
+    const format = formats.change(index, `copy ${code}`, () => styles.withNumberFormat(index, code));
+    sheet.setStyle(address, format);
+    add({ sheet, address });
+  }
+}
