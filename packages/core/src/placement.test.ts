@@ -5,6 +5,11 @@ import { newField, type TemplateField } from './template-fields';
 
 const WORDS = { type: 'dateTime', time: { ...DEFAULT_TIME, dateStyle: 'words' } } as const;
 
+function written(field: TemplateField, text: string, entered: string): string {
+  const { start, end, gap, value, trailer } = insertionRange(field, text, entered);
+  return [text.slice(0, start), gap, value, trailer, text.slice(end)].join('');
+}
+
 it.each<[Partial<TemplateField>, string, string]>([
   [{ placement: 'after' }, 'Họ tên:', 'Họ tên: An'],
   [{ placement: 'after' }, 'Họ tên: ', 'Họ tên: An'],
@@ -22,7 +27,32 @@ it.each<[Partial<TemplateField>, string, string]>([
   [{ type: 'dateTime' }, 'Hà Nội, ngày ... tháng ... năm ...', 'An'],
 ])('%j turns "%s" into "%s"', (properties, text, expected) => {
   const field = newField({ id: '', sheet: 'S', ...properties });
-  const { start, end, gap } = insertionRange(field, text, 'An');
-  expect(`${text.slice(0, start)}${gap}An${text.slice(end)}`).toBe(expected);
+  expect(written(field, text, 'An')).toBe(expected);
   expect(insertionRange(field, text, '').gap).toBe('');
+});
+
+it.each([
+  ['Số tiền: ……đồng', '500.000', 'Số tiền: 500.000 đồng'],
+  ['Số tiền: …… đồng/tháng', '500.000 đồng', 'Số tiền: 500.000 đồng/tháng'],
+  ['(Bằng chữ: …… đồng.)', 'một triệu đồng chẵn', '(Bằng chữ: một triệu đồng chẵn.)'],
+  ['Số: …/QĐ-UBND', '12/QĐ-UBND', 'Số: 12/QĐ-UBND'],
+  ['Số:      /QĐ', '12', 'Số: 12/QĐ'],
+  ['Họ tên: …… Lớp: ……', 'An', 'Họ tên: An Lớp: ……'],
+  ['Họ tên mẹ:      Lớp:     ', 'An', 'Họ tên mẹ: An  Lớp:     '],
+  ['Họ tên: Ba     Lớp: 5A', 'An', 'Họ tên: An     Lớp: 5A'],
+  ['Nghề: …… sinh năm 1990', 'học sinh', 'Nghề: học sinh sinh năm 1990'],
+  ['Ghi chú: xem mặt sau', 'An', 'Ghi chú: An'],
+  ['Ngày sinh: ../../....', '05/03/1990', 'Ngày sinh: 05/03/1990'],
+  ['Lúc: … giờ … phút, ngày …/…/20…', '8h30 ngày 5/3/2026', 'Lúc: 8h30 ngày 5/3/2026'],
+  ['Lúc 8:00 ngày ……', '5/3', 'Lúc 8:00 ngày 5/3'],
+  ['Tổng cộng …… đồng', '5.000', 'Tổng cộng 5.000 đồng'],
+])('behind its label "%s" takes %s and keeps the words around it', (text, value, expected) => {
+  expect(written(newField({ id: '', sheet: 'S', placement: 'colon' }), text, value)).toBe(expected);
+});
+
+it('writes a day in words with the capitals of its line', () => {
+  const field = newField({ id: '', sheet: 'S', ...WORDS });
+  const day = 'ngày 05 tháng 3 năm 2026';
+  expect(written(field, 'Ngày … tháng … năm …tại Huế', day)).toBe('Ngày 05 tháng 3 năm 2026 tại Huế');
+  expect(written(field, 'HUẾ, NGÀY .. THÁNG .. NĂM ..\n', day)).toBe('HUẾ, NGÀY 05 THÁNG 3 NĂM 2026\n');
 });

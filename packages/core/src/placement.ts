@@ -1,24 +1,193 @@
 import type { TemplateField } from './template-fields';
 
-/**
- * The date line of an official paper, with blanks or an earlier date: "ngày ... tháng ... năm 20..". Some Vietnamese
- * keyboards write the accents as characters of their own.
- */
-export const DATE_PHRASE =
-  /ng(?:à|a\u0300)y[\s.…_\d]*th(?:á|a\u0301)ng[\s.…_\d]*n(?:ă|a\u0306)m(?:\s*\d{4}(?!\d)|[\s.…_\d]*)/i;
+/* Where in a text a value goes, and how it keeps apart from the words that stay around it. */
 
-const FIRST_COLON = /:\s*/;
-
-/** The characters from `start` to before `end` give way to `gap` and the value. */
-export interface InsertionRange {
+/** A piece of a text; `end` is exclusive. */
+export interface TextRange {
   start: number;
   end: number;
-  gap: '' | ' ';
 }
 
-/** The space that keeps a value apart from the text before it. */
-export function gapBetween(before: string, value: string): '' | ' ' {
-  return value === '' || before === '' || /\s$/.test(before) ? '' : ' ';
+/** The characters from `start` to before `end` give way to the gap, the value and the trailer. */
+export interface InsertionRange extends TextRange {
+  gap: '' | ' ';
+  /** As it is written here: "Ngày" keeps its capital, and "năm 20.." takes only the rest of 2026. */
+  value: string;
+  /** Keeps the value apart from the text behind it. */
+  trailer: string;
+}
+
+/** Some Vietnamese keyboards write the accents as characters of their own. */
+const DAY = 'ng(?:à|a\u0300)y';
+const MONTH = 'th(?:á|a\u0301)ng';
+const YEAR = 'n(?:ă|a\u0306)m';
+const HOUR = 'gi(?:ờ|o\u031b\u0300)';
+const MINUTE = 'ph(?:ú|u\u0301)t';
+const SLOT = String.raw`[\s.…_\d]*`;
+
+/** The date line of an official paper, with blanks or an earlier date: "ngày ... tháng ... năm 20..". */
+export const DATE_PHRASE = new RegExp(
+  `${DAY}${SLOT}${MONTH}${SLOT}${YEAR}(?:\\s*\\d{4}(?!\\d)|${SLOT})`,
+  'i',
+);
+
+/** The blanks of one moment: "../../....", "... tháng ... năm 20..", "... giờ ... phút, ngày ...". */
+const DAY_BLANKS = String.raw`(?:/${SLOT}/|-${SLOT}-|${MONTH}${SLOT}${YEAR})(?:\s*\d{4}(?!\d)|[\s\d]*[.…_]${SLOT}|\s*$)`;
+const CLOCK_BLANKS = String.raw`(?::|${HOUR})\s*[.…_]${SLOT}(?:${MINUTE})?`;
+const MOMENT_BLANKS = new RegExp(
+  String.raw`${SLOT}(?:${DAY_BLANKS}|${CLOCK_BLANKS}(?:[\s,]*(?:${DAY})?${SLOT}${DAY_BLANKS})?)`,
+  'iuy',
+);
+const MOMENT = /\d\s*(?:[/:.h-]|giờ|tháng)\s*\d/i;
+
+const LABEL = String.raw`\p{L}[^\s:]*(?: [^\s:]+){0,7} ?:(?!\d)`;
+/** The colon of a label, not that of "8:30". */
+const COLON = /(?<!\d):|:(?!\d)/g;
+/** Where a label begins behind the value of another one. */
+const NEXT_LABEL = new RegExp(
+  String.raw`(?<!\s)(?:\s{2,}|[\n\t])(?=${LABEL})|(?:^\s*|(?<!\s)\s+)(?=${LABEL}\s*$)`,
+  'u',
+);
+
+/**
+ * Dots and low lines. Two dots alone are a blank only where no word ends before them: "../../....", "năm 20..". A tab
+ * parts two blanks.
+ */
+const DOTS = /(?:[._…][^\S\t]?){3,}[._…]*|…[.…]*|_{2,}|(?<=^|[\s/(-]|(?<!\d)(?:19|20)\d?)\.{2}/g;
+/** Room behind a colon, where nothing, a sign, a unit or the next label follows. Other text is an earlier value. */
+const ROOM = new RegExp(
+  String.raw`(?<=:)(?:(?:[^\S\n\t]{3,}|[^\S\n\t]*\t[^\S\n]*)(?=$|[\n/)%]|${LABEL})|[^\S\n\t]{5,}(?=\p{Ll}))`,
+  'gu',
+);
+/** Enough of the text before a blank to tell whose its first full stop is. */
+const MAX_BEFORE = 20;
+const LINE_NUMBER = /(?:^|\n)\s*\d{1,2}$/;
+const ABBREVIATION = /(?:^|[\s(])\p{Lu}{1,2}$/u;
+
+/** A blank without the full stop of the words before it: "1. ……", "TP. ……", "Q.……". */
+export function withoutStop(text: string, { start, end }: TextRange): TextRange {
+  const before = text.slice(Math.max(0, start - MAX_BEFORE), start);
+  const [stop] = /^\.\s?(?=[._…])/.exec(text.slice(start, end)) ?? [];
+  if (!stop || !/[\p{L}\p{M}\p{N})]$/u.test(before)) return { start, end };
+  const next = text.slice(start + stop.length, end);
+  const isStop =
+    LINE_NUMBER.test(before) ||
+    next.startsWith('_') ||
+    (stop === '.' ? next.startsWith('…') && ABBREVIATION.test(before) : /^(?:…|\.{2})/.test(next));
+  return { start: isStop ? start + stop.length : start, end };
+}
+
+/** The places of a text that are meant to be written in, in its order. */
+export function findRooms(text: string): TextRange[] {
+  const found = [...text.matchAll(DOTS), ...text.matchAll(ROOM)].map(({ 0: match, index }) =>
+    withoutStop(text, { start: index, end: index + (match.trimEnd().length || match.length) }),
+  );
+  return found.sort((one, other) => one.start - other.start);
+}
+
+/** Behind the first label: its blank, or else its earlier value, up to the next label. */
+export function behindLabel(text: string): TextRange | undefined {
+  const rooms = findRooms(text);
+  const [colon, next = text.length] = [...text.matchAll(COLON)].map(({ index }) => index);
+  if (colon === undefined) return rooms[0];
+  const room = rooms.find(({ start }) => start > colon && start < next);
+  if (room) return room;
+  const rest = text.slice(colon + 1);
+  const end = colon + 1 + (NEXT_LABEL.exec(rest)?.index ?? rest.length);
+  return { start: Math.min(end, colon + 1 + /^\s*/.exec(rest)![0].length), end };
+}
+
+const BEGUN_YEAR = /(?<!\d)((?:19|20)\d?)$/;
+const YEAR_LENGTH = 4;
+const BEGUN_NUMBER = /(?<!\d)(0\d*)$/;
+/** Phones and tax codes have ten digits, identity cards twelve. */
+const WHOLE_NUMBER = /^(?:\d{10}|\d{12})$/;
+
+/** What is still to be written behind figures that the form has already, such as those of "năm 20.." and "ĐT: 09……". */
+function restOf(before: string, value: string): string {
+  const [, year] = BEGUN_YEAR.exec(before) ?? [];
+  if (year && /^\d{1,4}$/.test(value)) {
+    const whole = year.slice(0, YEAR_LENGTH - value.length) + value;
+    return whole.length === YEAR_LENGTH && whole.startsWith(year) ? whole.slice(year.length) : value;
+  }
+  const [, begun] = BEGUN_NUMBER.exec(before) ?? [];
+  const isWhole = begun && value.startsWith(begun) && WHOLE_NUMBER.test(value.replace(/[\s.-]/g, ''));
+  return isWhole ? value.slice(begun.length) : value;
+}
+
+/** Whether a figure goes on with the one before its blank. */
+function isJoined(before: string, value: string): boolean {
+  const [, year] = BEGUN_YEAR.exec(before) ?? [];
+  if (year && /^\d+$/.test(value) && year.length + value.length === YEAR_LENGTH) return true;
+  return BEGUN_NUMBER.test(before) || /\+\d+$/.test(before);
+}
+
+/** What needs a space before the next word: all but opening signs, hyphens, slashes and the like. */
+const ENDS_WORD = /[\p{L}\p{M}\p{N}.:,;!?%)\]}”’»…_]$|(?<![\s(]|^)"$/u;
+
+function gapBetween(before: string, value: string): InsertionRange['gap'] {
+  if (value === '' || !ENDS_WORD.test(before)) return '';
+  if (before.endsWith('.') && ABBREVIATION.test(before.slice(0, -1))) return '';
+  if (/\d$/.test(before) && /^\d/.test(value)) return isJoined(before, value) ? '' : ' ';
+  // The minutes of "...:..."
+  return /[.…_]:$/.test(before) && /^\d{1,2}$/.test(value) ? '' : ' ';
+}
+
+/** Room that was white space keeps the text behind it in its column, as far as the value leaves some. */
+function trailerOf(room: string, value: string, after: string): string {
+  if (value === '' || !/^[^\S\n]*[\p{L}\p{N}([{“‘«]/u.test(after)) return '';
+  if (room.trim() === '' && room.includes('\t')) return '\t';
+  if (/^\s/.test(after)) return '';
+  return room.trim() === '' ? ' '.repeat(Math.max(1, room.length - 2 * value.length)) : ' ';
+}
+
+/** What may be said twice: the unit of a figure, the money of "một triệu đồng chẵn", the signs behind a number. */
+const COUNTED = /^[\d.,\s]*\d\s*$/;
+const MONEY = /^đồng$/;
+const SIGNS = /^[/-]/;
+const MAX_REPEATED = 40;
+
+/**
+ * The end of what a value in a blank says itself, so that it doesn't stand there twice: the other blanks of a whole day or
+ * time, the "đồng" of "5.000 đồng", the "/QĐ-UBND" of "12/QĐ-UBND".
+ */
+function endOfRepeated(text: string, { start, end }: TextRange, value: string): number {
+  if (MOMENT.test(value)) {
+    MOMENT_BLANKS.lastIndex = start;
+    const [blanks = ''] = MOMENT_BLANKS.exec(text) ?? [];
+    if (start + blanks.length > end) return start + blanks.trimEnd().length;
+  }
+  const said = value.replace(/ chẵn$/, '');
+  const after = text.slice(end, end + MAX_REPEATED);
+  const from = after.length - after.trimStart().length;
+  for (let to = after.length; to > from; to -= 1) {
+    const words = after.slice(from, to);
+    if (!said.endsWith(words) || /^[\p{L}\p{M}\p{N}]/u.test(after.slice(to))) continue;
+    const rest = said.slice(0, -words.length);
+    if (COUNTED.test(rest) || MONEY.test(words) || (rest && SIGNS.test(words))) return end + to;
+  }
+  return end;
+}
+
+/** A value in a blank of a text. */
+export function writtenInto(text: string, room: TextRange, value: string): InsertionRange {
+  const { start } = room;
+  const before = text.slice(0, start);
+  const end = endOfRepeated(text, room, value);
+  const rest = restOf(before, value);
+  return {
+    start,
+    end,
+    gap: gapBetween(before, rest),
+    value: rest,
+    trailer: trailerOf(text.slice(start, end), rest, text.slice(end)),
+  };
+}
+
+/** "Ngày ... tháng ..." and "NGÀY ... THÁNG ..." keep their capitals. */
+function casedLike(phrase: string, value: string): string {
+  if (phrase === phrase.toUpperCase()) return value.toUpperCase();
+  return /^\p{Lu}/u.test(phrase) ? value.charAt(0).toUpperCase() + value.slice(1) : value;
 }
 
 /** Where a value goes in the text that its place already has. */
@@ -31,18 +200,22 @@ export function insertionRange(
   if (placement === 'placeholder') {
     const mark = `{{${token}}}`;
     const start = text.indexOf(mark);
-    return start < 0 ? { start: end, end, gap: '' } : { start, end: start + mark.length, gap: '' };
+    const range = start < 0 ? { start: end, end } : { start, end: start + mark.length };
+    return { ...range, gap: '', value, trailer: '' };
   }
-  if (placement === 'after') return { start: end, end, gap: gapBetween(text, value) };
+  if (placement === 'after') return { start: end, end, gap: gapBetween(text, value), value, trailer: '' };
 
-  const colon = placement === 'colon' ? FIRST_COLON.exec(text) : null;
-  if (colon) {
-    const start = colon.index + colon[0].length;
-    return { start, end, gap: gapBetween(text.slice(0, start), value) };
-  }
+  const room = placement === 'colon' && behindLabel(text);
+  if (room) return writtenInto(text, room, value);
   // "Hà Nội, ngày ... tháng ... năm ..." keeps its place name.
   const phrase = type === 'dateTime' && time.dateStyle === 'words' ? DATE_PHRASE.exec(text) : null;
-  return phrase
-    ? { start: phrase.index, end: phrase.index + phrase[0].length, gap: '' }
-    : { start: 0, end, gap: '' };
+  if (!phrase) return { start: 0, end, gap: '', value, trailer: '' };
+  const written = phrase[0].trimEnd();
+  const range = { start: phrase.index, end: phrase.index + written.length };
+  return {
+    ...range,
+    gap: '',
+    value: casedLike(written, value),
+    trailer: trailerOf(written, value, text.slice(range.end)),
+  };
 }

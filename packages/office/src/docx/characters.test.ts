@@ -42,9 +42,28 @@ describe('blanks', () => {
     ['Tên:........ tuổi', ['........']],
     ['a . . . b … c', ['. . .', '…']],
     ['a_b __ c.. d', ['__']],
+    ['1. …… tại TP. …… (Q.……)', ['……', '……', '……']],
+    ['năm 202.., ../../....', ['....', '..', '..', '..']],
+    ['Số:     /QĐ, họ tên:     Lớp: 5A, gửi:     Ban Giám đốc', ['     ', '     ']],
   ])('of "%s"', (text, blanks) => {
     const found = findBlanks(parseXml(paragraph(text)));
     expect(found.map(({ start, end }) => text.slice(start, end))).toEqual(blanks);
+  });
+
+  it('keep the numbers that fields have stored when others are found besides', () => {
+    const line = (text: string) => run(text, '<w:u w:val="single"/>');
+    const underlinedTab = '<w:r><w:rPr><w:u w:val="single"/></w:rPr><w:tab/></w:r>';
+    const input = (text: string) =>
+      `<w:r><w:fldChar w:fldCharType="begin"><w:ffData><w:textInput/></w:ffData></w:fldChar></w:r>
+       <w:r><w:instrText>FORMTEXT</w:instrText></w:r>${fieldCharacter('separate')}${run(text)}${fieldCharacter('end')}`;
+    const node = parseXml(
+      paragraph(
+        `${run('Mẹ ')}${line('   ')}${run(' Lớp')}${underlinedTab}${run('số ……')}${TAB}${run('…… tại ')}${input('Huế')}${run(' từ ___')}`,
+      ),
+    );
+    const text = paragraphText(node);
+    const found = findBlanks(node).map(({ start, end }) => `${start}:${text.slice(start, end)}`);
+    expect(found).toEqual(['14:……', '31:___', '3:   ', '10:\t', '17:……', '24:Huế']);
   });
 
   it.each([

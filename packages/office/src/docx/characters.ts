@@ -1,3 +1,4 @@
+import { findRooms, type TextRange, withoutStop } from '@qor/core/placement';
 import { attribute, copyOf, elements, first, isNamed, localName, sibling, type XmlElement } from '../xml';
 import { IGNORED, wordNode } from './markup';
 
@@ -20,7 +21,8 @@ const CHARACTERS: ReadonlyMap<string, string> = new Map([
 ]);
 
 const REVISION_MARKS: ReadonlySet<string> = new Set(['ins', 'del', 'moveFrom', 'moveTo', 'rPrChange']);
-const BLANK = /(?:[._…]\s?){3,}[._…]*|…[.…]*|_{2,}|\t/g;
+/** Fields store the number that a blank has among these, so this can never change. */
+const NUMBERED_BLANK = /(?:[._…]\s?){3,}[._…]*|…[.…]*|_{2,}|\t/g;
 const PLACE = /^P(\d{1,5})(?:\.(\d{1,3}))?$/;
 
 interface CharacterItem {
@@ -31,12 +33,8 @@ interface CharacterItem {
   text: string;
   /** The offset of its first character in the paragraph's text. */
   start: number;
-}
-
-/** A place meant to be written in: dots, low lines or a tab with a leader. `end` is exclusive. */
-export interface Blank {
-  start: number;
-  end: number;
+  /** The beginning of the text field (`w:textInput`) whose result it is. */
+  input: XmlElement | null;
 }
 
 /** "P12" or "P12.2". Both numbers count from 1; no blank means the whole paragraph. */
@@ -78,8 +76,12 @@ export function readCharacters(paragraph: XmlElement): CharacterItem[] {
   let start = 0;
   let fieldDepth = 0;
   let isInstruction = false;
+  let input: XmlElement | null = null;
 
-  function readFieldCharacter(type: string | undefined): void {
+  function readFieldCharacter(node: XmlElement): void {
+    const type = attribute(node, 'fldCharType');
+    if (type === 'begin') input = first(node, 'ffData', 'textInput') ? node : null;
+    if (type === 'end') input = null;
     if (type === 'begin') fieldDepth += 1;
     if (type === 'end') fieldDepth -= 1;
     if (type === 'begin' && fieldDepth > 0) isInstruction = true;
@@ -92,11 +94,11 @@ export function readCharacters(paragraph: XmlElement): CharacterItem[] {
       if (IGNORED.has(kind) || NESTED.has(kind)) continue;
       const text = charactersOf(node, kind);
       if (kind === 'fldChar') {
-        readFieldCharacter(attribute(node, 'fldCharType'));
+        readFieldCharacter(node);
       } else if (text === undefined) {
         read(node, kind === 'r' ? node : run);
       } else if (!isInstruction) {
-        items.push({ node, run, parent, text, start });
+        items.push({ node, run, parent, text, start, input });
         start += text.length;
       }
     }
@@ -112,16 +114,76 @@ export function paragraphText(paragraph: XmlElement): string {
     .join('');
 }
 
-function drawsLeader(paragraph: XmlElement): boolean {
+export function drawsLeader(paragraph: XmlElement): boolean {
   const stops = elements(first(paragraph, 'pPr', 'tabs'), 'tab');
   return stops.some((stop) => (attribute(stop, 'leader') ?? 'none') !== 'none');
 }
 
-/** In text order. A tab is a blank only where it is drawn as a line. */
-export function findBlanks(paragraph: XmlElement, hasLeader = drawsLeader(paragraph)): Blank[] {
-  return [...paragraphText(paragraph).matchAll(BLANK)]
+function isUnderlined(run: XmlElement | null): boolean {
+  return (attribute(first(run ?? undefined, 'rPr', 'u'), 'val') ?? 'none') !== 'none';
+}
+
+/** The text as it looks: underlined white space is a line to write on. */
+function seenText(items: readonly CharacterItem[]): string {
+  return items
+    .map(({ run, text }) =>
+      isUnderlined(run)
+        ? text.replace(/^[^\S\n]+$|[^\S\n]{3,}/g, (space) =>
+            space === '\t' ? '…' : '_'.repeat(space.length),
+          )
+        : text,
+    )
+    .join('');
+}
+
+/** The results of Word's old text fields. */
+function inputRanges(items: readonly CharacterItem[]): TextRange[] {
+  const ranges = new Map<XmlElement, TextRange>();
+  for (const item of items) {
+    if (!item.input || item.text === '') continue;
+    const start = ranges.get(item.input)?.start ?? item.start;
+    ranges.set(item.input, { start, end: endOf(item) });
+  }
+  return [...ranges.values()];
+}
+
+/** Those that touch none of the others. Both are in text order. */
+function apartFrom(others: readonly TextRange[], ranges: readonly TextRange[]): TextRange[] {
+  let next = 0;
+  return ranges.filter(({ start, end }) => {
+    while (next < others.length && others[next]!.end <= start) next += 1;
+    return !others[next] || others[next]!.start >= end;
+  });
+}
+
+/**
+ * The places meant to be written in, by number: first the dots, low lines and tabs with a leader that always had one, then
+ * all others, each in text order. A tab is a blank of the first kind only where it is drawn as a line.
+ */
+export function findBlanks(paragraph: XmlElement, hasLeader = drawsLeader(paragraph)): TextRange[] {
+  const items = readCharacters(paragraph);
+  const text = items.map((item) => item.text).join('');
+  const numbered = [...text.matchAll(NUMBERED_BLANK)]
     .filter(([match]) => hasLeader || match !== '\t')
-    .map(({ 0: match, index }) => ({ start: index, end: index + Math.max(1, match.trimEnd().length) }));
+    .map(({ 0: match, index }) => {
+      // Dots on both sides of a tab once were one blank, which keeps the first of them.
+      const [dots = ''] = match.split('\t');
+      return withoutStop(text, { start: index, end: index + Math.max(1, dots.trimEnd().length) });
+    });
+  const inputs = apartFrom(numbered, inputRanges(items));
+  const rooms = apartFrom(inputs, apartFrom(numbered, findRooms(seenText(items))));
+  return [...numbered, ...[...inputs, ...rooms].sort((one, other) => one.start - other.start)];
+}
+
+/** For each blank the words between it and the blank before it. */
+export function wordsBefore(text: string, blanks: readonly TextRange[]): string[] {
+  let end = 0;
+  const words = new Map<TextRange, string>();
+  for (const blank of blanks.toSorted((one, other) => one.start - other.start)) {
+    words.set(blank, text.slice(end, blank.start));
+    end = blank.end;
+  }
+  return blanks.map((blank) => words.get(blank)!);
 }
 
 export function parsePlace(address: string): WordPlace | null {

@@ -52,6 +52,20 @@ describe('filling a Word template', () => {
     ['năm 20.....', field('P1.1'), '26', 'năm 2026', '26'],
     ['năm 20.....', field('P1.1'), '2026', 'năm 2026', '26'],
     ['Điều 5.....', field('P1.1'), 'khoản 2', 'Điều 5 khoản 2', ' khoản 2'],
+    ['1. …………', field('P1.1'), '02 máy', '1. 02 máy', '02 máy'],
+    ['1.......', field('P1.1'), '02 máy', '1. 02 máy', ' 02 máy'],
+    ['đợt 1…… đồng', field('P1.1'), '12.000.000', 'đợt 1 12.000.000 đồng', ' 12.000.000'],
+    ['ĐT: 09……', field('P1.1'), '12345678', 'ĐT: 0912345678', '12345678'],
+    ['ĐT: 09……', field('P1.1'), '0912345678', 'ĐT: 0912345678', '12345678'],
+    ['TP. ……', field('P1.1'), 'Huế', 'TP. Huế', 'Huế'],
+    ['QĐ-……', field('P1.1'), 'UBND', 'QĐ-UBND', 'UBND'],
+    ['V/v “……”', field('P1.1'), 'mua', 'V/v “mua”', 'mua'],
+    ['Tên tôi. . . . . .', field('P1.1'), 'Đỗ Ba', 'Tên tôi Đỗ Ba', ' Đỗ Ba'],
+    ['…-…-…', field('P1.2'), '3', '…-3-…', '3'],
+    ['…:…', field('P1.2'), '30', '…:30', '30'],
+    ['năm 20..', field('P1.1'), '2026', 'năm 2026', '26'],
+    ['năm 202…', field('P1.1'), '26', 'năm 2026', '6'],
+    ['……/…/…… tại', field('P1.1'), '5/3/1990', '5/3/1990 tại', '5/3/1990'],
     ['(Bằng chữ) (.....)', field('P1.1'), 'một', '(Bằng chữ) (một)', 'một'],
     [
       'Huế, ngày .. tháng .. năm ..',
@@ -82,6 +96,13 @@ describe('filling a Word template', () => {
     expect(filled).toContain('<w:sdtPr><w:text/></w:sdtPr><w:sdtContent><w:r><w:rPr><w:b/></w:rPr><w:t>An<');
     expect(filled).toContain(
       '<w:showingPlcHdr/><w:dataBinding/><w:text/></w:sdtPr><w:sdtContent><w:r><w:rPr><w:rStyle/>',
+    );
+  });
+
+  it('leaves the blanks of a day to their own values', () => {
+    const values = ['5/3', '3', '1990'].map((value, index) => [field(`P1.${index + 1}`), value] as const);
+    expect(fill('…/…/…', ...values.map(([field, value]): [Field, string] => [field, value]))[0]).toBe(
+      '5/3/3/1990',
     );
   });
 

@@ -1,17 +1,10 @@
 import { writtenText } from '@qor/core/cell-content';
 import { DomainError, ErrorCode } from '@qor/core/errors';
-import { gapBetween, type InsertionRange, insertionRange } from '@qor/core/placement';
+import { type InsertionRange, insertionRange, writtenInto } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { TextMark } from '../page-model';
 import { first, type XmlElement } from '../xml';
-import {
-  type Blank,
-  findBlanks,
-  listParagraphs,
-  paragraphText,
-  parsePlace,
-  replaceCharacters,
-} from './characters';
+import { findBlanks, listParagraphs, paragraphText, parsePlace, replaceCharacters } from './characters';
 import { openForWriting, relatedPart, type WritableDocument } from './document';
 import { propertiesOf, setProperty } from './markup';
 import { readTheme } from './reading/properties';
@@ -34,8 +27,6 @@ interface Place extends InsertionRange {
   paragraph: XmlElement;
   number: number;
   isBlank: boolean;
-  /** Written after the value, to keep it apart from the text behind it. */
-  trailer: string;
 }
 
 /** The characters from `start` up to `end` give way to `text`. */
@@ -44,23 +35,6 @@ interface Replacement extends WordItem {
   start: number;
   end: number;
   text: string;
-}
-
-/**
- * What keeps a value in a blank apart from the text behind it: a tab in place of a tab leader, so that this text keeps
- * its tab stop, and a space in place of dots that touch the next word.
- */
-function trailerOf(text: string, { start, end }: Blank): string {
-  const rest = text.slice(end);
-  if (text[start] === '\t') return /^[^\S\n]*\S/.test(rest) ? '\t' : '';
-  return /^[\p{L}\p{N}(]/u.test(rest) ? ' ' : '';
-}
-
-/** The space before a value in a blank: none after a slash or an opening bracket, nor between digits ("năm 20..."). */
-function gapOf(before: string, value: string): InsertionRange['gap'] {
-  return /[/([“‘]$/.test(before) || (/\d$/.test(before) && /^\d/.test(value))
-    ? ''
-    : gapBetween(before, value);
 }
 
 /** The paragraphs of one opened document, and where in them the value of a field goes. */
@@ -83,13 +57,12 @@ class WordPlaces {
     if (address.blank !== null) {
       const blank = findBlanks(paragraph)[address.blank - 1];
       if (!blank) return 'address';
-      const trailer = value === '' ? '' : trailerOf(text, blank);
-      return { ...found, ...blank, gap: gapOf(text.slice(0, blank.start), value), trailer };
+      return { ...found, ...writtenInto(text, blank, value) };
     }
     const range = insertionRange(field, text, value);
     return field.placement === 'placeholder' && range.start === range.end
       ? 'placeholder'
-      : { ...found, ...range, trailer: '' };
+      : { ...found, ...range };
   }
 
   isJustified({ paragraph }: Place): boolean {
@@ -136,19 +109,11 @@ function placeError({ id, cell }: PlacedField, reason: PlaceProblem): DomainErro
   });
 }
 
-/** The rest of a year that was typed whole into the blank of "năm 20.....". */
-function restOfYear(before: string, value: string): string {
-  const [, century] = /(?:năm|\/)\s*(19|20)$/i.exec(before.normalize('NFC')) ?? [];
-  return century && /^\d{4}$/.test(value) && value.startsWith(century) ? value.slice(2) : value;
-}
-
 function replacementOf(places: WordPlaces, item: WordItem): Replacement {
   const { field, value } = item;
-  const whole = writtenText(field, value);
-  const place = places.resolve(field, whole);
+  const place = places.resolve(field, writtenText(field, value));
   if (typeof place === 'string') throw placeError(field, place);
-  const before = paragraphText(place.paragraph).slice(0, place.start);
-  const text = place.isBlank ? restOfYear(before, whole) : whole;
+  const { value: text } = place;
   // A blank without a value keeps its dots, to be filled in by hand.
   const start = place.isBlank && text === '' ? place.end : place.start;
   // Word stretches a justified line that ends in a line break across the page, "Số 5" of an address as much as a full
@@ -185,13 +150,27 @@ function marksOf(marked: readonly Replacement[], replacements: readonly Replacem
   });
 }
 
+/** A whole day in the first of its blanks takes the others only where they have no values of their own. */
+function withoutCrossing(
+  places: WordPlaces,
+  replacement: Replacement,
+  all: readonly Replacement[],
+): Replacement {
+  const isCrossed = all.some(
+    (other) => other !== replacement && other.text !== '' && crosses(replacement.place, other.place),
+  );
+  const place = isCrossed && places.resolve(replacement.field);
+  return place && typeof place !== 'string' ? { ...replacement, end: place.end } : replacement;
+}
+
 /** Makes a document of a template. Only the text of the places changes; the marks are in the items' order. */
 export function fillWordMarked(
   bytes: Uint8Array,
   items: readonly WordItem[],
 ): { bytes: Uint8Array; marks: TextMark[] } {
   const places = new WordPlaces(bytes);
-  const marked = items.map((item) => replacementOf(places, item));
+  const filled = items.map((item) => replacementOf(places, item));
+  const marked = filled.map((replacement) => withoutCrossing(places, replacement, filled));
   const replacements = [...marked, ...marked.flatMap(repetitionsOf)];
   // From the back, so that the offsets of those still to come stay true.
   for (const { place, start, end, text } of replacements.toSorted((a, b) => b.start - a.start)) {

@@ -1,3 +1,4 @@
+import type { TextRange } from '@qor/core/placement';
 import type { FontMetrics } from '../font-metrics';
 import type {
   FillTarget,
@@ -10,11 +11,13 @@ import type {
   ValueMark,
 } from '../page-model';
 import { isObject, placePieces, type TextPiece } from '../text-layout';
-import { type Blank, findBlanks, paragraphText } from './characters';
+import { isNamed, textOf, walk } from '../xml';
+import { drawsLeader, findBlanks, paragraphText, wordsBefore } from './characters';
 import type { LineBox } from './layout/fragment';
 import type { LayoutPage } from './layout/pages';
 import type { WordParagraph } from './reading/blocks';
 import type { WordReader } from './reading/reader';
+import { valOf } from './reading/values';
 import { readGrid } from './table-grid';
 
 /* Where the paragraphs, blanks, values and cells of a document's body lie on its pages, for the window's overlays. */
@@ -28,6 +31,8 @@ const MAX_TARGETS = 100_000;
 /** In points, so that what is empty can still be seen and clicked. */
 const MIN_TARGET_WIDTH = 8;
 const MIN_MARK_WIDTH = 24;
+/** About as wide as a tab. */
+const TAB_ROOM = ' '.repeat(12);
 
 const LOOK_ALIGNMENTS: ReadonlyMap<string | undefined, ParagraphLook['align']> = new Map([
   ['center', 'center'],
@@ -45,16 +50,24 @@ interface PageLine {
 }
 
 /** A piece of a line with the range of the paragraph's text that it shows. */
-interface Span extends Blank {
+interface Span extends TextRange {
   x: number;
   width: number;
   piece: TextPiece;
+}
+
+interface Blank extends TextRange {
+  address: string;
+  before: string;
+  /** White space that no line or leader is drawn for. */
+  isBare: boolean;
 }
 
 /** A paragraph as filling sees it. */
 interface Fillable {
   address: string;
   text: string;
+  /** In text order. */
   blanks: Blank[];
 }
 
@@ -110,7 +123,12 @@ function joinLines(rects: readonly PageRect[]): PageRect[] {
 }
 
 /** One rectangle for every span that shows some of a range. */
-function overlaps(line: PageLine, spans: readonly Span[], range: Blank, metrics: FontMetrics): PageRect[] {
+function overlaps(
+  line: PageLine,
+  spans: readonly Span[],
+  range: TextRange,
+  metrics: FontMetrics,
+): PageRect[] {
   return spans
     .filter((span) => Math.max(range.start, span.start) < Math.min(range.end, span.end))
     .map((span) => {
@@ -119,23 +137,72 @@ function overlaps(line: PageLine, spans: readonly Span[], range: Blank, metrics:
     });
 }
 
+/** The room behind the last words of a line: the layout keeps no white space there. */
+function roomBehind(
+  line: PageLine,
+  last: Span,
+  { text }: Fillable,
+  blank: Blank,
+  metrics: FontMetrics,
+): PageRect[] {
+  if (!blank.isBare || !/^\s{0,3}$/.test(text.slice(last.end, blank.start))) return [];
+  const white = text.slice(blank.start, blank.end).replaceAll('\t', TAB_ROOM);
+  const width = metrics.width(white, last.piece.font);
+  return [rectOf(line, last.x + last.width, Math.max(MIN_MARK_WIDTH, width))];
+}
+
 /** The targets in one line: its paragraph, and the blanks that it shows some of. */
-function targetsOf(line: PageLine, { address, text, blanks }: Fillable, metrics: FontMetrics): FillTarget[] {
+function targetsOf(line: PageLine, fillable: Fillable, metrics: FontMetrics): FillTarget[] {
   const { page } = line;
-  const shown = text.slice(0, MAX_TEXT);
+  const text = fillable.text.slice(0, MAX_TEXT);
+  const rects = [wholeLine(line, MIN_TARGET_WIDTH)];
   const targets: FillTarget[] = [
-    { address, kind: 'paragraph', text: shown, before: '', page, rects: [wholeLine(line, MIN_TARGET_WIDTH)] },
+    { address: fillable.address, kind: 'paragraph', text, before: '', page, rects },
   ];
-  const spans = blanks.length > 0 ? spansOf(line) : [];
-  if (spans.length === 0) return targets;
-  blanks.forEach((blank, index) => {
-    if (blank.end <= spans[0]!.start || blank.start >= spans.at(-1)!.end) return;
-    const rects = joinLines(overlaps(line, spans, blank, metrics));
-    if (rects.length === 0) return;
-    const before = text.slice(blanks[index - 1]?.end ?? 0, blank.start).slice(-MAX_BEFORE);
-    targets.push({ address: `${address}.${index + 1}`, kind: 'blank', text: shown, before, page, rects });
-  });
+  const spans = fillable.blanks.length > 0 ? spansOf(line) : [];
+  const last = spans.at(-1);
+  if (!last) return targets;
+  for (const blank of fillable.blanks) {
+    const { address, before } = blank;
+    const found =
+      last.end <= blank.start
+        ? roomBehind(line, last, fillable, blank, metrics)
+        : joinLines(overlaps(line, spans, blank, metrics));
+    if (found.length > 0) targets.push({ address, kind: 'blank', text, before, page, rects: found });
+  }
   return targets;
+}
+
+/** A line of a table of contents, whose dots lead to a page number. */
+function isOfContents({ node, styleId }: WordParagraph, { styles }: WordReader): boolean {
+  const [style] = styles.style(styleId).bases;
+  let isFound = /^toc \d/i.test(valOf(style, 'name') ?? '');
+  walk(node, (child) => {
+    if (isNamed(child, 'instrText') && /\bPAGEREF\b/.test(textOf(child))) isFound = true;
+  });
+  return isFound;
+}
+
+function readFillable(number: number, reader: WordReader): Fillable {
+  const model = reader.models.get(number)!;
+  const { node } = model;
+  const address = `P${number}`;
+  const text = paragraphText(node);
+  const ranges = findBlanks(node).slice(0, MAX_BLANKS);
+  if (ranges.length === 0 || isOfContents(model, reader)) return { address, text, blanks: [] };
+  const words = wordsBefore(text, ranges);
+  const hasLeader = drawsLeader(node);
+  const blanks = ranges.map(({ start, end }, index) => {
+    const white = text.slice(start, end);
+    return {
+      start,
+      end,
+      address: `${address}.${index + 1}`,
+      before: words[index]!.slice(-MAX_BEFORE),
+      isBare: white.trim() === '' && !(hasLeader && white === '\t'),
+    };
+  });
+  return { address, text, blanks: blanks.sort((one, other) => one.start - other.start) };
 }
 
 /** Every paragraph and every blank, with its rectangles on the first page that shows it. */
@@ -148,11 +215,7 @@ export function collectTargets(
   const paragraphs = new Map<number, Fillable>();
   for (const [number, line] of linesOf(pages)) {
     if (targets.size >= MAX_TARGETS) break;
-    if (!paragraphs.has(number)) {
-      const { node } = reader.models.get(number)!;
-      const blanks = findBlanks(node).slice(0, MAX_BLANKS);
-      paragraphs.set(number, { address: `P${number}`, text: paragraphText(node), blanks });
-    }
+    if (!paragraphs.has(number)) paragraphs.set(number, readFillable(number, reader));
     for (const found of targetsOf(line, paragraphs.get(number)!, metrics)) {
       const known = targets.get(found.address);
       if (!known) targets.set(found.address, found);
@@ -163,7 +226,7 @@ export function collectTargets(
 }
 
 /** Where a range of a paragraph lies, on the page where it begins. An empty range takes the first line. */
-function rectsOf(lines: readonly PageLine[], range: Blank, metrics: FontMetrics): Omit<ValueMark, 'key'> {
+function rectsOf(lines: readonly PageLine[], range: TextRange, metrics: FontMetrics): Omit<ValueMark, 'key'> {
   const found = lines
     .map((line) => ({ page: line.page, rects: overlaps(line, spansOf(line), range, metrics) }))
     .filter(({ rects }) => rects.length > 0);

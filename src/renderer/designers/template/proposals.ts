@@ -1,5 +1,6 @@
 import { lastCellOf, parseCell } from '@qor/core/cells';
 import { DEFAULT_TIME } from '@qor/core/moments';
+import { behindLabel } from '@qor/core/placement';
 import { MAX_LABEL, type TemplateField } from '@qor/core/template-fields';
 import { hasDatePhrase } from '@qor/core/template-forms';
 import { cutText } from '@qor/core/text';
@@ -12,7 +13,8 @@ import { blankCell, cellAt, styleOf } from '../sheet/grid';
 const MAX_GUESS_LABEL = 40;
 
 const LEADER = /[.…_]{2,}/g;
-const ENDS_IN_COLON = /:[\s.…_]*$/;
+const BLANK = /^[\s.…_]*$/;
+const DATE_WORD = /(?:ngày|tháng|năm)\s*\d*$/i;
 const CLAUSE_END = /[,;.]\s/;
 
 /** What a field at a place is likely to be, read from the text around it, so that most fields need no typing. */
@@ -40,9 +42,15 @@ function cleanFieldLabel(text: string): string {
 
 const isNumericText = (text: string) => /^[\d.,\s%/-]*$/.test(text);
 
-function labelBeforeColon(text: string): string | undefined {
-  const colon = text.indexOf(':');
-  return colon >= 0 && colon <= MAX_GUESS_LABEL ? cleanFieldLabel(text.slice(0, colon)) : undefined;
+/** The place behind the first label of a text, unless a blank is all there is. */
+function labelledPlace(text: string): Pick<Proposal, 'label' | 'placement'> | undefined {
+  const place = behindLabel(text);
+  if (!place || BLANK.test(text)) return undefined;
+  const isBlank = BLANK.test(text.slice(place.start, place.end));
+  const words = text.slice(0, place.start);
+  if (!isBlank && words.trimEnd().length > MAX_GUESS_LABEL + 1) return undefined;
+  const label = cleanFieldLabel(words.split(LEADER).at(-1)!);
+  return { label, placement: place.start === text.length ? 'after' : 'colon' };
 }
 
 /** The nearest bold text above a cell, in one of its columns. */
@@ -62,11 +70,8 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   const cell = cellAt(view, position) ?? blankCell(position);
   const { text } = cell;
   if (hasDatePhrase(text)) return DOCUMENT_DATE_PRESET;
-  if (ENDS_IN_COLON.test(text)) {
-    return { label: cleanFieldLabel(text), placement: text.endsWith(':') ? 'after' : 'colon' };
-  }
-  const named = labelBeforeColon(text);
-  if (named !== undefined) return { label: named, placement: 'colon' };
+  const named = labelledPlace(text);
+  if (named?.label) return named;
 
   const left = view.cells
     .filter((other) => other.row === cell.row && other.column < cell.column)
@@ -79,7 +84,9 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
     const label = cutText(uiTexts.template.rowLabel(column, rowNumber), MAX_LABEL);
     return { label, column, placement: 'replace' };
   }
-  return { label: cleanFieldLabel(left.at(-1) ?? '') || cleanFieldLabel(text), placement: 'replace' };
+  // Beside its label, "…… đồng" keeps its unit.
+  const placement = named?.placement ?? 'replace';
+  return { label: cleanFieldLabel(left.at(-1) ?? '') || cleanFieldLabel(text), placement };
 }
 
 export function guessFieldFromText({
@@ -92,9 +99,14 @@ export function guessFieldFromText({
     return { label, placement: 'replace' };
   }
   if (hasDatePhrase(text)) return DOCUMENT_DATE_PRESET;
-  const named = labelBeforeColon(text);
-  if (named !== undefined) return { label: named, placement: text.trim().endsWith(':') ? 'after' : 'colon' };
-  return { label: cutText(cleanFieldLabel(text), MAX_GUESS_LABEL), placement: 'replace' };
+  return (
+    labelledPlace(text) ?? { label: cutText(cleanFieldLabel(text), MAX_GUESS_LABEL), placement: 'replace' }
+  );
+}
+
+/** Whether a blank is the day, the month or the year of a date line. */
+export function isOfDateLine({ text, before }: FillTarget): boolean {
+  return hasDatePhrase(text) && DATE_WORD.test(before.normalize('NFC'));
 }
 
 /** The blanks that no field stands on, each once, although one that runs over a page break is listed for both pages. */

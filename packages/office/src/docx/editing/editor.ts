@@ -1,6 +1,6 @@
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { elements, localName, walk, type XmlElement } from '../../xml';
-import { findBlanks, listParagraphs, listTables, paragraphText } from '../characters';
+import { findBlanks, listParagraphs, listTables, paragraphText, wordsBefore } from '../characters';
 import { openForWriting, type WritableDocument } from '../document';
 import { TRANSPARENT, throughWrappers } from '../markup';
 import { readGrid, type WordTableGrid } from '../table-grid';
@@ -42,9 +42,7 @@ export interface EditedDocument {
 
 /** The words before each blank of a paragraph. They tell which one it is when the text has changed. */
 function blankLabels(paragraph: XmlElement): string[] {
-  const text = paragraphText(paragraph);
-  const blanks = findBlanks(paragraph);
-  return blanks.map(({ start }, index) => text.slice(blanks[index - 1]?.end ?? 0, start).trim());
+  return wordsBefore(paragraphText(paragraph), findBlanks(paragraph)).map((words) => words.trim());
 }
 
 /**

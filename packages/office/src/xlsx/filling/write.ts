@@ -30,7 +30,15 @@ function insertText(
   value: string,
 ): CellRun[] {
   const text = runs.map((run) => run.text).join('');
-  const { start, end, gap } = insertionRange(field, text, value);
+  const { start, end, gap, value: written, trailer } = insertionRange(field, text, value);
+  // An empty blank among other words stays, to be filled in by hand.
+  if (
+    value === '' &&
+    field.placement === 'colon' &&
+    end < text.length &&
+    /^[\s.…_]+$/.test(text.slice(start, end))
+  )
+    return [...runs];
   const isWhole = start === 0 && end === text.length;
   const leadingSpace = isWhole && value !== '' ? (INDENT.exec(text)?.[0] ?? '') : '';
   const [place = runs.at(-1)] = slice(runs, start, text.length);
@@ -39,7 +47,7 @@ function insertText(
   const isRepeated = field.placement === 'placeholder' && text.includes(`{{${field.token}}}`, end);
   return [
     ...slice(runs, 0, start),
-    { text: leadingSpace + gap + value, properties: place?.properties ?? null },
+    { text: leadingSpace + gap + written + trailer, properties: place?.properties ?? null },
     ...(isRepeated ? insertText(rest, field, value) : rest),
   ];
 }
