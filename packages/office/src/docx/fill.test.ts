@@ -113,6 +113,22 @@ describe('filling a Word template', () => {
     ).toEqual(['{{b}} ..... ... B cuối', 'cuối', '{{b}} .....', '...', 'B']);
   });
 
+  it('makes text of the date fields, which Word would show another day in', () => {
+    const character = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`;
+    const dateField = (picture: string) =>
+      `${character('begin')}<w:r><w:instrText>DATE \\@ "${picture}"</w:instrText></w:r>${character('separate')}${run('1/')}${run('2/2020', '<w:b/>')}${character('end')}`;
+    const simple = `<w:fldSimple w:instr=" CREATEDATE ">${run('x')}</w:fldSimple><w:fldSimple w:instr="PAGE">${run('1')}</w:fldSimple>`;
+    const line = `${run('Huế, ')}${dateField("'ngày' dd 'tháng' M 'năm' yyyy")}${run(' … ')}${simple}`;
+    const { bytes, marks } = fillWordMarked(
+      docxOf(paragraph(line)),
+      [{ field: field('P1.1'), value: 'An' }],
+      new Date(2026, 2, 5),
+    );
+    const text = 'Huế, ngày 05 tháng 3 năm 2026 An 05/03/20261';
+    expect([textsOf(bytes)[0], text.slice(marks[0]!.start, marks[0]!.end)]).toEqual([text, 'An']);
+    expect(markupOf(openDocument(bytes).body).match(/instr\w*|fldChar/g)).toEqual(['instr']);
+  });
+
   it('aligns the paragraph of a blank and leaves the other parts byte for byte', () => {
     const template = docxOf(paragraph('...', '<w:ind/><w:rPr/>'), { styles: '<!-- kept -->' });
     const { bytes, marks } = fillWordMarked(template, [

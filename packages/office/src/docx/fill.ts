@@ -5,6 +5,7 @@ import type { TemplateField } from '@qor/core/template-fields';
 import type { TextMark } from '../page-model';
 import { first, type XmlElement } from '../xml';
 import { findBlanks, listParagraphs, paragraphText, parsePlace, replaceCharacters } from './characters';
+import { writeDateFields } from './date-fields';
 import { openForWriting, relatedPart, type WritableDocument } from './document';
 import { propertiesOf, setProperty } from './markup';
 import { readTheme } from './reading/properties';
@@ -63,6 +64,11 @@ class WordPlaces {
     return field.placement === 'placeholder' && range.start === range.end
       ? 'placeholder'
       : { ...found, ...range };
+  }
+
+  /** Comes first: what the fields show is part of the text in which places are counted. */
+  writeDates(date: Date): void {
+    for (const paragraph of this.#paragraphs) writeDateFields(paragraph, date);
   }
 
   isJustified({ paragraph }: Place): boolean {
@@ -163,12 +169,17 @@ function withoutCrossing(
   return place && typeof place !== 'string' ? { ...replacement, end: place.end } : replacement;
 }
 
-/** Makes a document of a template. Only the text of the places changes; the marks are in the items' order. */
+/**
+ * Makes a document of a template. Only the text of the places and, when `date` is given, that of Word's date fields
+ * changes. The marks are in the items' order.
+ */
 export function fillWordMarked(
   bytes: Uint8Array,
   items: readonly WordItem[],
+  date?: Date,
 ): { bytes: Uint8Array; marks: TextMark[] } {
   const places = new WordPlaces(bytes);
+  if (date) places.writeDates(date);
   const filled = items.map((item) => replacementOf(places, item));
   const marked = filled.map((replacement) => withoutCrossing(places, replacement, filled));
   const replacements = [...marked, ...marked.flatMap(repetitionsOf)];

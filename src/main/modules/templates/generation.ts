@@ -1,3 +1,4 @@
+import { parseDateKey } from '@qor/core/dates';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { fieldProblem } from '@qor/core/field-checks';
 import { fileNameFromTitle } from '@qor/core/file-names';
@@ -28,7 +29,7 @@ export async function render(context: TemplateContext, input: GenerationInput): 
   const template = requireTemplate(context, input.id);
   const fields = fieldsOn(template, input.sheets).filter((field) => !fieldProblem(field, template.fields));
   const items = previewDocument(fields, input, sourcesOf(context, input));
-  return (await fill(context, template, items, input.sheets)).render();
+  return (await fill(context, template, items, input)).render();
 }
 
 /** The document, its file and what was entered are filed in one transaction, or not at all. */
@@ -125,7 +126,7 @@ async function makeFile(
       fields: [...wrong],
     });
   }
-  const { bytes } = await fill(context, template, items, input.sheets, fields);
+  const { bytes } = await fill(context, template, items, input, fields);
   const ids = new Set(fields.map(({ id }) => id));
   const used = (values: FieldValues) =>
     Object.fromEntries(Object.entries(values).filter(([id]) => ids.has(id)));
@@ -145,7 +146,7 @@ async function fill(
   { fileStore, metrics, now }: TemplateContext,
   { format, workbookFileId }: TemplateRecord,
   items: readonly FillItem[],
-  sheets: string[] | undefined,
+  { sheets, documentDate }: GenerationInput,
   checked: readonly TemplateField[] = [],
 ) {
   const { FORMATS } = await loadEngine();
@@ -156,9 +157,12 @@ async function fill(
     const details = { fieldId: refused.id, cell: refused.cell, reason: problems[refused.id] };
     throw new DomainError(ErrorCode.TEMPLATE_CELL, 'The template has places that cannot be filled', details);
   }
+  const [made, date] = [new Date(now()), parseDateKey(documentDate)];
+  date.setHours(made.getHours(), made.getMinutes(), made.getSeconds());
   return FORMATS[format].fill(bytes, items, {
     metrics: metrics(),
-    now: new Date(now()),
+    now: made,
+    date,
     ...(sheets && { sheets }),
   });
 }

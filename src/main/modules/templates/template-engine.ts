@@ -39,7 +39,8 @@ interface FormatEngine {
   fill(
     bytes: Uint8Array,
     items: readonly FillItem[],
-    options: FillOptions,
+    /** `date` is the document's, with the time at which it is made. */
+    options: FillOptions & { date: Date },
   ): { bytes: Uint8Array; render(): RenderedPages };
 }
 
@@ -69,8 +70,8 @@ const word: FormatEngine = {
     name: WORD_SHEET,
     ...renderWord(bytes, { metrics, isEditable: true }),
   }),
-  fill(template, items, { metrics }) {
-    const { bytes, marks } = fillWordMarked(template, items);
+  fill(template, items, { metrics, date }) {
+    const { bytes, marks } = fillWordMarked(template, items, date);
     return { bytes, render: limited(() => renderWord(bytes, { metrics, marks })) };
   },
 };
