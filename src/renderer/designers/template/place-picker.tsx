@@ -11,7 +11,13 @@ import { isNumeric, textAlignOf, textWidth, wrapsText } from '../sheet/cell-css'
 import { cellCovering, isMerged, type PlaceMarks, styleOf, withSpareCells } from '../sheet/grid';
 import { mergedCellRef } from '../sheet/selection';
 import { SheetGridView } from '../sheet/sheet-grid-view';
-import { guessFieldFromCell, guessFieldFromText, type PlacedProposal, unboundBlanks } from './proposals';
+import {
+  guessFieldFromCell,
+  guessFieldFromText,
+  isOfDateLine,
+  type PlacedProposal,
+  unboundBlanks,
+} from './proposals';
 
 const texts = uiTexts.template;
 
@@ -101,6 +107,21 @@ function BlankPlacesBanner({ blanks, onAdd }: { blanks: FillTarget[]; onAdd(blan
   );
 }
 
+/** Words mean the blank that follows them, or else the last one of their paragraph. */
+function blankBehind(
+  paragraph: SVGElement,
+  { clientX, clientY, currentTarget }: MouseEvent,
+): SVGElement | undefined {
+  const blanks = [
+    ...currentTarget.querySelectorAll<SVGElement>(`[data-place^="${paragraph.dataset.place}."]`),
+  ];
+  const next = blanks.find((blank) => {
+    const { top, bottom, right } = blank.lastElementChild!.getBoundingClientRect();
+    return top > clientY || (bottom > clientY && right > clientX);
+  });
+  return next ?? blanks.at(-1);
+}
+
 interface PlacesPreviewProps {
   rendered: RenderedPages;
   marks: PlaceMarks;
@@ -117,10 +138,14 @@ function PlacesPreview({ rendered: { pages, images, targets }, marks, onPick }: 
     return byPage;
   }, [pages, targets]);
 
-  function pick({ target }: MouseEvent): void {
-    const address = (target as Element).closest<SVGElement>('[data-place]')?.dataset.place;
-    const picked = address && targets.find((place) => place.address === address);
-    if (picked) onPick(picked);
+  function pick(press: MouseEvent): void {
+    const pressed = (press.target as Element).closest<SVGElement>('[data-place]');
+    if (!pressed) return;
+    const targetOf = ({ dataset }: SVGElement) => targets.find(({ address }) => address === dataset.place);
+    const blank = pressed.matches('[data-taken]') ? undefined : blankBehind(pressed, press);
+    const found = blank && targetOf(blank);
+    // A date line is one place, whichever of its blanks comes next.
+    onPick((found && !isOfDateLine(found) ? found : targetOf(pressed))!);
   }
 
   return (

@@ -224,6 +224,51 @@ it('picks the blank that lies on a paragraph, and adds the other blanks at once'
   expect(cards()).toEqual(['Ông', 'Tại', 'Tại 2'].map((label, index) => texts.fieldTitle(index + 1, label)));
 });
 
+it('takes the blank behind the words that are pressed, but a date line as a whole', async () => {
+  const target = (
+    address: string,
+    text: string,
+    before: string,
+    [x, y]: number[],
+    width = 50,
+  ): FillTarget => ({
+    ...{ address, text, before, kind: address.includes('.') ? 'blank' : 'paragraph', page: 0 },
+    rects: [{ x: x!, y: y!, width, height: 20 }],
+  });
+  const [sentence, line] = ['Tôi là …… lớp …… đồng ý', 'Huế, ngày … tháng 5 năm 2026'];
+  const targets = [
+    target('P1', sentence, '', [0, 20], 300),
+    target('P1.1', sentence, 'Tôi là ', [60, 20]),
+    target('P1.2', sentence, ' lớp ', [160, 20]),
+    target('P2', line, '', [0, 60], 300),
+    target('P2.1', line, 'Huế, ngày ', [100, 60]),
+  ];
+  const view = {
+    kind: 'pages' as const,
+    name: 'Word',
+    pages: [{ width: 400, height: 200, items: [] }],
+    images: {},
+  };
+  bridge.answer({ templates: { preview: () => ({ ...view, targets, warnings: [], missingFonts: [] }) } });
+  await open({ format: 'docx', sourceKind: 'word', sheets: sheetsOf('Word') });
+  const press = (address: string, share: number) => {
+    const place = document.querySelector(`[data-place="${address}"]`)!;
+    const { width, height } = place.getBoundingClientRect();
+    return userEvent.click(place, { position: { x: width * share, y: height / 2 } });
+  };
+  await press('P1', 0.45);
+  await press('P1', 0.9);
+  await press('P1', 0.1);
+  await press('P2', 0.1);
+  await button(texts.save).click();
+  await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
+  expect(saved().fields.map(({ cell, label }) => [cell, label])).toEqual([
+    ['P1.2', 'lớp'],
+    ['P1.1', 'Tôi là'],
+    ['P2', texts.documentDate],
+  ]);
+});
+
 describe('with unsaved changes', () => {
   let path: () => string;
   beforeEach(async () => {
