@@ -196,7 +196,7 @@ describe('the pane', () => {
       paragraphs: VIEW.paragraphs!.map((shown) => (shown.number === 3 ? { ...shown, text: '' } : shown)),
     });
     await userEvent.keyboard('xy{Enter}');
-    expect(sent).toEqual([{ kind: 'insertParagraph', paragraph: 1 }, setText(3, 'xy')]);
+    expect(sent).toEqual([{ kind: 'insertParagraph', paragraph: 1 }, setText(3, 'axy')]);
   });
 
   it('counts the dragged rows for its menus', async () => {

@@ -52,7 +52,7 @@ function pasteEdit(selection: WordSelection, data: DataTransfer): WordEditObject
 /** The pages of a Word template, on which paragraphs and table cells are selected and changed in place. */
 export function WordEditPane({ view, edits }: WordEditPaneProps) {
   const [chosen, setChosen] = useState<WordSelection | null>(null);
-  /** A paragraph was added below this one. Until the pages show it nothing is selected, or keys would reach another. */
+  /** A paragraph was added below this one. Until the pages show it nothing is selected, and what is typed waits. */
   const [added, setAdded] = useState<{ below: number; since: WordView } | null>(null);
   if (added && added.since !== view) {
     // The paragraphs of a text box come between the two.
@@ -62,13 +62,19 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
   }
   const selection = useMemo(() => currentSelection(view, chosen), [view, chosen]);
   const focused = paragraphOf(view, selection?.paragraph);
-  const target = focused && view.targets.find((shown) => paragraphOfTarget(shown) === focused.number);
+  const typedAt = focused ?? paragraphOf(view, added?.below);
+  const target = typedAt && view.targets.find((shown) => paragraphOfTarget(shown) === typedAt.number);
   const editor = useRef<HTMLTextAreaElement>(null);
   /** The paragraph that is being typed over. */
   const [typedOver, setTypedOver] = useState<number | null>(null);
   const isOpen = typedOver !== null;
   const [isChanged, setIsChanged] = useState(false);
   useUnsentText(edits.holdUnsaved, isChanged);
+
+  // A closed editor is empty, but for what was typed while an added paragraph was on its way.
+  useLayoutEffect(() => {
+    if (!isOpen && focused && editor.current!.value !== '') setTypedOver(focused.number);
+  }, [isOpen, focused]);
 
   // A shortcut may lead away from the designer without any blur. Only a layout effect still finds the text area.
   const latestClose = useLatest(closeEditor);
@@ -214,7 +220,7 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
         <InlineParagraphEditor
           ref={editor}
           target={target}
-          look={focused?.look}
+          look={typedAt?.look}
           isOpen={isOpen}
           onInput={({ currentTarget }) => {
             setTypedOver(typedOver ?? focused?.number ?? null);
