@@ -1,7 +1,7 @@
 import { defaultTime } from './moments';
 import { MAX_LABEL, type TemplateField, type TemplateFieldInput } from './template-fields';
 
-const PLACEHOLDER = /\{\{([^{}\n]{1,60})\}\}/g;
+const MARK = /\{\{([^{}\n]+)\}\}/g;
 const ACCENTS = /[\u0300-\u036f]/g;
 /** A tone mark before the last vowel of its syllable: some write "hóa", others "hoá". */
 const EARLY_TONE = /([\u0300\u0301\u0303\u0309\u0323])((?:[aeiouy]|[\u0302\u0306\u031b])+)/g;
@@ -24,12 +24,18 @@ const withLateTones = (text: string) => text.normalize('NFD').replace(EARLY_TONE
 
 const withoutAccents = (text: string) => text.normalize('NFD').replace(ACCENTS, '').replace(/đ/g, 'd');
 
-/** Folds a token, so that HoTen and ho_ten are the same. Accents tell tokens apart: "Tiền thuê", "Tiền thuế". */
-function compact(token: string): string {
+/** Folds a token, so that HoTen and ho_ten are one mark. Accents tell marks apart: "Tiền thuê", "Tiền thuế". */
+function markName(token: string): string {
   return withLateTones(token.toLowerCase()).replace(/[\s_.-]/g, '');
 }
 
-/** A test of compacted tokens. The words of one without any accents may be those with accents. */
+/** Whether two tokens may be one mark. Either may be typed without accents. */
+export function isSameMark(token: string, other: string): boolean {
+  const [name, otherName] = [markName(token), markName(other)];
+  return name === otherName || withoutAccents(name) === otherName || name === withoutAccents(otherName);
+}
+
+/** A test of folded tokens. The words of one without any accents may be those with accents. */
 function words(pattern: string): (name: string) => boolean {
   const accented = new RegExp(withLateTones(pattern), 'u');
   const plain = new RegExp(withoutAccents(pattern), 'u');
@@ -79,9 +85,21 @@ const KINDS: readonly (readonly [is: (name: string) => boolean, type: TemplateFi
   [words('lýdo|nộidung|ghichú|môtả|reason|content|note|description'), 'multiline'],
 ];
 
-/** The tokens of all marks in a text, exactly as written. */
-export function placeholdersIn(text: string): string[] {
-  return [...text.matchAll(PLACEHOLDER)].map(([, token]) => token!);
+/** A mark in a text. `end` is exclusive. */
+interface Mark {
+  /** Exactly as written. */
+  token: string;
+  start: number;
+  end: number;
+}
+
+/** All marks in a text, also those that are too long for the token of a field. */
+export function marksIn(text: string): Mark[] {
+  return [...text.matchAll(MARK)].map(({ 0: { length }, 1: token, index }) => ({
+    token: token!,
+    start: index,
+    end: index + length,
+  }));
 }
 
 /** A label made of the words of a token: "employeeCode" gives "Employee code". */
@@ -96,7 +114,7 @@ function readable(token: string): string {
 }
 
 export function describe(token: string): Description {
-  const name = compact(token);
+  const name = markName(token);
   const known = KNOWN.find(([is]) => is(name));
   if (known) return known[1];
   return { label: readable(token), type: KINDS.find(([is]) => is(name))?.[1] ?? 'text' };
@@ -114,7 +132,6 @@ export function uniqueLabel(label: string, taken: Set<string>): string {
 }
 
 interface NamedPlace extends PlaceholderPlace {
-  /** The compacted token. */
   name: string;
 }
 
@@ -132,28 +149,36 @@ function firstLike({ sheet, name }: NamedPlace, places: readonly NamedPlace[]): 
 }
 
 /**
- * Makes a field of every mark of a template file. A token met again on a sheet is asked once: its further marks
- * are patterns that repeat the first.
+ * Makes fields of marks of a template file. A token met again on a sheet is asked once: its further marks are patterns
+ * that repeat the first, also when that belongs to one of the fields that the template has already.
  */
 export function fieldsFromPlaceholders(
   places: readonly PlaceholderPlace[],
   createId: () => string,
+  fields: readonly TemplateField[] = [],
 ): TemplateFieldInput[] {
   const takenOn = new Map<string, Set<string>>();
-  const labels = new Map<NamedPlace, string>();
-  const named = places.map((place) => ({ ...place, name: compact(place.token) }));
-  return named.map((place) => {
+  for (const { sheet, label } of fields)
+    takenOn.set(sheet, (takenOn.get(sheet) ?? new Set()).add(label.toLowerCase()));
+  const named = (place: PlaceholderPlace): NamedPlace => ({ ...place, name: markName(place.token) });
+  const asked = fields.filter(({ placement, source }) => placement === 'placeholder' && source !== 'pattern');
+  // A token of dots alone names nothing that another mark could repeat.
+  const labels = new Map(
+    asked.map((field) => [named(field), field.label] as const).filter(([{ name }, label]) => name && label),
+  );
+  const added = places.map(named);
+  const all = [...labels.keys(), ...added];
+  return added.map((place) => {
     const { sheet, cell, token, name } = place;
     const taken = takenOn.get(sheet) ?? new Set<string>();
     takenOn.set(sheet, taken);
-    const meant = firstLike(place, named);
+    const meant = firstLike(place, all);
     const first = labels.get(meant);
     const described =
       first === undefined
         ? describe(meant.token)
         : ({ label: first, source: 'pattern', pattern: `{${first}}` } as const);
     const label = uniqueLabel(described.label, taken);
-    // A token of dots alone names nothing that another mark could repeat.
     if (first === undefined && name !== '') labels.set(meant, label);
     return {
       id: createId(),

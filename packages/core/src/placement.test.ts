@@ -18,7 +18,7 @@ it.each<[Partial<TemplateField>, string, string]>([
   [{ placement: 'colon' }, 'Số:12: 13', 'Số: An'],
   [{ placement: 'colon' }, 'Số 12', 'An'],
   [{ placement: 'placeholder', token: 'họ tên' }, 'Gửi {{họ tên}}.', 'Gửi An.'],
-  [{ placement: 'placeholder', token: 'họ tên' }, 'Gửi ông', 'Gửi ôngAn'],
+  [{ placement: 'placeholder', token: 'họ tên' }, 'Gửi ông', 'Gửi ông An'],
   [{}, 'Họ tên', 'An'],
   [WORDS, 'Hà Nội, ngày ... tháng … năm 20__', 'Hà Nội, An'],
   [WORDS, 'NGÀY 05 tháng 01 năm 2026 (sửa)', 'An (sửa)'],

@@ -200,10 +200,11 @@ export function insertionRange(
   if (placement === 'placeholder') {
     const mark = `{{${token}}}`;
     const start = text.indexOf(mark);
-    const range = start < 0 ? { start: end, end } : { start, end: start + mark.length };
-    return { ...range, gap: '', value, trailer: '' };
+    if (start >= 0) return { start, end: start + mark.length, gap: '', value, trailer: '' };
   }
-  if (placement === 'after') return { start: end, end, gap: gapBetween(text, value), value, trailer: '' };
+  // A field that was moved away from its mark leaves the words of its new place.
+  if (placement === 'after' || placement === 'placeholder')
+    return { start: end, end, gap: gapBetween(text, value), value, trailer: '' };
 
   const room = placement === 'colon' && behindLabel(text);
   if (room) return writtenInto(text, room, value);

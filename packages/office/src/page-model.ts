@@ -214,6 +214,8 @@ export interface RenderedPages {
   marks?: ValueMark[];
   warnings: WarningCode[];
   missingFonts: string[];
+  /** Only of a filled template: the tokens of the marks that no field fills, which are gone from the pages. */
+  unfilledMarks?: string[];
   /** These three only in the preview of a Word template that can be edited. */
   cells?: TableCellPlace[];
   paragraphs?: ParagraphPlace[];

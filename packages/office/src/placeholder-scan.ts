@@ -1,5 +1,5 @@
 import { cellName } from '@qor/core/cells';
-import { type PlaceholderPlace, placeholdersIn } from '@qor/core/placeholders';
+import { marksIn, type PlaceholderPlace } from '@qor/core/placeholders';
 import { MAX_FIELDS, WORD_SHEET } from '@qor/core/template-fields';
 import { listParagraphs, paragraphText } from './docx/characters';
 import { isWordDocument, openDocument } from './docx/document';
@@ -7,7 +7,8 @@ import { Workbook } from './xlsx/workbook';
 
 /** Each token once, however often it stands in the text. */
 function placesIn(text: string, sheet: string, cell: string): PlaceholderPlace[] {
-  return [...new Set(placeholdersIn(text))].map((token) => ({ sheet, cell, token }));
+  const tokens = marksIn(text).map(({ token }) => token);
+  return [...new Set(tokens)].map((token) => ({ sheet, cell, token }));
 }
 
 function* inWord(bytes: Uint8Array): Generator<PlaceholderPlace> {
@@ -27,14 +28,14 @@ function* inWorkbook(bytes: Uint8Array): Generator<PlaceholderPlace> {
 }
 
 /**
- * The "{{token}}" marks of a Word document or a workbook, in reading order, up to the number of fields that a template
- * can have: all cells of a sheet may share one text full of marks.
+ * The "{{token}}" marks of a Word document or a workbook, in reading order, up to the first that is one too many for the
+ * fields of a template: all cells of a sheet may share one text full of marks.
  */
 export function findPlaceholders(bytes: Uint8Array): PlaceholderPlace[] {
   const places: PlaceholderPlace[] = [];
   for (const place of isWordDocument(bytes) ? inWord(bytes) : inWorkbook(bytes)) {
     places.push(place);
-    if (places.length === MAX_FIELDS) break;
+    if (places.length > MAX_FIELDS) break;
   }
   return places;
 }

@@ -11,6 +11,8 @@ export const templateForm = {
   preview: 'Xem trước',
   scopes: { sheet: 'Mẫu đang nhập', all: 'Tất cả mẫu' },
   fullPreview: 'Xem toàn màn hình',
+  unfilledMarks: (tokens: readonly string[]) =>
+    `Mẫu có chỗ chưa có ô nhập nên để trống trên giấy tờ: ${tokens.map((token) => `{{${token}}}`).join(', ')}.`,
   generalInfo: 'Thông tin chung',
   hovered: (cell: string) => `Ô ${cell}`,
   noPictures: 'Hình ảnh không hiện ở đây nhưng vẫn có trong tệp.',

@@ -22,6 +22,8 @@ export const templateImport = {
     failedCount: (count: number) => `${count} tệp không thành công`,
     withFields: (count: number) => `Tự nhận ${count} chỗ cần điền từ {{tên}} trong tệp.`,
     withoutFields: 'Cần chọn các chỗ cần điền trước khi dùng.',
+    leavesMarks:
+      'Một số chỗ {{…}} chưa thành ô nhập, vì mỗi mẫu có tối đa 200 ô nhập và mỗi tên dài tối đa 60 ký tự. Trên giấy tờ, những chỗ đó để trống.',
     untypedNote: 'Mẫu mới nằm trong nhóm Chưa phân loại. Có thể đổi loại ngay trên thẻ của mẫu.',
     reasons: { TOO_MANY_FILES: 'Mỗi lần chỉ thêm tối đa 30 tệp. Hãy thêm tệp này ở lần sau.' },
   },

@@ -61,6 +61,8 @@ export type TemplateImportResult =
       id: string;
       format: TemplateFormat;
       fieldCount: number;
+      /** Some marks became no fields: they were too many, or too long. */
+      leavesMarks: boolean;
       missingFonts: string[];
       error?: never;
     }

@@ -47,7 +47,7 @@ describe('filling a Word template', () => {
     ['Tiền', field('P1', { placement: 'after', type: 'money' }), '1234567', 'Tiền 1.234.567', ' 1.234.567'],
     ['', field('P1', { type: 'number' }), '1234.5', '1234,5', '1234,5'],
     ['{{x}} {{x}}', { ...mark('x'), type: 'checkbox' }, 'true', '☑ ☑', '☑'],
-    ['{{x}} và {{xy}}, {{x}}', mark('x'), 'An', 'An và {{xy}}, An', 'An'],
+    ['{{x}} và {{xy}}, {{x}}', mark('x'), 'An', 'An và , An', 'An'],
     ['....../....../......', field('P1.2'), '02', '....../02/......', '02'],
     ['năm 20.....', field('P1.1'), '26', 'năm 2026', '26'],
     ['năm 20.....', field('P1.1'), '2026', 'năm 2026', '26'],

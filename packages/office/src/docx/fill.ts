@@ -1,5 +1,6 @@
 import { writtenText } from '@qor/core/cell-content';
 import { DomainError, ErrorCode } from '@qor/core/errors';
+import { marksIn } from '@qor/core/placeholders';
 import { type InsertionRange, insertionRange, writtenInto } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { TextMark } from '../page-model';
@@ -31,11 +32,15 @@ interface Place extends InsertionRange {
 }
 
 /** The characters from `start` up to `end` give way to `text`. */
-interface Replacement extends WordItem {
-  place: Place;
+interface Change {
+  place: Pick<Place, 'paragraph' | 'number'>;
   start: number;
   end: number;
   text: string;
+}
+
+interface Replacement extends Change, WordItem {
+  place: Place;
 }
 
 /** The paragraphs of one opened document, and where in them the value of a field goes. */
@@ -60,15 +65,30 @@ class WordPlaces {
       if (!blank) return 'address';
       return { ...found, ...writtenInto(text, blank, value) };
     }
-    const range = insertionRange(field, text, value);
-    return field.placement === 'placeholder' && range.start === range.end
-      ? 'placeholder'
-      : { ...found, ...range };
+    const isGone = field.placement === 'placeholder' && this.#isMarkGone(text, `{{${field.token}}}`);
+    return isGone ? 'placeholder' : { ...found, ...insertionRange(field, text, value) };
   }
 
   /** Comes first: what the fields show is part of the text in which places are counted. */
   writeDates(date: Date): void {
     for (const paragraph of this.#paragraphs) writeDateFields(paragraph, date);
+  }
+
+  /** Whether other words took the place of a field's mark. The mark still stands elsewhere when the field was moved. */
+  #isMarkGone(text: string, mark: string): boolean {
+    const hasMark = (paragraph: XmlElement) => paragraphText(paragraph).includes(mark);
+    return text !== '' && !text.includes(mark) && !this.#paragraphs.some(hasMark);
+  }
+
+  /** The marks that no value takes the place of. */
+  unfilledMarks(replacements: readonly Change[]): (Change & { token: string })[] {
+    return this.#paragraphs.flatMap((paragraph, index) => {
+      const place = { paragraph, number: index + 1 };
+      const taken = replacements.filter((replacement) => replacement.place.number === place.number);
+      return marksIn(paragraphText(paragraph))
+        .filter((mark) => !taken.some(({ start, end }) => start < mark.end && mark.start < end))
+        .map((mark) => ({ ...mark, place, text: '' }));
+    });
   }
 
   isJustified({ paragraph }: Place): boolean {
@@ -146,10 +166,10 @@ function repetitionsOf(replacement: Replacement): Replacement[] {
   return found;
 }
 
-/** Each value is moved by what the replacements before it in its paragraph add to the text or take from it. */
-function marksOf(marked: readonly Replacement[], replacements: readonly Replacement[]): TextMark[] {
+/** Each value is moved by what the changes before it in its paragraph add to the text or take from it. */
+function marksOf(marked: readonly Replacement[], changes: readonly Change[]): TextMark[] {
   return marked.map(({ field, offset = 0, place, start, text }) => {
-    const before = replacements.filter((other) => other.place.number === place.number && other.start < start);
+    const before = changes.filter((other) => other.place.number === place.number && other.start < start);
     const shift = before.reduce((total, other) => total + other.text.length - (other.end - other.start), 0);
     const key = `${field.id}:${offset}`;
     return { key, paragraph: place.number, start: place.start + shift, end: start + shift + text.length };
@@ -171,24 +191,28 @@ function withoutCrossing(
 
 /**
  * Makes a document of a template. Only the text of the places and, when `date` is given, that of Word's date fields
- * changes. The marks are in the items' order.
+ * changes, and the marks that no field fills are gone: `unfilledMarks` has their tokens. The marks for the values are in
+ * the items' order.
  */
 export function fillWordMarked(
   bytes: Uint8Array,
   items: readonly WordItem[],
   date?: Date,
-): { bytes: Uint8Array; marks: TextMark[] } {
+): { bytes: Uint8Array; marks: TextMark[]; unfilledMarks: string[] } {
   const places = new WordPlaces(bytes);
   if (date) places.writeDates(date);
   const filled = items.map((item) => replacementOf(places, item));
   const marked = filled.map((replacement) => withoutCrossing(places, replacement, filled));
   const replacements = [...marked, ...marked.flatMap(repetitionsOf)];
+  const unfilled = places.unfilledMarks(replacements);
+  const changes = [...replacements, ...unfilled];
   // From the back, so that the offsets of those still to come stay true.
-  for (const { place, start, end, text } of replacements.toSorted((a, b) => b.start - a.start)) {
+  for (const { place, start, end, text } of changes.toSorted((a, b) => b.start - a.start)) {
     if (text !== '' || start < end) replaceCharacters(place.paragraph, start, end, text);
   }
   for (const { field, place } of marked) {
     if (field.align !== 'keep') places.align(place, field.align);
   }
-  return { bytes: places.save(), marks: marksOf(marked, replacements) };
+  const unfilledMarks = [...new Set(unfilled.map(({ token }) => token))];
+  return { bytes: places.save(), marks: marksOf(marked, changes), unfilledMarks };
 }

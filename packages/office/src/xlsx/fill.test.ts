@@ -44,6 +44,24 @@ function sheetOf(text: string, code?: string): Sheet {
   return sheet;
 }
 
+test('marks that no field fills go before anything is written', () => {
+  const workbook = workbookOf({
+    Sheet1: {
+      ...{ B2: '{{ten}}', C2: '{{ma}}', D2: 'Gửi {{ma}}, {{nơi nhận}}.', E2: '="{{"&C2', F2: 'Họ tên:' },
+      ...{ B3: '{{tuổi}}', C3: '=B3+1', D3: `{{${'dài '.repeat(20)}}}` },
+    },
+  });
+  const items = [
+    { field: field({ placement: 'placeholder', token: 'ten' }), value: 'Mẫu {{ma}}' },
+    { field: field({ cell: 'F2', placement: 'placeholder', token: 'nơi nhận' }), value: 'An' },
+  ].map((item) => ({ ...item, offset: 0 }));
+  const { bytes, unfilledMarks } = fillWorkbookMarked(workbook.save(), items, OPTIONS);
+  expect(unfilledMarks).toEqual(['ma', 'nơi nhận', 'tuổi', 'dài '.repeat(20)]);
+  const sheet = Workbook.open(bytes).sheets[0]!;
+  const shown = ['B2', 'C2', 'D2', 'E2', 'F2', 'B3', 'C3', 'D3'].map((cell) => sheet.displayText(at(cell)));
+  expect(shown).toEqual(['Mẫu {{ma}}', '', 'Gửi , .', '{{', 'Họ tên: An', '', '1', '']);
+});
+
 describe('values that stand alone', () => {
   test.each<[string, Partial<TemplateField>, string, string | undefined, number | string | null, string]>([
     ['a number', { type: 'number' }, '1.234,5', undefined, 1234.5, 'General'],
@@ -130,7 +148,7 @@ describe('values among text', () => {
       'Ông {{ten}} ({{ma}})',
       { placement: 'placeholder', token: 'ten' },
       'An',
-      'Ông An ({{ma}})',
+      'Ông An ()',
     ],
     [
       'in place of each equal mark',
@@ -166,7 +184,7 @@ describe('values among text', () => {
     const written = runs.map(
       ({ text, properties }) => `${text}/${(properties!.children[0] as { name: string }).name}`,
     );
-    expect(written).toEqual(['Ông /i', 'An/b', ' và {{b}}/b', './i']);
+    expect(written).toEqual(['Ông /i', 'An/b', ' và /b', './i']);
   });
 });
 

@@ -6,6 +6,7 @@ import type { WarningCode } from '../page-model';
 import { recalculate } from './calculation/calculate';
 import { CellReaders } from './calculation/cell-readers';
 import { ChangedFormats } from './changed-formats';
+import { clearMarks } from './filling/clear-marks';
 import { toContent } from './filling/content';
 import { dressCopies } from './filling/copies';
 import { fitText, wrapsText } from './filling/fit-text';
@@ -38,6 +39,8 @@ export interface FilledWorkbook {
   marks: CellMark[];
   /** What whoever looks at it has to know. */
   warnings: WarningCode[];
+  /** The tokens of the marks that no field fills, which are gone. */
+  unfilledMarks: string[];
 }
 
 /** Makes a document of a template: every value in the cell of its field, with as many rows as its lists need. */
@@ -50,6 +53,9 @@ export function fillWorkbookMarked(
   if (sheets) workbook.showOnly(sheets);
   const formats = new ChangedFormats(workbook);
   const warnings = new Warnings();
+  // Reports have no marks: what looks like one there is the user's own words from an earlier filling.
+  const firstLines = items.filter(({ offset }) => offset === 0).map(({ field }) => field);
+  const unfilledMarks = replacesRows ? [] : clearMarks(workbook, firstLines);
   const placed = addRows(workbook, replacesRows ? clearLists(workbook, items) : items, warnings);
   const cells = placed.map((item) => {
     const target = targetOf(workbook, item.field);
@@ -82,5 +88,5 @@ export function fillWorkbookMarked(
     fitText(sheet, address, replacesRows || wrapsText(sheet, address), tools);
   }
   if (hasKept) warnings.add('formulas');
-  return { bytes: workbook.save(), marks, warnings: warnings.list() };
+  return { bytes: workbook.save(), marks, warnings: warnings.list(), unfilledMarks };
 }

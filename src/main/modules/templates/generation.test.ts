@@ -106,12 +106,11 @@ test('a document made again has the new file in place of the made one, beside th
 });
 
 test('a template whose file has no place for a field is refused, and so is one with two fields in a merged cell', async () => {
-  const { templates, add, chosen, documentFiles } = openTestTemplates();
+  const { templates, add, documentFiles } = openTestTemplates();
   const { id, fields } = await add(workbook({ Phiếu: { A1: 'Tên hàng', A2: '{{hang}}' } }));
   const input = { ...DOCUMENT, id, values: { [fields[0]!.id]: 'Mực' } };
   const { documentId } = await templates.generate(input);
-  const edition = workbook({ Phiếu: { A2: 'Tên hàng', A3: '{{hang}}' } });
-  await templates.replaceFile({ id }, chosen('Phiếu mới.xlsx', edition));
+  templates.update({ id, fields: [{ ...fields[0]!, cell: 'A1', token: 'khác' }] });
   const refusal = (reason: string) => ({ code: 'TEMPLATE_CELL', details: { reason } });
   await expect(templates.generate(input)).rejects.toMatchObject(refusal('placeholder'));
   await expect(templates.regenerate({ ...input, documentId })).rejects.toMatchObject(refusal('placeholder'));

@@ -24,6 +24,7 @@ import type { EditedFile } from './template-drafts';
 
 /** All that templates ask of the office engine. The other modules reach this one through `loadEngine` alone. */
 
+export { followFields } from '@qor/office/new-edition';
 export { findPlaceholders } from '@qor/office/placeholder-scan';
 
 /** What a template records of its file. */
@@ -58,8 +59,9 @@ const excel: FormatEngine = {
   inspect: (bytes, fields) => inspectWorkbook(Workbook.open(bytes), fields),
   preview: (bytes, { sheet, ...tools }) => ({ kind: 'grid', ...previewSheetFile(bytes, sheet, tools) }),
   fill(template, items, options) {
-    const { bytes, ...notes } = fillWorkbookMarked(template, items, options);
-    return { bytes, render: limited(() => renderExcel(bytes, { metrics: options.metrics, ...notes })) };
+    const { bytes, unfilledMarks, ...notes } = fillWorkbookMarked(template, items, options);
+    const render = () => renderExcel(bytes, { metrics: options.metrics, ...notes });
+    return { bytes, render: limited(() => ({ ...render(), unfilledMarks })) };
   },
 };
 
@@ -71,8 +73,8 @@ const word: FormatEngine = {
     ...renderWord(bytes, { metrics, isEditable: true }),
   }),
   fill(template, items, { metrics, date }) {
-    const { bytes, marks } = fillWordMarked(template, items, date);
-    return { bytes, render: limited(() => renderWord(bytes, { metrics, marks })) };
+    const { bytes, marks, unfilledMarks } = fillWordMarked(template, items, date);
+    return { bytes, render: limited(() => ({ ...renderWord(bytes, { metrics, marks }), unfilledMarks })) };
   },
 };
 

@@ -51,12 +51,12 @@ test('an earlier file comes back with its own fields and its own format', async 
   const { id, fields, workbookFileId } = await add(FORM);
 
   await templates.replaceFile({ id }, chosen('Mới.xlsx', workbook({ Phiếu: { A2: '{{soTien}}' } })));
-  const replaced = await templates.get({ id });
-  expect(replaced).toMatchObject({ fields, fileName: 'Mới.xlsx' });
-  expect(Object.values(replaced.problems)).toEqual(['placeholder', 'placeholder']);
+  const replaced = fields.map((old) => ({ ...old, cell: old.token === 'soTien' ? 'A2' : '' }));
+  expect(await templates.get({ id })).toMatchObject({ fields: replaced, fileName: 'Mới.xlsx' });
 
   await templates.replaceFile({ id }, chosen('Thư.docx', letter('{{a}}')));
-  expect(await templates.get({ id })).toMatchObject({ format: 'docx', sourceKind: 'word', fields: [] });
+  const word = { format: 'docx', sourceKind: 'word', fields: [{ cell: 'P1', token: 'a' }] };
+  expect(await templates.get({ id })).toMatchObject(word);
 
   await templates.restoreVersion({ id, fileId: workbookFileId });
   expect(await templates.get({ id })).toMatchObject({
@@ -77,6 +77,85 @@ test('an earlier file comes back with its own fields and its own format', async 
   templates.update({ id, fields: designed });
   await templates.restoreVersion({ id, fileId: workbookFileId });
   expect((await templates.get({ id })).fields).toEqual(designed);
+});
+
+const FORM_OF_TWO = {
+  ...{ A1: 'Hợp đồng', A2: 'Bên A', A3: 'Địa chỉ: …', A4: 'Bên B', A5: 'Địa chỉ: …' },
+  ...{ A7: 'STT', B7: 'Tên hàng', C7: 'Số lượng', A8: '1', A9: '2' },
+};
+const LETTER_OF_TWO = ['Bên A', 'Địa chỉ: …… ĐT: ……', 'Bên B', 'Địa chỉ: …… ĐT: ……', '', 'Ngày … tháng …'];
+const shifted = (cells: Record<string, string>, rows: number, columns = 0) =>
+  Object.fromEntries(
+    Object.entries(cells).map(([cell, text]) => [
+      String.fromCharCode(cell.charCodeAt(0) + columns) + (Number(cell.slice(1)) + rows),
+      text,
+    ]),
+  );
+
+test.each([
+  [
+    'a row and a column more, on a sheet with another name',
+    workbook({ Phiếu: FORM_OF_TWO }),
+    workbook({ 'Phiếu 2026': { B1: 'Mẫu số 5', ...shifted(FORM_OF_TWO, 1, 1) } }),
+    { B2: 'C3', A3: 'B4', A5: 'B6', B8: 'C9', C9: 'D10' },
+  ],
+  [
+    'a third party, whose address nobody can tell from the others',
+    workbook({ Phiếu: FORM_OF_TWO }),
+    workbook({ Phiếu: { A1: 'Bên C', A2: 'Địa chỉ: …', ...shifted(FORM_OF_TWO, 2) } }),
+    { B2: 'B4', A3: '', A5: '', B8: 'B10' },
+  ],
+  [
+    'a paragraph more',
+    letter(...LETTER_OF_TWO),
+    letter('Mẫu số 5', ...LETTER_OF_TWO),
+    { 'P2.1': 'P3.1', 'P4.2': 'P5.2', P5: 'P6', 'P6.2': 'P7.2' },
+  ],
+  [
+    'a party less',
+    letter(...LETTER_OF_TWO),
+    letter(...LETTER_OF_TWO.slice(2)),
+    { 'P2.1': '', 'P4.2': '', P3: 'P1', 'P6.1': 'P4.1' },
+  ],
+])('the fields are found again in a new edition with %s', async (_, before, after, places) => {
+  const { templates, add, chosen } = openTestTemplates();
+  const isLetter = 'P5' in places || 'P3' in places;
+  const sheet = isLetter ? 'Word' : 'Phiếu';
+  const { id } = await add(
+    before,
+    Object.keys(places).map((cell) => field(cell, { sheet })),
+  );
+  await templates.replaceFile({ id }, chosen('Mới', after));
+  const { fields, sheets } = await templates.get({ id });
+  expect(fields.map(({ cell }) => cell)).toEqual(Object.values(places));
+  expect(new Set(fields.map((moved) => moved.sheet))).toEqual(new Set([sheets[0]!.name]));
+});
+
+test('marks are found again by their words, and new ones become fields', async () => {
+  const { templates, add, chosen } = openTestTemplates();
+  const { id, fields } = await add(
+    workbook({ Phiếu: { A1: '{{ten}}', A2: '{{ma}}', A3: '{{ten}} {{Số tiền}}' } }),
+  );
+  // The user deleted the field of a mark: it is no new one.
+  const kept = fields
+    .filter(({ token }) => token !== 'ma')
+    .map((own) => ({ ...own, label: `${own.label}!` }));
+  templates.update({
+    id,
+    fields: kept.map((own) => ({ ...own, ...(own.pattern && { pattern: '{Ten!}' }) })),
+  });
+  const edition = workbook({
+    Phiếu: { A2: '{{Ten}} {{ma}}', A4: '{{so_tien}} {{ten}} {{ten}}', A5: '{{ten}} {{Nơi ký}}' },
+  });
+  await templates.replaceFile({ id }, chosen('Mới.xlsx', edition));
+  const found = (await templates.get({ id })).fields;
+  expect(found.map(({ label, cell, token, pattern }) => [label, cell, token, pattern])).toEqual([
+    ['Ten!', 'A2', 'Ten', ''],
+    ['Ten (2)!', 'A4', 'ten', '{Ten!}'],
+    ['Số tiền!', 'A4', 'so_tien', ''],
+    ['Ten! (2)', 'A5', 'ten', '{Ten!}'],
+    ['Nơi ký', 'A5', 'Nơi ký', ''],
+  ]);
 });
 
 test('the file of another template is no version to go back to', async () => {

@@ -2,9 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { titleFromFileName } from '@qor/core/documents';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { MAX_NAME_LENGTH } from '@qor/core/limits';
-import { fieldsFromPlaceholders } from '@qor/core/placeholders';
+import { fieldsFromPlaceholders, type PlaceholderPlace } from '@qor/core/placeholders';
 import type { SheetSettings } from '@qor/core/sheet-settings';
-import { fieldsSchema, type TemplateField } from '@qor/core/template-fields';
+import { fieldsSchema, MAX_FIELDS, type TemplateField } from '@qor/core/template-fields';
 import { cutText } from '@qor/core/text';
 import type {
   ConvertedTemplate,
@@ -65,9 +65,9 @@ export async function importFiles(
     try {
       const prepared = await prepare(context, { fileName, bytes: await file.read() });
       const name = cutText(titleFromFileName(fileName), MAX_NAME_LENGTH);
-      const { id, fields } = await createTemplate(context, prepared, { workspaceId, typeId: null, name });
+      const created = await createTemplate(context, prepared, { workspaceId, typeId: null, name });
       const { format, missingFonts } = prepared;
-      results.push({ fileName, id, format, fieldCount: fields.length, missingFonts });
+      results.push({ fileName, format, ...created, missingFonts });
     } catch (error) {
       if (error instanceof DomainError) results.push({ fileName, error: error.code });
       else if (fileErrorCode(error) === null || isDiskFull(error)) throw error;
@@ -115,15 +115,29 @@ export async function useOriginal(context: TemplateContext, id: string) {
   return laidOut(created.id, prepared);
 }
 
-/** The fields stay at their places, unless the file is of the other format, where those mean nothing. */
+/** The fields go along to where their places are in the new file, and its new marks become fields. */
 export async function replaceFile(context: TemplateContext, id: string, path: string) {
-  requireTemplate(context, id);
+  const { workbookFileId } = requireTemplate(context, id);
   const chosen = { fileName: sanitizeFileName(path), bytes: await readTemplateFile(path) };
   const prepared = await prepare(context, chosen);
+  // A damaged file can be replaced as well, and then tells nothing of its places.
+  const earlier = await readStored(context, workbookFileId).catch(() => prepared);
+  const { followFields, findPlaceholders } = await loadEngine();
   await storeFile(context, prepared, 'workbook', (fileId) => {
     const template = requireTemplate(context, id);
-    const fields = template.format === prepared.format ? undefined : '[]';
-    switchFile(context, template, fileId, { ...traitColumns(prepared), fields });
+    const { fields, newMarks, sheets } =
+      template.format === prepared.format
+        ? followFields(earlier.bytes, prepared.bytes, template.fields)
+        : { fields: [], newMarks: findPlaceholders(prepared.bytes), sheets: new Map<string, string>() };
+    const settings = Object.entries(template.sheetSettings).map(([sheet, setting]) => [
+      sheets.get(sheet) ?? sheet,
+      setting,
+    ]);
+    switchFile(context, template, fileId, {
+      ...traitColumns(prepared),
+      fields: JSON.stringify([...fields, ...markFields(newMarks, fields)]),
+      sheetSettings: JSON.stringify(Object.fromEntries(settings)),
+    });
     return id;
   });
   context.drafts.discard(id);
@@ -194,7 +208,9 @@ async function prepare({ metrics }: TemplateContext, file: NamedFile): Promise<P
 
 async function createTemplate(context: TemplateContext, prepared: PreparedFile, values: NewTemplate) {
   const { db, now } = context;
-  const fields = values.fields ?? (await placeholderFields(prepared.bytes));
+  const { findPlaceholders } = await loadEngine();
+  const marks = values.fields ? [] : findPlaceholders(prepared.bytes);
+  const fields = values.fields ?? markFields(marks);
   const id = await storeFile(context, prepared, 'workbook', (workbookFileId) => {
     const columns = {
       ...values,
@@ -206,16 +222,18 @@ async function createTemplate(context: TemplateContext, prepared: PreparedFile, 
     return insertRecord(db, 'document_templates', columns, now());
   });
   if (prepared.original) await storeFile(context, prepared.original, 'source', () => id);
-  return { id, fields };
+  return { id, fieldCount: fields.length, leavesMarks: marks.length > fields.length };
 }
 
-async function placeholderFields(bytes: Uint8Array): Promise<TemplateField[]> {
-  const { findPlaceholders } = await loadEngine();
-  const places = findPlaceholders(bytes);
+/** The fields for marks beside those that the template has, as many as there is room for. */
+export function markFields(
+  marks: readonly PlaceholderPlace[],
+  fields: readonly TemplateField[] = [],
+): TemplateField[] {
   // Other programs write sheet names that are too long for a field; such a mark stays text.
-  return fieldsFromPlaceholders(places, randomUUID).flatMap(
-    (field) => fieldsSchema.safeParse([field]).data ?? [],
-  );
+  return fieldsFromPlaceholders(marks, randomUUID, fields)
+    .flatMap((field) => fieldsSchema.safeParse([field]).data ?? [])
+    .slice(0, MAX_FIELDS - fields.length);
 }
 
 /** A workbook does not tell that it was converted from Word, nor what was lost then: its template does. */

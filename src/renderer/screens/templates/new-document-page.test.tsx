@@ -36,7 +36,7 @@ function pagesOf({ sheets, fields }: TemplateDetails): RenderedPages {
       page: sheets.findIndex(({ name }) => name === sheet),
       rects: [{ x: 50, y: 50 + 40 * index, width: 200, height: 20 }],
     })),
-    ...{ images: {}, targets: [], warnings: [], missingFonts: [] },
+    ...{ images: {}, targets: [], warnings: [], missingFonts: [], unfilledMarks: ['chung_tu'] },
   };
 }
 
@@ -63,6 +63,7 @@ it('marks what is missing, outlives a reload, and files the document once howeve
   const template = templateOf([RECEIVER, AUTHOR, ITEM, AMOUNT]);
   const bridge = await openForm(template);
   await expect.element(textbox('Người lập')).toHaveValue('Lê Thu Hà');
+  await expect.element(page.getByText('để trống trên giấy tờ: {{chung_tu}}.')).toBeVisible();
   expect(asksBeforeClosing()).toBe(false);
   await line(1, 'Hàng').fill('Giấy');
   await button('Thêm dòng').click();

@@ -14,6 +14,7 @@ const imported = (fileName: string) => ({
   id: 'new',
   format: 'docx' as const,
   fieldCount: 3,
+  leavesMarks: fileName === '3.docx',
   missingFonts: [],
 });
 const names = () => [...document.querySelectorAll('tbody strong')].map(({ textContent }) => textContent);
@@ -52,7 +53,7 @@ it('tells for every file of a drop what became of it, and takes no drop behind i
   const rows = [...document.querySelectorAll('tbody tr')].map(({ textContent }) => textContent);
   expect([rows[1], rows[2], rows[30]]).toEqual([
     expect.stringMatching(/^Lớn.xlsx.*Tệp quá lớn/),
-    expect.stringMatching(/^3.docxThành công/),
+    expect.stringMatching(/^3.docxThành công.*chưa thành ô nhập/),
     expect.stringMatching(/^31.docx.*tối đa 30 tệp/),
   ]);
   drop([files[0]!]);

@@ -39,14 +39,18 @@ export function targetOf(workbook: Workbook, field: PlacedField): FieldTarget {
   });
 }
 
+/** Whether other words took the place of a field's mark. The mark still stands elsewhere when the field was moved. */
+function isMarkGone({ sheet, address }: FieldTarget, mark: string): boolean {
+  const text = sheet.displayText(address);
+  const hasMark = (cell: CellAddress) => sheet.displayText(cell).includes(mark);
+  return text !== '' && !text.includes(mark) && ![...sheet.cells()].some(([cell]) => hasMark(cell));
+}
+
 /** Tells beforehand why a field cannot be filled; null when it can. */
 export function checkField(workbook: Workbook, field: PlacedField): CellProblem | null {
   const target = find(workbook, field);
   if (typeof target === 'string') return target;
-  const isMissing =
-    field.placement === 'placeholder' &&
-    !target.sheet.displayText(target.address).includes(`{{${field.token}}}`);
-  return isMissing ? 'placeholder' : null;
+  return field.placement === 'placeholder' && isMarkGone(target, `{{${field.token}}}`) ? 'placeholder' : null;
 }
 
 /** The ids of the fields that a merged range has put into the cell of another field. */

@@ -14,7 +14,7 @@ import type { FieldTarget } from './target';
 const INDENT = /^[\u2000-\u200a\u00a0]+/;
 
 /** The parts of runs that stand between two places of their joined text. */
-function slice(runs: readonly CellRun[], start: number, end: number): CellRun[] {
+export function sliceRuns(runs: readonly CellRun[], start: number, end: number): CellRun[] {
   let offset = 0;
   return runs.flatMap(({ text, properties }) => {
     const part = text.slice(Math.max(start - offset, 0), Math.max(end - offset, 0));
@@ -41,12 +41,12 @@ function insertText(
     return [...runs];
   const isWhole = start === 0 && end === text.length;
   const leadingSpace = isWhole && value !== '' ? (INDENT.exec(text)?.[0] ?? '') : '';
-  const [place = runs.at(-1)] = slice(runs, start, text.length);
-  const rest = slice(runs, end, text.length);
+  const [place = runs.at(-1)] = sliceRuns(runs, start, text.length);
+  const rest = sliceRuns(runs, end, text.length);
   // A mark may stand more than once in its cell.
   const isRepeated = field.placement === 'placeholder' && text.includes(`{{${field.token}}}`, end);
   return [
-    ...slice(runs, 0, start),
+    ...sliceRuns(runs, 0, start),
     { text: leadingSpace + gap + written + trailer, properties: place?.properties ?? null },
     ...(isRepeated ? insertText(rest, field, value) : rest),
   ];

@@ -29,7 +29,7 @@ interface GeneratePreviewProps {
 /** The document as it would be made, with a mark over every value that leads to its entry. */
 export const GeneratePreview = memo(function GeneratePreview(props: GeneratePreviewProps) {
   const { title, rendered, sheet, fields, activeKey, onPick } = props;
-  const { pages, images, marks } = rendered;
+  const { pages, images, marks, unfilledMarks = [] } = rendered;
   const [scope, setScope] = useState<Scope>('sheet');
   const [isFullScreen, setIsFullScreen] = useState(false);
   const hasSheets = new Set(pages.map((page) => page.sheet)).size > 1;
@@ -71,6 +71,7 @@ export const GeneratePreview = memo(function GeneratePreview(props: GeneratePrev
         </Button>
       </PrintButtons>
       <RenderWarnings rendered={rendered} />
+      {unfilledMarks.length > 0 && <p className="page-warning">{texts.unfilledMarks(unfilledMarks)}</p>}
       <PageViewer {...viewer} shown={activeKey} />
       {isFullScreen && (
         <Modal

@@ -77,7 +77,8 @@ function useTemplateImport(workspaceId: string, base: string) {
     if (!answer || !('results' in answer)) return;
     const [only, second] = answer.results;
     if (!only || only.error || second) return setResults((before) => [...before, ...answer.results]);
-    showToast({ text: only.fieldCount > 0 ? texts.oneWithFields(only.fieldCount) : texts.one });
+    const text = only.fieldCount > 0 ? texts.oneWithFields(only.fieldCount) : texts.one;
+    showToast({ text: only.leavesMarks ? `${text}. ${texts.leavesMarks}` : text });
     await navigate(`${base}/${only.id}`);
   }
 
@@ -187,6 +188,7 @@ function ImportResultRow({ result, base }: { result: ImportResult; base: string 
         <>
           <td>
             {result.fieldCount > 0 ? texts.withFields(result.fieldCount) : texts.withoutFields}
+            {result.leavesMarks && ` ${texts.leavesMarks}`}
             {result.missingFonts.length > 0 && (
               <p className="import-results__fonts">
                 {uiTexts.pages.missingFonts(result.missingFonts.join(', '))}
