@@ -195,6 +195,13 @@ describe('headers and footers', () => {
     expect(wordsOf(pages[1]!)).toContain('2/3@0,40');
   });
 
+  it('begin anew, in the format of their section', () => {
+    const first = paper(100, 50, `${reference('footer', 'f')}<w:pgNumType w:start="3" w:fmt="upperRoman"/>`);
+    const second = paper(100, 50, '<w:pgNumType w:start="1"/>');
+    const body = page('a') + page('b', first) + page('c') + page('d', second) + page('e') + paper(100, 50);
+    expect(render(docxWithMargins(body, { f: paragraph(field('PAGE')) })).letters).toBe('IIIa|IVb|1c|2d|3e');
+  });
+
   it('are chosen by page, and inherited by later sections', () => {
     const kinds = reference('header', 'd') + reference('header', 'e', 'even');
     const first = paper(100, 50, `${kinds}<w:titlePg/>`);

@@ -5,6 +5,7 @@ import { first } from '../../xml';
 import { listParagraphs, listTables } from '../characters';
 import { openDocument } from '../document';
 import type { HeaderKind, HeaderParts, WordBlock, WordSection } from '../reading/blocks';
+import { formatNumber } from '../reading/numbering';
 import { WordReader } from '../reading/reader';
 import { type DocumentSection, splitSections } from '../reading/sections';
 import { container, textWidthOf } from './floats';
@@ -68,7 +69,7 @@ class Paginator {
   readonly #layout: Layout;
   readonly #margins: Margins;
   /** What the fields PAGE and NUMPAGES show, and whether anything has shown the latter. */
-  readonly #fields = { page: 1, pages: 1, isCounted: false };
+  readonly #fields = { page: '1', pages: 1, isCounted: false };
 
   constructor(reader: WordReader, margins: Margins, metrics: FontMetrics, sharesBox?: BoxRule) {
     const { warnings, defaultTab, compatibilityMode } = reader;
@@ -81,7 +82,7 @@ class Paginator {
       sharesBox,
       fieldText: (code) => {
         this.#fields.isCounted ||= code === 'NUMPAGES';
-        return String(code === 'PAGE' ? this.#fields.page : this.#fields.pages);
+        return code === 'PAGE' ? this.#fields.page : String(this.#fields.pages);
       },
     });
   }
@@ -92,9 +93,12 @@ class Paginator {
     const isWorthAnother = this.#fields.isCounted && pages.length > 1 && !this.#layout.budget.isSpent;
     if (isWorthAnother) ({ pages, isTruncated } = this.#pass(sections));
     this.#layout.budget = new PageBudget(this.#layout.warnings, MARGIN_WORK);
+    let number = 0;
     const finished = pages.map((page, index) => {
       const before = pages[index - 1];
-      return this.#finish(page, index + 1, !before || !sameHeaders(page.section, before.section));
+      const isFirstOfSection = !before || !sameHeaders(page.section, before.section);
+      number = (isFirstOfSection ? page.section.firstNumber : undefined) ?? number + 1;
+      return this.#finish(page, number, isFirstOfSection);
     });
     if (isTruncated) this.#layout.warnings.add('truncated');
     return finished;
@@ -132,7 +136,7 @@ class Paginator {
     const { section } = page;
     const kind = this.#margins.kind(section, isFirstOfSection, number);
     const footerPart = partOf(section.footers, kind);
-    this.#fields.page = number;
+    this.#fields.page = formatNumber(number, section.numberFormat);
     const header = this.#measure(partOf(section.headers, kind), section, section.headerDistance);
     // Where the footer begins is known only from its height, and objects anchored to the page need to know it.
     const footerTop = section.height - section.footerDistance - this.#measure(footerPart, section, 0).height;

@@ -107,6 +107,10 @@ export interface WordSection extends Size, Insets {
   /** How it begins: "nextPage", "continuous" and the like. */
   type: string;
   hasTitlePage: boolean;
+  /** Of its first page, where page numbers begin anew. */
+  firstNumber?: number;
+  /** Of the page numbers (`w:numFmt`). */
+  numberFormat?: string;
   headers: HeaderParts;
   footers: HeaderParts;
   borders?: { fromPage: boolean; sides: Sides };

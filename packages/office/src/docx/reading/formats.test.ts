@@ -101,6 +101,7 @@ describe('numbering', () => {
     [4000, 'lowerRoman', 'mmmm'],
     [5, 'decimalZero', '05'],
     [5, 'none', ''],
+    [5, 'numberInDash', '- 5 -'],
     [5, 'ordinal', '5'],
     [2e9, 'lowerLetter', '2000000000'],
     [2e9, 'lowerRoman', '2000000000'],

@@ -82,6 +82,8 @@ export function formatNumber(value: number, format: string | undefined): string 
       return roman(value).toUpperCase();
     case 'decimalZero':
       return String(value).padStart(2, '0');
+    case 'numberInDash':
+      return `- ${value} -`;
     case 'none':
       return '';
     default:

@@ -46,6 +46,7 @@ export function readSection(node: Node, relations: ReadonlyMap<string, Relations
   const paper = first(node, 'pgSz');
   const margins = first(node, 'pgMar');
   const borders = first(node, 'pgBorders');
+  const numbers = first(node, 'pgNumType');
   const side = (name: string, absent: number) => Math.max(0, twips(paper, name) ?? 0) || absent;
   return {
     width: side('w', A4.width),
@@ -60,6 +61,8 @@ export function readSection(node: Node, relations: ReadonlyMap<string, Relations
     columns: readColumns(first(node, 'cols')),
     type: valOf(node, 'type') ?? 'nextPage',
     hasTitlePage: isOn(first(node, 'titlePg')),
+    firstNumber: numberOf(attribute(numbers, 'start')),
+    numberFormat: attribute(numbers, 'fmt'),
     headers: readReferences(node, 'headerReference', relations),
     footers: readReferences(node, 'footerReference', relations),
     borders: borders && { fromPage: attribute(borders, 'offsetFrom') === 'page', sides: readSides(borders) },
