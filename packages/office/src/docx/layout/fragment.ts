@@ -75,6 +75,8 @@ interface CellPlace {
 export interface LayoutFrame extends Edges {
   borders: Sides;
   fill: string | null;
+  /** One frame with the paragraph above, if that is on the same page. */
+  isJoined?: boolean;
   place?: CellPlace;
 }
 

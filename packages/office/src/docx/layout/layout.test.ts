@@ -50,6 +50,32 @@ describe('lines', () => {
     expect(words(body)).toBe('a@0,2 b@0,15 c@0,28 d@0,48');
   });
 
+  it('draws one frame around neighbours that are framed alike, and closes it where a page ends', () => {
+    const framed = (text: string, more = '') =>
+      paragraph(
+        text,
+        `<w:pBdr><w:top w:val="single" w:sz="8"/><w:bottom w:val="single" w:sz="8"/></w:pBdr>${more}`,
+      );
+    const body =
+      framed('a', '<w:spacing w:after="40"/>') +
+      framed('b') +
+      framed('c', '<w:ind w:left="200" w:hanging="100"/>') +
+      paragraph('d') +
+      framed('e') +
+      framed('f') +
+      paragraph('g');
+    const { pages } = layoutWord(docxOf(body + paper(100, 57)), { metrics });
+    const framesOf = pages.map(({ frames }) => frames.map(({ x0, y0, y1 }) => [x0 + 2.6, y0, y1]));
+    expect(framesOf).toEqual([
+      [
+        [0, 0.5, 23.5],
+        [5, 24.5, 35.5],
+        [0, 46.5, 56.5],
+      ],
+      [[0, 0.5, 10.5]],
+    ]);
+  });
+
   it('stands an inline object on the baseline, with the paragraphs of its text box', () => {
     const box = rectangle(
       'width:40pt;height:28pt',

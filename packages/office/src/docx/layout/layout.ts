@@ -129,8 +129,14 @@ export class Layout {
   /** Adds a fragment below what the target holds. */
   put(target: LayoutFragment, fragment: LayoutFragment, x: number): void {
     if (!this.budget.spendOnItems(itemCount(fragment))) return;
+    const above = target.frames.at(-1);
     append(target, fragment, x, target.height);
     target.height += fragment.height;
+    if (!above || !fragment.frames.at(-1)?.isJoined) return;
+    const { x0, x1, y1 } = target.frames.at(-1)!;
+    if (above.x0 !== x0 || above.x1 !== x1) return;
+    above.y1 = y1;
+    target.frames.pop();
   }
 
   #textBox(target: LayoutFragment, { x, y, width, height, blocks, insets, vertical }: TextBoxPart): void {

@@ -105,10 +105,14 @@ function decorate(content: LayoutFragment, paragraph: WordParagraph, x0: number,
     borderLeft: left,
     borderRight: right,
     fill = null,
+    isFramedWithAbove: isJoined,
+    isFramedWithBelow,
   } = paragraph;
   if (!(top || bottom || left || right || fill)) return content;
-  const framed = { ...emptyFragment(), height: roomOf(top) + content.height + roomOf(bottom) };
-  append(framed, content, 0, roomOf(top));
+  const above = isJoined ? 0 : roomOf(top);
+  const below = isFramedWithBelow ? 0 : roomOf(bottom);
+  const framed = { ...emptyFragment(), height: above + content.height + below };
+  append(framed, content, 0, above);
   framed.frames.push({
     x0: x0 - reachOf(left, PADDING_LEFT),
     x1: x1 + reachOf(right, PADDING_RIGHT),
@@ -116,6 +120,7 @@ function decorate(content: LayoutFragment, paragraph: WordParagraph, x0: number,
     y1: framed.height - (bottom?.points ?? 0) / 2,
     borders: { top, bottom, left, right },
     fill,
+    isJoined,
   });
   return framed;
 }
@@ -136,7 +141,7 @@ export function layParagraph(
     : tabbed(layout, paragraph, items, room);
   const fragment = { height: bottomOf(boxes), boxes: [...boxes], frames: [], pictures: [], isText };
   inlineObjects(layout, fragment, boxes);
-  return decorate(fragment, paragraph, left, x1);
+  return decorate(fragment, paragraph, left + Math.min(first, 0), x1);
 }
 
 /**

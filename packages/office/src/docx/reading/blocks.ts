@@ -31,6 +31,9 @@ export interface WordParagraph extends ParagraphFormat {
   node: XmlElement;
   styleId: string | undefined;
   label: (ListLabel & { font: WordFont }) | null;
+  /** Whether one frame goes around it and the paragraph above or below it. */
+  isFramedWithAbove?: boolean;
+  isFramedWithBelow?: boolean;
   markFont: WordFont;
   content: ContentItem[];
   floats: FloatingDrawing[];

@@ -70,6 +70,8 @@ export interface ParagraphFormat {
   borderBottom?: Side;
   borderLeft?: Side;
   borderRight?: Side;
+  /** Between paragraphs that would otherwise share one frame. */
+  borderBetween?: Side;
   fill?: string;
 }
 
@@ -251,6 +253,7 @@ const PARAGRAPH_PROPERTIES: ReadonlyMap<string, ParagraphProperty> = new Map(
       setKnown(format, 'borderBottom', readBorder(first(node, 'bottom')));
       setKnown(format, 'borderLeft', readBorder(first(node, 'left')));
       setKnown(format, 'borderRight', readBorder(first(node, 'right')));
+      setKnown(format, 'borderBetween', readBorder(first(node, 'between')));
     },
   }),
 );

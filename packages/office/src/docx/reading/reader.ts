@@ -20,6 +20,28 @@ const DEFAULT_TAB = 36;
 /** Paragraphs, tables, rows and cells. Two hundred pages of dense tables have fewer. */
 const MAX_ELEMENTS = 140_000;
 
+/** What must be alike for one frame, or one shading, to go around neighbours; null where there is neither. */
+function frameOf(paragraph: WordParagraph): string | null {
+  const { borderTop, borderBottom, borderLeft, borderRight, borderBetween, fill } = paragraph;
+  const { left = 0, right = 0, first = 0 } = paragraph;
+  const borders = [borderTop, borderBottom, borderLeft, borderRight];
+  if (borderBetween || !(fill || borders.some(Boolean))) return null;
+  return JSON.stringify([borders, fill, left + Math.min(first, 0), right]);
+}
+
+function joinFrames(blocks: readonly WordBlock[]): void {
+  let above: WordParagraph | null = null;
+  for (const block of blocks) {
+    const paragraph = block.type === 'paragraph' ? block : null;
+    const frame = paragraph && frameOf(paragraph);
+    if (above && paragraph && frame !== null && frame === frameOf(above)) {
+      above.isFramedWithBelow = true;
+      paragraph.isFramedWithAbove = true;
+    }
+    above = paragraph;
+  }
+}
+
 const numbered = (nodes: readonly XmlElement[]) => new Map(nodes.map((node, index) => [node, index + 1]));
 
 /** Turns the parts of one document into blocks. Lists count on as it goes, so everything is read once, in order. */
@@ -80,7 +102,7 @@ export class WordReader {
 
   /** The blocks of a body, cell, text box, header or footer. `tableStyle` is the style of a cell's table. */
   blocks(container: Node, tableStyle?: string): WordBlock[] {
-    return elements(container).flatMap((node): WordBlock | WordBlock[] => {
+    const blocks = elements(container).flatMap((node): WordBlock | WordBlock[] => {
       const kind = localName(node);
       if ((kind === 'p' || kind === 'tbl') && !this.admits(1)) return [];
       if (kind === 'p') return this.#paragraph(node, tableStyle);
@@ -88,6 +110,8 @@ export class WordReader {
       if (kind === 'sdt') return this.blocks(first(node, 'sdtContent'), tableStyle);
       return TRANSPARENT.has(kind) ? this.blocks(node, tableStyle) : [];
     });
+    joinFrames(blocks);
+    return blocks;
   }
 
   /** Counts elements that are about to be read. Once there are more than any pages could show, the rest is left out. */
