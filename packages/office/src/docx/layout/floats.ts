@@ -77,8 +77,10 @@ function along({ offset, align }: AnchorAxis, [start, room]: Band, size: number)
   return align === 'right' || align === 'bottom' || align === 'outside' ? start + room - size : start;
 }
 
+type Floating = Pick<FloatingDrawing, 'position' | 'wrap' | 'width' | 'height'>;
+
 /** Where an object stands whose paragraph is `width` wide and begins `y` below the container's top. */
-export function floatPosition(object: FloatingDrawing, width: number, y: number, place: Container) {
+export function floatPosition(object: Floating, width: number, y: number, place: Container) {
   const { horizontal, vertical } = object.position;
   return {
     x: along(horizontal, horizontalBand(horizontal.from, width, place), object.width),
@@ -87,12 +89,7 @@ export function floatPosition(object: FloatingDrawing, width: number, y: number,
 }
 
 /** Keeps the text of a container away from an object at (x, y), if the object asks for that. */
-export function exclude(
-  place: Container,
-  { wrap, width, height }: FloatingDrawing,
-  x: number,
-  y: number,
-): void {
+export function exclude(place: Container, { wrap, width, height }: Floating, x: number, y: number): void {
   if (wrap.type === 'none' || place.exclusions.length >= MAX_EXCLUSIONS) return;
   place.exclusions.push({
     type: wrap.type,

@@ -202,6 +202,15 @@ describe('headers and footers', () => {
     expect(render(docxWithMargins(body, { f: paragraph(field('PAGE')) })).letters).toBe('IIIa|IVb|1c|2d|3e');
   });
 
+  it.each([
+    ['w:hAnchor="margin" w:xAlign="right"', '1@90,40'],
+    ['w:hAnchor="page" w:x="1000" w:w="400"', '1@50,40'],
+  ])('stand beside the footer in a frame with %s', (frame, expected) => {
+    const number = paragraph(field('PAGE'), `<w:framePr ${frame} w:vAnchor="text"/>`);
+    const file = docxWithMargins(paper(100, 50, reference('footer', 'f')), { f: number + paragraph('f') });
+    expect(wordsOf(render(file).pages[0]!)).toBe(`${expected} f@0,40`);
+  });
+
   it('are chosen by page, and inherited by later sections', () => {
     const kinds = reference('header', 'd') + reference('header', 'e', 'even');
     const first = paper(100, 50, `${kinds}<w:titlePg/>`);

@@ -4,6 +4,7 @@ import type { Warnings } from '../../page-items';
 import type {
   FieldCode,
   TextBoxPart,
+  TextFrame,
   WordBlock,
   WordDrawing,
   WordParagraph,
@@ -115,6 +116,9 @@ export class Layout {
       if (this.budget.isSpent || isHiddenEnd(block, previous, blocks)) break;
       if (block.type === 'table') {
         for (const { fragment, x } of this.table(block, width, place)) this.put(stacked, fragment, x);
+      } else if (block.frame && block !== blocks.at(-1)) {
+        this.#textFrame(stacked, block, block.frame, width, place);
+        continue;
       } else {
         stacked.height += spaceBetween(previous, block);
         if (block.floats.length > 0) append(stacked, this.floats(block, width, stacked.height, place), 0, 0);
@@ -137,6 +141,25 @@ export class Layout {
     if (above.x0 !== x0 || above.x1 !== x1) return;
     above.y1 = y1;
     target.frames.pop();
+  }
+
+  /** Stands a paragraph beside the text that comes next. */
+  #textFrame(
+    target: LayoutFragment,
+    paragraph: WordParagraph,
+    frame: TextFrame,
+    room: number,
+    place: Container,
+  ): void {
+    const lines = this.paragraph(paragraph, room).boxes.flatMap((box) => box.lines);
+    const width = frame.width ?? lines.reduce((widest, { used }) => Math.max(widest, used), 0);
+    const laid = this.paragraph(paragraph, width);
+    const object = { ...frame, width, height: laid.height };
+    const { x, y } = floatPosition(object, room, target.height, place);
+    // The paragraphs of one frame say the same of it, and stand below each other.
+    const top = y + (lineArea(place, y)?.(0, laid.height, x, x + width).skip ?? 0);
+    append(target, laid, x, top);
+    exclude(place, object, x, top);
   }
 
   #textBox(target: LayoutFragment, { x, y, width, height, blocks, insets, vertical }: TextBoxPart): void {

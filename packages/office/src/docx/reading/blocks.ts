@@ -34,6 +34,8 @@ export interface WordParagraph extends ParagraphFormat {
   /** Whether one frame goes around it and the paragraph above or below it. */
   isFramedWithAbove?: boolean;
   isFramedWithBelow?: boolean;
+  /** Where it stands beside the text that follows it (`w:framePr`). Read in headers and footers alone. */
+  frame?: TextFrame;
   markFont: WordFont;
   content: ContentItem[];
   floats: FloatingDrawing[];
@@ -168,6 +170,11 @@ export interface FloatingDrawing extends WordDrawing {
   position: AnchorPosition;
   wrap: WrapSettings;
   isBehind: boolean;
+}
+
+/** As wide as its text, unless it names a width. */
+export interface TextFrame extends Pick<FloatingDrawing, 'position' | 'wrap'> {
+  width?: number;
 }
 
 /** What a drawing needs from the document that it stands in. */

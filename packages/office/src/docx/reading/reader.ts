@@ -3,7 +3,7 @@ import type { Picture, Warnings } from '../../page-items';
 import { attribute, elements, first, localName, type XmlElement } from '../../xml';
 import { relatedPart } from '../document';
 import { TRANSPARENT } from '../markup';
-import type { WordBlock, WordParagraph, WordSection } from './blocks';
+import type { AnchorAxis, TextFrame, WordBlock, WordParagraph, WordSection } from './blocks';
 import { readContent } from './content';
 import { DrawingReader } from './drawings';
 import { Numbering } from './numbering';
@@ -27,6 +27,21 @@ function frameOf(paragraph: WordParagraph): string | null {
   const borders = [borderTop, borderBottom, borderLeft, borderRight];
   if (borderBetween || !(fill || borders.some(Boolean))) return null;
   return JSON.stringify([borders, fill, left + Math.min(first, 0), right]);
+}
+
+function readTextFrame(node: Node): TextFrame | undefined {
+  if (!node) return undefined;
+  const axis = (name: 'x' | 'y', anchor: string): AnchorAxis => ({
+    from: attribute(node, anchor),
+    offset: twips(node, name) ?? 0,
+    align: attribute(node, `${name}Align`) ?? null,
+  });
+  const [across, down] = [twips(node, 'hSpace') ?? 0, twips(node, 'vSpace') ?? 0];
+  return {
+    width: twips(node, 'w'),
+    position: { horizontal: axis('x', 'hAnchor'), vertical: axis('y', 'vAnchor') },
+    wrap: { type: 'square', left: across, right: across, top: down, bottom: down },
+  };
 }
 
 function joinFrames(blocks: readonly WordBlock[]): void {
@@ -152,14 +167,16 @@ export class WordReader {
     }
     const markFont = this.styles.run(run, first(properties, 'rPr'));
     const section = first(properties, 'sectPr');
+    const number = this.numbers.get(node) ?? null;
     const paragraph: WordParagraph = {
       type: 'paragraph',
-      number: this.numbers.get(node) ?? null,
+      number,
       node,
       styleId,
       label: level?.text ? { ...level, font: { ...markFont, ...level.run } } : null,
       markFont,
       section: section ? this.section(section) : null,
+      frame: number === null ? readTextFrame(first(properties, 'framePr')) : undefined,
       ...readContent(this, node, run),
       ...format,
     };

@@ -65,7 +65,8 @@ function toHeaderText(blocks: readonly WordBlock[], warnings: Warnings): string 
   for (const block of blocks) {
     if (block.type !== 'paragraph') continue;
     const line = block.content.map(headerPiece).join('');
-    if (line !== '') sides.get(SECTIONS.get(block.align) ?? '&L')!.push(line);
+    const align = block.frame?.position.horizontal.align ?? block.align;
+    if (line !== '') sides.get(SECTIONS.get(align) ?? '&L')!.push(line);
   }
   const text = [...sides].map(([code, lines]) => (lines.length > 0 ? code + lines.join('\n') : '')).join('');
   if (hasMoreThanText(blocks) || text.length > MAX_HEADER_LENGTH) warnings.add('headers');
