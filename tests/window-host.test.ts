@@ -32,13 +32,13 @@ async function openWindow(executablePath = browserPath()!) {
     rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
   });
   const onCloseRequest = vi.fn((): CloseAnswer => 'hide');
-  const isHiddenByClosing = async () => true;
-  const window = host.createWindow({ isHiddenByClosing, onCloseRequest, onClosed() {} });
+  const onClosed = vi.fn();
+  const window = host.createWindow({ onCloseRequest, onClosed });
   async function show() {
     await window.show();
     return attach(devtoolsPort);
   }
-  return { origin: host.origin, onCloseRequest, window, show };
+  return { origin: host.origin, onCloseRequest, onClosed, window, show };
 }
 
 it('a window that was closed comes back where it was left', async () => {
@@ -67,21 +67,26 @@ it('a window takes the keyboard back when the dialog before it closes', async ()
   await expect.poll(hasFocus).toBe(true);
 });
 
-it('a window that closing would hide is minimised while its page has work to lose', async () => {
-  const { onCloseRequest, window, show } = await openWindow();
+it('a page that its user closes is only hidden, or stays until the program ends, but may be loaded anew', async () => {
+  const { onCloseRequest, onClosed, window, show } = await openWindow();
   const { page } = await show();
-  expect(await window.holdsUnsent()).toBe(false);
-  await page.evaluate(`addEventListener('beforeunload', (event) => event.preventDefault())`);
-  // The browser lets only a page ask that somebody has used.
-  await page.mouse.click(5, 5);
-  await page.close({ runBeforeUnload: true });
+  const close = () => page.close({ runBeforeUnload: true });
   const browser = await page.createCDPSession();
   const state = async () => (await browser.send('Browser.getWindowForTarget')).bounds.windowState;
+  await page.evaluate(`document.title = 'Như khi được đóng'`);
+  await close();
   await expect.poll(state).toBe('minimized');
-  expect(onCloseRequest).not.toHaveBeenCalled();
   await show();
   expect(await state()).not.toBe('minimized');
-  expect(await window.holdsUnsent()).toBe(true);
+  expect(await page.title()).toBe('Như khi được đóng');
+
+  onCloseRequest.mockReturnValue('close');
+  await close();
+  await expect.poll(() => onClosed).toHaveBeenCalledOnce();
+  expect(await window.holdsUnsent()).toBe(false);
+  await page.reload();
+  expect(await page.title()).toBe('');
+  expect(onCloseRequest).toHaveBeenCalledTimes(2);
 });
 
 it('every other page that the browser opens is closed, and the window stays', async () => {

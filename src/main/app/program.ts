@@ -107,7 +107,6 @@ export class Program {
       },
     });
     this.#mainWindow = host.createWindow({
-      isHiddenByClosing: () => this.#isClosedToTray(),
       onCloseRequest: () => this.#answerClose(),
       onClosed: () => void this.quit(),
     });

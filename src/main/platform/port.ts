@@ -19,8 +19,6 @@ interface CallRegistry {
 export type CloseAnswer = 'hide' | 'stay' | 'close';
 
 export interface WindowOptions {
-  /** Whether closing the window only hides it now. It is then kept if its page holds work that would be lost. */
-  isHiddenByClosing(): Promise<boolean>;
   onCloseRequest(): CloseAnswer | Promise<CloseAnswer>;
   onClosed(): void;
 }

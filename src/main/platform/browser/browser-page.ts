@@ -39,6 +39,8 @@ export class BrowserPage {
   async load(url: string): Promise<void> {
     const { errorText } = await this.#send<{ errorText?: string }>('Page.navigate', { url });
     if (errorText) throw new Error(`The window did not load: ${errorText}`);
+    // The browser asks only a page that somebody has used before it closes its window.
+    await this.#send('Runtime.evaluate', { expression: '0', userGesture: true });
   }
 
   async bringToFront(): Promise<void> {
@@ -46,17 +48,33 @@ export class BrowserPage {
     await this.#send('Page.bringToFront');
   }
 
-  /** A page with work to lose would ask before its window closes. Where closing hides it, it is minimised instead. */
-  keepWhenHidden(isHiddenByClosing: () => Promise<boolean>): void {
-    const keep = async () => {
-      if (!(await isHiddenByClosing())) return;
-      await this.#send('Page.handleJavaScriptDialog', { accept: false });
-      await this.#setWindowState('minimized');
-    };
-    this.#parts.devtools.on<{ type: string }>('Page.javascriptDialogOpening', ({ type }) => {
+  /**
+   * The page never lets its window close by itself: `onClose` hears that the user asked for it. A page that goes
+   * somewhere or is loaded anew is asked in the same way, and may.
+   */
+  holdWindow(onClose: () => void): void {
+    const { devtools } = this.#parts;
+    let isLeaving = false;
+    const follow = (event: string, leaves: (params: { navigationType?: string }) => boolean) =>
+      devtools.on<{ navigationType?: string }>(event, (params) => {
+        isLeaving = leaves(params);
+      });
+    follow('Page.frameRequestedNavigation', () => true);
+    // It also tells of steps within the page.
+    follow('Page.frameStartedNavigating', ({ navigationType }) => !/sameDocument/i.test(navigationType!));
+    follow('Page.frameNavigated', () => false);
+    follow('Page.frameStoppedLoading', () => false);
+    devtools.on<{ type: string }>('Page.javascriptDialogOpening', ({ type }) => {
+      if (type !== 'beforeunload') return;
+      const accept = isLeaving;
       // The user may have been faster.
-      if (type === 'beforeunload') keep().catch(() => {});
+      this.#send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+      if (!accept) onClose();
     });
+  }
+
+  async hide(): Promise<void> {
+    await this.#setWindowState('minimized');
   }
 
   async ignoreInput(ignore: boolean): Promise<void> {

@@ -98,13 +98,19 @@ export class BrowserWindow implements HostWindow {
   }
 
   async #open(): Promise<BrowserPage> {
-    const { launch, whenLoaded, isHiddenByClosing } = this.#options;
+    const { launch, whenLoaded } = this.#options;
     const page = await launch();
-    page.keepWhenHidden(isHiddenByClosing);
+    page.holdWindow(() => this.#answerClose(page));
     page.closed.then(() => this.#followClose(page));
     // A window that is closed while it loads is no failure.
     await Promise.race([page.load(this.#address).then(whenLoaded), page.closed]);
     return page;
+  }
+
+  async #answerClose(page: BrowserPage): Promise<void> {
+    const answer = await this.#options.onCloseRequest();
+    if (answer === 'hide') await page.hide().catch(() => {});
+    else if (answer === 'close') this.#options.onClosed();
   }
 
   async #followClose(page: BrowserPage): Promise<void> {

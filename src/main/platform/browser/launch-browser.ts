@@ -26,6 +26,9 @@ function prepareProfile(folder: string): void {
   writeFileSync(join(folder, 'Default', 'Preferences'), JSON.stringify(PREFERENCES));
 }
 
+/** The user's close request is answered by the program. What asks the page itself whether it may go isn't trusted. */
+const HOLD_PAGE = `addEventListener('beforeunload', (event) => event.isTrusted && event.preventDefault());`;
+
 const STARTING_MS = 30_000;
 const MAX_STARTS = 3;
 const TOOLS_ADDRESS = 'devtools://';
@@ -62,7 +65,7 @@ export async function launchBrowser(options: BrowserOptions): Promise<BrowserPag
   closeOtherPages(devtools, targetId, hasTools);
   const { origin, secret, ticket } = loopback;
   refuseOtherAddresses(devtools, session, origin);
-  const source = `{const QOR_TICKET=${JSON.stringify(ticket)};${bridge}}`;
+  const source = `{const QOR_TICKET=${JSON.stringify(ticket)};${bridge}}${HOLD_PAGE}`;
   const cookie = { name: COOKIE_NAME, value: secret, domain: HOST_NAME, path: '/' };
   const plantCookie = () =>
     devtools.send('Network.setCookie', { ...cookie, httpOnly: true, sameSite: 'Strict' }, session);
