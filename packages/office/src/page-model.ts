@@ -204,7 +204,8 @@ export type WarningCode =
   | 'pageBorders'
   | 'tooManyPages'
   | 'formulas'
-  | 'listFormulas';
+  | 'listFormulas'
+  | 'tableFormulas';
 
 export interface RenderedPages {
   pages: RenderedPage[];

@@ -69,6 +69,8 @@ export const templateImport = {
     pageBorders: 'viền trang',
     truncated: 'phần sau của văn bản quá dài',
     formulas: 'kết quả mới của những công thức QOR không tính được (mở tệp bằng Excel để có số đúng)',
+    tableFormulas:
+      'kết quả mới của công thức trong bảng (mở tệp bằng Word, nhấn Ctrl+A rồi F9 để có số đúng)',
     listFormulas:
       'công thức ở những dòng sau của danh sách (công thức ở dòng đầu lấy số liệu ở dòng khác, cần thêm dấu $, ví dụ $B$1)',
   } satisfies Record<string, string> & Record<WarningCode, string>,

@@ -283,3 +283,10 @@ describe.skipIf(!existsSync(SAMPLES))('files of other programs', () => {
     }
   });
 });
+
+it('tells of a filled document that the formulas in its tables keep their results', () => {
+  const sum = docxOf(paragraph(`<w:fldSimple w:instr=" =SUM(ABOVE)">${run('150')}</w:fldSimple>`));
+  const marks = [{ key: 'name:0', paragraph: 1, start: 0, end: 0 }];
+  expect(renderWord(sum, { metrics, marks }).warnings).toEqual(['tableFormulas']);
+  expect(renderWord(sum, { metrics }).warnings).toEqual([]);
+});

@@ -9,7 +9,7 @@ import { isOn, numberOf, valOf } from './values';
 
 const LAST_CODE_POINT = 0x10ffff;
 
-type Document = Pick<WordReader, 'styles' | 'drawings' | 'warnings'>;
+type Document = Pick<WordReader, 'styles' | 'drawings' | 'warnings' | 'hasFormulas'>;
 
 /** A complex field between its "begin" and its "end". */
 interface OpenField {
@@ -20,11 +20,6 @@ interface OpenField {
   /** Whether text at this point is shown. It is in a stored result, except of PAGE and NUMPAGES, which are counted. */
   isShown: boolean;
   outer: OpenField | null;
-}
-
-function codeOf(instruction: string): FieldCode | null {
-  const word = /\S+/.exec(instruction)?.[0].toUpperCase();
-  return word === 'PAGE' || word === 'NUMPAGES' ? word : null;
 }
 
 /** The state of a tick box or a list that the "begin" of a field holds (`w:ffData`). */
@@ -60,7 +55,7 @@ class ContentReader {
   read(container: XmlElement | undefined): void {
     for (const node of elements(container)) {
       const kind = localName(node);
-      const code = kind === 'fldSimple' ? codeOf(attribute(node, 'instr') ?? '') : null;
+      const code = kind === 'fldSimple' ? this.#codeOf(attribute(node, 'instr') ?? '') : null;
       if (kind === 'r') this.#run(node, this.#document.styles.run(this.#base, first(node, 'rPr')));
       else if (kind === 'sdt') this.read(first(node, 'sdtContent'));
       else if (code) this.#pageField(code, this.#base);
@@ -96,13 +91,19 @@ class ContentReader {
     if (!field || (type !== 'separate' && type !== 'end')) return;
     this.#field = field.outer;
     if (field.instruction !== null) {
-      const code = codeOf(field.instruction);
+      const code = this.#codeOf(field.instruction);
       if (code) this.#pageField(code, font);
       if (field.choice && this.#shows(font)) this.#text(node, field.choice, font);
       field.instruction = null;
       field.isShown = !code && field.choice === null && (field.outer?.isShown ?? true);
     }
     if (type === 'separate') this.#field = field;
+  }
+
+  #codeOf(instruction: string): FieldCode | null {
+    const [word] = /\S+/.exec(instruction.toUpperCase()) ?? [];
+    if (word?.startsWith('=')) this.#document.hasFormulas = true;
+    return word === 'PAGE' || word === 'NUMPAGES' ? word : null;
   }
 
   #pageField(code: FieldCode, font: WordFont): void {
