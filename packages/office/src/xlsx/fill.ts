@@ -7,7 +7,7 @@ import { recalculate } from './calculation/calculate';
 import { CellReaders } from './calculation/cell-readers';
 import { ChangedFormats } from './changed-formats';
 import { clearMarks } from './filling/clear-marks';
-import { toContent } from './filling/content';
+import { settingOf, toContent } from './filling/content';
 import { dressCopies } from './filling/copies';
 import { fitText, wrapsText } from './filling/fit-text';
 import { targetOf } from './filling/target';
@@ -65,7 +65,7 @@ export function fillWorkbookMarked(
     return { ...item, target, keepsWrapping };
   });
   const readers = new CellReaders(workbook);
-  const setting = { readers, year: now.getFullYear() };
+  const setting = settingOf(readers, items, now);
   const marks = cells.map(({ field, value, offset, target }) => {
     const content = toContent(target, field, value, setting);
     write(target, field, fitted(target, field, content, { metrics, readers }), formats);

@@ -128,6 +128,16 @@ test.each<[string, Form]>([
     },
   ],
   [
+    'the amounts of a list, some of which were typed without points',
+    {
+      cells: { B3: '=SUM(B2:B2)', B5: '=B4-1' },
+      fields: { B2: { isRepeated: true }, B4: {} },
+      entered: { B2: '350000', B4: '2026' },
+      lines: [{ B2: '4.500' }, { B2: '500' }],
+      shows: { B2: '350,000', B3: '4,500', B4: '500', B5: '355000', B6: '2026', B7: '2025' },
+    },
+  ],
+  [
     'codes in cells without a format, which formulas copy, join or look up among texts',
     {
       cells: {

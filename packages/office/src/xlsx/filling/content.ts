@@ -2,6 +2,7 @@ import { cellValue, moneyFormat, rateFormat, writtenText } from '@qor/core/cell-
 import { parseMoment, usesClock, usesDate } from '@qor/core/moments';
 import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
+import type { FillItem } from '@qor/core/template-values';
 import { readTypedMoment } from '@qor/core/typed-moments';
 import { readFigure, type TypedFigure } from '@qor/core/typed-numbers';
 import { hasWords, masked, showsDay } from '../../formula/format-code';
@@ -32,22 +33,30 @@ const DEFAULT_DATE = 'dd/mm/yyyy';
 const DEFAULT_CLOCK = 'hh:mm';
 export const GENERAL = 'General';
 const PERCENT = 100;
+const THOUSAND = 1000;
 /** What makes a number format one for figures. */
 const FIGURES = /[#0?]|general/i;
-/** Thousands apart from one another. */
+/** Thousands that stand apart. */
 const GROUPED = /\d[.,\s]\d{3}(?!\d)/;
 /** So long a number is mostly that of an account, which cells that copy it would show as 1.90367E+13. */
 const LONG_NUMBER = /^\d{12}/;
 const WHOLE_YEAR = /\d{4}/;
 const HOURS_AND_MINUTES = /^\d+\D+\d/;
 
-type FilledField = Pick<TemplateField, 'type' | 'time' | 'placement' | 'token'>;
+type FilledField = Pick<TemplateField, 'id' | 'type' | 'time' | 'placement' | 'token'>;
 
 /** What says how a typed text is meant. */
 export interface Setting {
   readers: CellReaders;
   /** That of days which were typed without one. */
   year: number;
+  /** The fields in some line of which thousands stand apart. */
+  grouped: ReadonlySet<string>;
+}
+
+export function settingOf(readers: CellReaders, items: readonly FillItem[], now: Date): Setting {
+  const grouped = items.filter(({ value }) => GROUPED.test(value)).map(({ field }) => field.id);
+  return { readers, year: now.getFullYear(), grouped: new Set(grouped) };
 }
 
 /** Whether the value has its cell for itself, as it also does in place of a mark that is all of the cell's text. */
@@ -106,11 +115,11 @@ function chosenMoment(target: FieldTarget, field: FilledField, value: string): F
 }
 
 /** How a cell without a format shows a figure as it was typed; undefined where it does so by itself. */
-function lookOf(text: string, { value, isRate, unit }: TypedFigure): string | undefined {
+function lookOf(text: string, { value, isRate, unit }: TypedFigure, isGrouped: boolean): string | undefined {
   if (isRate) return rateFormat(value);
   if (unit) return `${moneyFormat(value)}"${unit}"`;
   if (/^0\d$/.test(text)) return '00';
-  return GROUPED.test(text) ? moneyFormat(value) : undefined;
+  return isGrouped && Math.abs(value) >= THOUSAND ? moneyFormat(value) : undefined;
 }
 
 /**
@@ -119,9 +128,10 @@ function lookOf(text: string, { value, isRate, unit }: TypedFigure): string | un
  */
 function readContent(
   { sheet, address }: FieldTarget,
+  { id }: FilledField,
   content: FilledContent,
   text: string,
-  readers: CellReaders,
+  { readers, grouped }: Setting,
 ): FilledContent {
   const figure = readFigure(text);
   const moment = figure ? null : typedMoment(sheet.workbook, text);
@@ -132,7 +142,9 @@ function readContent(
   if (use === null || use === 'joined') return content;
   if (figure) {
     const isCode = use === 'copied' && LONG_NUMBER.test(text);
-    return isCode ? content : { kind: 'number', value: figure.value, format: lookOf(text, figure) };
+    return isCode
+      ? content
+      : { kind: 'number', value: figure.value, format: lookOf(text, figure, grouped.has(id)) };
   }
   // "1:50" may be a scale, "7h" the length of a shift, and 12/5/26 a house.
   const isMoment = WHOLE_YEAR.test(text) || (use === 'calculated' && HOURS_AND_MINUTES.test(text));
@@ -142,23 +154,24 @@ function readContent(
 /** What stands alone in a cell for figures or dates is one, also when it was entered as a text. */
 function typedContent(
   target: FieldTarget,
+  field: FilledField,
   content: FilledContent,
   value: string,
-  { readers, year }: Setting,
+  setting: Setting,
 ): FilledContent {
   const { sheet, address } = target;
   const { workbook } = sheet;
   const index = sheet.styleIndex(address);
   const text = value.trim();
   if (workbook.styles.isDate(index)) {
-    const moment = content.kind === 'text' ? momentIn(workbook, index, text, year) : null;
+    const moment = content.kind === 'text' ? momentIn(workbook, index, text, setting.year) : null;
     if (moment === null) return content;
     return moment.isShown
       ? shownIn(workbook, index, moment.value)
-      : (typedMoment(workbook, text, year) ?? content);
+      : (typedMoment(workbook, text, setting.year) ?? content);
   }
   const code = masked(workbook.styles.formatCode(index));
-  if (code === GENERAL || code === '') return readContent(target, content, text, readers);
+  if (code === GENERAL || code === '') return readContent(target, field, content, text, setting);
   const figure = readFigure(text);
   if (figure === null || !(content.kind === 'number' || FIGURES.test(code))) return content;
   // Spreadsheet programs, too, take a 10 that is typed into a cell for percentages as 10%.
@@ -182,5 +195,5 @@ export function toContent(
   const content = cellValue(field, value);
   return content.kind === 'moment' || field.type === 'dateTime'
     ? chosenMoment(target, field, value)
-    : typedContent(target, content, value, setting);
+    : typedContent(target, field, content, value, setting);
 }

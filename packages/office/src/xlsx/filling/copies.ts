@@ -23,6 +23,7 @@ export function dressCopies(
     else shown.set(value, [target]);
   };
   for (const target of filled) add(target);
+  if (shown.size === 0) return;
 
   for (const { sheet, address, areas } of readers.copies) {
     const { styles } = sheet.workbook;

@@ -1,6 +1,7 @@
 import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FontMetrics } from '../../font-metrics';
+import { formatNumber } from '../../formula/format';
 import { showsDay } from '../../formula/format-code';
 import type { CellReaders } from '../calculation/cell-readers';
 import type { CellRun } from '../cell-texts';
@@ -65,24 +66,42 @@ function keepsLook({ sheet, address }: FieldTarget, { format, isPlain }: FilledM
   return isPlain && styles.isDate(index) && showsDay(styles.formatCode(index)) === showsDay(format);
 }
 
+const UNIT = /"[^"]+"$/;
+
+/** An amount goes without the unit that was typed behind it where both would not fit. */
+function fittedAmount(
+  { sheet, address }: FieldTarget,
+  content: Extract<FilledContent, { kind: 'number' }>,
+  metrics: FontMetrics,
+): FilledContent {
+  if (!content.format || !UNIT.test(content.format)) return content;
+  const { styles } = sheet.workbook;
+  const shown = formatNumber(content.value, content.format);
+  const isFitting =
+    metrics.width(shown, styles.fontOf(sheet.styleIndex(address))) <= textWidth(sheet, address);
+  return isFitting ? content : { ...content, format: content.format.replace(UNIT, '') };
+}
+
 /**
  * A date that would have to be written very small becomes text, and so does one that has a space to break at: but not
  * where a formula counts on from it, which would take the text 1/4 for the fourth of January on many computers.
  */
 export function fitted(
   target: FieldTarget,
-  field: Pick<TemplateField, 'wraps' | 'placement' | 'isRepeated'>,
+  field: Pick<TemplateField, 'wraps' | 'placement'>,
   content: FilledContent,
   { metrics, readers }: { metrics: FontMetrics; readers: CellReaders },
 ): FilledContent {
-  if (content.kind !== 'moment') return content;
+  if (content.kind === 'number') return fittedAmount(target, content, metrics);
+  if (content.kind === 'text') return content;
   const { sheet, address } = target;
   const { workbook } = sheet;
   const index = sheet.styleIndex(address);
   const shown = keepsLook(target, content) ? workbook.formatNumber(content.value, index) : content.text;
   const size = textWidth(sheet, address) / metrics.width(shown, workbook.styles.fontOf(index));
   if (!field.wraps && size >= (shown.includes(' ') ? 1 : LEAST_SIZE)) return content;
-  if (!field.isRepeated && readers.readingOf(sheet, address) !== null) return content;
+  const reading = readers.readingOf(sheet, address);
+  if (reading === 'calculated' || reading === 'copied') return content;
   // What stood in the place of a mark may run on over empty cells.
   return { kind: 'text', value: content.text, wraps: field.wraps || field.placement === 'replace' };
 }
