@@ -6,6 +6,7 @@ import type { WarningCode } from '../page-model';
 import { recalculate } from './calculation/calculate';
 import { CellReaders } from './calculation/cell-readers';
 import { ChangedFormats } from './changed-formats';
+import { storeDrawnValues } from './charts';
 import { clearMarks } from './filling/clear-marks';
 import { settingOf, toContent } from './filling/content';
 import { dressCopies } from './filling/copies';
@@ -77,6 +78,7 @@ export function fillWorkbookMarked(
     cells.map(({ target }) => target),
     formats,
   );
+  storeDrawnValues(workbook);
   const nameOf = (sheet: Sheet, row: number) => `${row}!${sheet.name}`;
   const lines = new Set(
     cells.flatMap(({ field, target }) => (field.isRepeated ? nameOf(target.sheet, target.address.row) : [])),

@@ -1,10 +1,13 @@
 import { elements, first, localName, textOf, walk, type XmlElement } from '../../xml';
 import { isNameOf } from '../calculation/sheet-names';
+import { chartParts } from '../charts';
 import type { Sheet } from '../sheet';
-import type { IsHere } from './shift';
+import { changeReferences, type IsHere } from './shift';
 
 /** The elements that hold formulas: of cells, of conditional formats, of the limits of what may be entered. */
 const FORMULA_NODES = new Set(['f', 'formula', 'formula1', 'formula2']);
+/** What holds the points of a chart, not the name of a series or a title. */
+const CHART_POINTS = new Set(['cat', 'val', 'xVal', 'yVal', 'bubbleSize']);
 
 /** Gives the new text of a formula; `isHere` says what points at the edited sheet, `node` where the formula stands. */
 export type FormulaChange = (formula: string, isHere: IsHere, node: XmlElement) => string;
@@ -19,7 +22,19 @@ function rewrite(node: XmlElement, isHere: IsHere, change: FormulaChange): boole
   return true;
 }
 
-/** Puts every formula and defined name of the workbook through `change`. */
+/** Makes a reference to one cell a range of one, for the points of a chart may become more. */
+function asPoints(node: XmlElement): void {
+  walk(node, (child) => {
+    if (localName(child) !== 'f') return;
+    const range = changeReferences(textOf(child), (reference) => ({
+      ...reference,
+      to: reference.to ?? reference.from,
+    }));
+    child.children = [range];
+  });
+}
+
+/** Puts every formula, every defined name and what the charts of the workbook draw through `change`. */
 export function rewriteFormulas(edited: Sheet, change: FormulaChange): void {
   const { workbook } = edited;
   const isNamed: IsHere = (name) => isNameOf(name, edited);
@@ -32,5 +47,11 @@ export function rewriteFormulas(edited: Sheet, change: FormulaChange): void {
   }
   for (const name of elements(first(workbook.root, 'definedNames'), 'definedName')) {
     if (rewrite(name, isNamed, change)) workbook.archive.markChanged(workbook.partName);
+  }
+  for (const part of chartParts(workbook)) {
+    walk(workbook.archive.xml(part)!, (node) => {
+      if (CHART_POINTS.has(localName(node))) asPoints(node);
+      if (localName(node) === 'f' && rewrite(node, isNamed, change)) workbook.archive.markChanged(part);
+    });
   }
 }
