@@ -122,11 +122,15 @@ function newNumberFormat(target: FieldTarget, content: FilledContent): string | 
 }
 
 /**
- * Numbers and dates go to the right by themselves. That suits the columns of a table, but a mark that no lines set
- * apart stands beside its caption.
+ * Numbers and dates go to the right by themselves. That suits lists and the columns of a table, but a mark that no lines
+ * set apart stands beside its caption.
  */
-function strays({ sheet, address }: FieldTarget, { placement }: TemplateField, { kind }: FilledContent) {
-  if (kind === 'text' || placement === 'replace') return false;
+function strays(
+  { sheet, address }: FieldTarget,
+  { placement, isRepeated }: TemplateField,
+  { kind }: FilledContent,
+) {
+  if (kind === 'text' || placement === 'replace' || isRepeated) return false;
   const { horizontal, border } = sheet.workbook.styles.describe(sheet.styleIndex(address));
   return horizontal === 'general' && !border?.left && !border?.right;
 }
