@@ -205,7 +205,9 @@ export type WarningCode =
   | 'tooManyPages'
   | 'formulas'
   | 'listFormulas'
-  | 'tableFormulas';
+  | 'tableFormulas'
+  | 'listCopies'
+  | 'listRows';
 
 export interface RenderedPages {
   pages: RenderedPage[];

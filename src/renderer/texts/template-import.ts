@@ -73,5 +73,9 @@ export const templateImport = {
       'kết quả mới của công thức trong bảng (mở tệp bằng Word, nhấn Ctrl+A rồi F9 để có số đúng)',
     listFormulas:
       'công thức ở những dòng sau của danh sách (công thức ở dòng đầu lấy số liệu ở dòng khác, cần thêm dấu $, ví dụ $B$1)',
+    listCopies:
+      'những dòng thêm của danh sách ở chỗ chép lại danh sách bằng công thức, như liên 2 (cần thêm công thức cho các dòng đó trong tệp mẫu)',
+    listRows:
+      'thứ tự đúng của danh sách có mỗi mục chiếm hai hàng, như tên thuốc và cách dùng (cần đưa mỗi mục về một hàng trong tệp mẫu)',
   } satisfies Record<string, string> & Record<WarningCode, string>,
 };

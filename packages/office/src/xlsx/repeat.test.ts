@@ -138,10 +138,113 @@ describe('lists that grow', () => {
   });
 });
 
-test('a number that was typed as text goes on as text', () => {
-  const sheet = sheetOf({ A5: '09' }, [5]);
+test.each([
+  ['09', '10', '11'],
+  ['1.', '2.', '3.'],
+])('a number that was typed as the text %s goes on as text', (...[first, second, third]) => {
+  const sheet = sheetOf({ A5: first }, [5]);
   addRows(sheet.workbook, lines(2, 'B5'));
-  expect(contentsOf(sheet)).toEqual({ A5: '09', A6: '10', A7: '11' });
+  expect(contentsOf(sheet)).toEqual({ A5: first, A6: second, A7: third });
+});
+
+describe('formulas of a list that grows', () => {
+  test('take all lines in where "$" holds the end of a range, and go on as running totals elsewhere', () => {
+    const sheet = sheetOf({
+      ...{ C5: '=B5/SUM($B$5:$B$6)', C6: '=B6/SUM($B$5:$B$6)', D5: '=SUM(B$5:B5)', D6: '=SUM(B$5:B6)' },
+      E1: '=SUMIF(D5:D6,">1",B5:B6)',
+    });
+    addRows(sheet.workbook, lines(2, 'B5'));
+    expect(contentsOf(sheet)).toEqual({
+      ...{ C5: '=B5/SUM($B$5:$B$7)', C6: '=B6/SUM($B$5:$B$7)', C7: '=B7/SUM($B$5:$B$7)' },
+      ...{ D5: '=SUM(B$5:B5)', D6: '=SUM(B$5:B6)', D7: '=SUM(B$5:B7)', E1: '=SUMIF(D5:D7,">1",B5:B7)' },
+    });
+  });
+
+  test('take in the drawn lines too, though they were written for the first alone', () => {
+    const sheet = sheetOf({ C5: '=RANK(B5,$B$5:$B$5)', D5: '=SUM(B$5:B5)', B9: '=SUM(B5)' });
+    const framed = sheet.workbook.styles.withBorder(0, { bottom: { style: 'thin' } });
+    for (const cell of ['B5', 'B6', 'B7']) sheet.setStyle(at(cell), framed);
+    addRows(sheet.workbook, lines(1, 'B5'));
+    expect(contentsOf(sheet)).toEqual({
+      ...{ C5: '=RANK(B5,$B$5:$B$6)', C6: '=RANK(B6,$B$5:$B$6)' },
+      ...{ D5: '=SUM(B$5:B5)', D6: '=SUM(B$5:B6)', B9: '=SUM(B5:B6)' },
+    });
+  });
+
+  test.each(['$E$2', 'E2'])(
+    'go on from the line above as the drawn lines of a cash book do, after %s',
+    (opening) => {
+      const cells = {
+        E5: `=${opening}+C5-D5`,
+        E6: '=E5+C6-D6',
+        A7: 'Cộng',
+        E7: '=E6',
+        F7: '=IF(E6<0,"thiếu","")',
+      };
+      const drawn = sheetOf(cells, [5, 6]);
+      expect(places(addRows(drawn.workbook, lines(1, 'C5', 'D5')))).toBe('C5 C6 D5 D6');
+      expect(contentsOf(drawn)).toEqual(cells);
+
+      const grown = sheetOf(cells, [5, 6]);
+      addRows(grown.workbook, lines(3, 'C5', 'D5'));
+      expect(contentsOf(grown)).toEqual({
+        ...{ E5: cells.E5, E6: '=E5+C6-D6', E7: '=E6+C7-D7', E8: '=E7+C8-D8' },
+        ...{ A9: 'Cộng', E9: '=E8', F9: '=IF(E8<0,"thiếu","")' },
+      });
+    },
+  );
+});
+
+describe('what stands beside a list', () => {
+  const beside = { E4: 'Tổng hợp', E5: '=COUNTA(B5:B6)', E6: '=E5*B1', E7: 'x: xong' };
+
+  test('is none of its lines, and leaves them their drawn rows', () => {
+    const sheet = sheetOf({ A5: 1, A6: 2, C5: '=B5*2', ...beside });
+    expect(places(addRows(sheet.workbook, lines(2, 'B5')))).toBe('B5 B6 B7');
+    expect(contentsOf(sheet)).toEqual({
+      ...{ A5: '1', A6: '2', A7: '3', C5: '=B5*2', C6: '=B6*2', C7: '=B7*2' },
+      ...{ E4: 'Tổng hợp', E5: '=COUNTA(B5:B7)', E6: '=E5*B1', E8: 'x: xong' },
+    });
+  });
+
+  test('is another list when it has fields, with numbers of its own', () => {
+    const sheet = sheetOf({ A5: 1, E5: 1, C6: 'Cộng' });
+    addRows(sheet.workbook, lines(1, 'B5', 'F5'));
+    expect(contentsOf(sheet)).toEqual({ A5: '1', A6: '2', E5: '1', E6: '2', C7: 'Cộng' });
+  });
+});
+
+test.each<[string, TestCells]>([
+  ['1', { A5: 1, A6: 2, A7: 3 }],
+  ['a mark', { A5: '{{stt}}', A6: '2.', A7: '3.' }],
+  ['a formula', { A5: 1, A6: '=A5+1', A7: '=A6+1' }],
+])('a field for the number, on %s, uses the lines that are numbered', (_, cells) => {
+  const sheet = sheetOf(cells, [5, 6, 7]);
+  expect(places(addRows(sheet.workbook, lines(2, 'A5', 'B5')))).toBe('A5 A6 A7 B5 B6 B7');
+  expect(sheet.hasFormula(at('A6'))).toBe(false);
+});
+
+test('the drawn lines that a list uses are shown', () => {
+  const sheet = sheetOf({ A5: 1, A6: 2, A7: 3 });
+  for (const row of [6, 7]) sheet.rows.get(row)!.node.attributes.hidden = '1';
+  addRows(sheet.workbook, lines(1, 'B5'));
+  expect([6, 7].map((row) => sheet.rowHeight(row))).toEqual([15, 0]);
+});
+
+test.each<[string, TestCells, string[]]>([
+  ['a second copy lacks the new lines', { B20: '=B5', C20: '=IF(C5="","",C5)' }, ['listCopies']],
+  ['a line is only mentioned', { B20: '=B5', C21: '=C5' }, []],
+  ['a second copy has them all', { B20: '=B5', C20: '=C5', B21: '=B6', C21: '=C6' }, []],
+])('whoever sees the preview is told when %s', (_, cells, expected) => {
+  const warnings = new Warnings();
+  addRows(sheetOf(cells, [5, 6]).workbook, lines(1, 'B5', 'C5'), warnings);
+  expect(warnings.list()).toEqual(expected);
+});
+
+test('whoever sees the preview is told when the two rows of each item are torn apart', () => {
+  const warnings = new Warnings();
+  addRows(sheetOf({}, [5, 6]).workbook, lines(1, 'B5', 'B6'), warnings);
+  expect(warnings.list()).toEqual(['listRows']);
 });
 
 test('a rate that stands right of the first field is the same in every line', () => {

@@ -1,15 +1,21 @@
-import { cellName, parseCell } from '@qor/core/cells';
+import { type CellRange, cellName, parseCell } from '@qor/core/cells';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import type { Warnings } from '../page-items';
 import { type SheetEdit, SheetEditor } from './edit';
 import { movedCell } from './editing/moved-cell';
+import { takeInLines } from './editing/shift-sheet';
+import { followLastLine, hasShortCopy } from './filling/line-mentions';
 import {
   copyConstants,
   emptyRowsBelow,
   type GrowingList,
   hasGap,
+  isOfLine,
+  type ListLines,
+  linesOf,
+  openDrawnLines,
   unrepeatableFormula,
 } from './filling/list-lines';
 import type { Sheet } from './sheet';
@@ -60,32 +66,55 @@ function repeatShared(items: readonly FillItem[], { row, count, columns }: Growi
   });
 }
 
+/** Whether an item of a list takes two rows: the next one has fields of it too, or a merged cell that reaches there. */
+function isTorn(sheet: Sheet, list: ListLines, drawn: number, own: readonly FillItem[]): boolean {
+  const { row, count } = list;
+  const isNext = ({ field }: FillItem) => {
+    const address = field.isRepeated ? parseCell(field.cell) : null;
+    return address?.row === row + 1 && isOfLine(list, address.column);
+  };
+  const reaches = ({ from, to }: CellRange) =>
+    from.row === row && to.row > row + drawn && isOfLine(list, from.column);
+  return own.some(isNext) || (count > drawn && sheet.merges.some(reaches));
+}
+
 /**
  * Makes room for every line of every list and gives the items with the cells in which they end up. A line without a
  * formula of its list would be missing in the totals: none is added, and one that the form has drawn gives a warning.
  */
 export function addRows(workbook: Workbook, items: readonly FillItem[], warnings?: Warnings): FillItem[] {
   const placed = copyItems(items);
-  for (const list of listsWithRows(placed)) {
-    const sheet = workbook.sheet(list.sheet);
+  for (const found of listsWithRows(placed)) {
+    const sheet = workbook.sheet(found.sheet);
     if (!sheet) continue;
+    const list = linesOf(sheet, found);
+    const isLine = (column: number) => isOfLine(list, column);
     const own = placed.filter(isOn(list.sheet));
     const taken = new Set(own.map(({ field }) => field.cell));
     const free = emptyRowsBelow(sheet, list, taken);
-    const formula = unrepeatableFormula(sheet, list);
+    const formula = unrepeatableFormula(sheet, list, free);
+    if (isTorn(sheet, list, free, own)) warnings?.add('listRows');
+    const editor = new SheetEditor(workbook, list.sheet);
+    if (free > 0) {
+      editor.unshare();
+      openDrawnLines(sheet, list, free);
+      takeInLines(sheet, list.row, list.row + free, isLine);
+    }
     if (list.count > free) {
       if (formula) {
         const details = { cell: cellName(formula), reason: 'listFormula' };
         throw new DomainError(ErrorCode.TEMPLATE_CELL, 'A formula of the list looks at other rows', details);
       }
       const insertion = { row: list.row + free, count: list.count - free };
-      new SheetEditor(workbook, list.sheet).insertRows({ ...insertion, allowsTables: true });
+      editor.insertRows({ ...insertion, allowsTables: true, isOfLine: isLine });
+      followLastLine(sheet, list, insertion.row);
       follow(own, { kind: 'insertRows', ...insertion });
     }
     spread(own, list);
     placed.push(...repeatShared(own, list));
     copyConstants(sheet, list, taken);
     if (formula && hasGap(sheet, list, formula)) warnings?.add('listFormulas');
+    if (hasShortCopy(sheet, list)) warnings?.add('listCopies');
   }
   return placed;
 }

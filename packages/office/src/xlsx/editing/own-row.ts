@@ -1,10 +1,10 @@
 import type { CellAddress } from '@qor/core/cells';
 import { FormulaError } from '../../formula/formula-error';
-import type { CellReference, Corner } from '../../formula/references';
+import { type CellReference, type Corner, referenceText } from '../../formula/references';
 import { mapReferences } from '../../formula/rewrite';
 
 /** Null for a formula that cannot be read. */
-function referencesOf(formula: string): CellReference[] | null {
+export function referencesOf(formula: string): CellReference[] | null {
   const references: CellReference[] = [];
   try {
     mapReferences(formula, (reference) => {
@@ -25,11 +25,41 @@ export function ownRowOnly(formula: string, row: number): boolean {
   return referencesOf(formula)?.every(({ from, to }) => isOwn(from) && (!to || isOwn(to))) ?? false;
 }
 
-/** Whether a formula counts on from the cell above it, as =A5+1 does in A6. */
+const ADDS_ONE = /\+\s*1(?![\d.])/;
+
+/** Whether a formula numbers a line by the one above it, as =A5+1 does in A6. */
 export function countsOn(formula: string, { row, column }: CellAddress): boolean {
   const isAbove = ({ sheet, from, to }: CellReference) =>
     sheet === null && from.column === column && (to ?? from).row === row - 1;
-  return ownRowOnly(formula, row) && (referencesOf(formula)?.some(isAbove) ?? false);
+  return (
+    ADDS_ONE.test(formula) && ownRowOnly(formula, row) && (referencesOf(formula)?.some(isAbove) ?? false)
+  );
+}
+
+/**
+ * Whether a formula goes on from the line above: the balance =E5+C6-D6 in E6, or =E5 in B6, which opens a line with what
+ * the last one left. One that only looks up, such as =SUM(E5) or =E5 in E6, closes the list.
+ */
+export function followsLineAbove(formula: string, { row, column }: CellAddress): boolean {
+  const cells = referencesOf(formula)?.filter(({ sheet, to }) => sheet === null && to === null) ?? [];
+  const above = cells.filter(({ from }) => from.row === row - 1 && !from.isRowFixed);
+  const isOpening = above.some((cell) => referenceText(cell) === formula && cell.from.column !== column);
+  const isOwn = cells.some(({ from }) => from.row === row);
+  return above.length > 0 && (isOwn || isOpening) && ownRowOnly(formula, row);
+}
+
+/** Whether a formula in a line counts up to it: the balance of a cash book, or the running total SUM(C$5:C6). */
+export function isRunning(formula: string, address: CellAddress): boolean {
+  const isRunningTotal = ({ sheet, from, to }: CellReference) =>
+    sheet === null && from.isRowFixed && to?.row === address.row && !to.isRowFixed;
+  return followsLineAbove(formula, address) || (referencesOf(formula)?.some(isRunningTotal) ?? false);
+}
+
+/** Whether a formula is about its own row, and not about a list that begins there. */
+export function looksAtRow(formula: string, row: number): boolean {
+  const isOwn = ({ sheet, from, to }: CellReference) =>
+    sheet === null && from.row === row && (to ?? from).row === row;
+  return referencesOf(formula)?.some(isOwn) ?? false;
 }
 
 /** Whether a formula in the first line of a list is about the list as a whole, such as a total beside it. */

@@ -8,7 +8,7 @@ import { ownRowOnly } from './own-row';
 import { touchesTable } from './places';
 import { refuse } from './refusal';
 import { Shift } from './shift';
-import { shiftSheet } from './shift-sheet';
+import { type IsOfLine, shiftSheet } from './shift-sheet';
 
 /** Lists grow and shrink inside tables too; everybody else changes tables in a spreadsheet program. */
 interface TableOption {
@@ -20,6 +20,8 @@ export interface RowsInsertion extends TableOption {
   row: number;
   count?: number;
   isAbove?: boolean;
+  /** Which columns of the row are a line of a list. What stands beside them is not repeated. */
+  isOfLine?: IsOfLine;
 }
 
 export interface RowsDeletion extends TableOption {
@@ -28,11 +30,15 @@ export interface RowsDeletion extends TableOption {
 }
 
 /** Makes rows that look like a row and calculate like it, but are empty otherwise. `origin` is its present number. */
-function rowCopier({ node, cells }: SheetRow, origin: number): (row: number) => XmlElement {
+function rowCopier(
+  { node, cells }: SheetRow,
+  origin: number,
+  isOfLine: IsOfLine,
+): (row: number) => XmlElement {
   const copied = [...cells].map(([column, cell]) => {
     const formula = first(cell, 'f');
     const text = formula && isPlain(formula) ? textOf(formula) : '';
-    return { column, cell, formula: text && ownRowOnly(text, origin) ? text : null };
+    return { column, cell, formula: text && isOfLine(column) && ownRowOnly(text, origin) ? text : null };
   });
   return (row) => {
     const children = copied.map(({ column, cell, formula }) =>
@@ -50,7 +56,7 @@ function rowCopier({ node, cells }: SheetRow, origin: number): (row: number) => 
 /** Adds rows that look like `row`. Ranges that end on it grow when the new ones come below it. */
 export function insertRows(
   editor: SheetEditor,
-  { row, count = 1, isAbove = false, allowsTables = false }: RowsInsertion,
+  { row, count = 1, isAbove = false, allowsTables = false, isOfLine = () => true }: RowsInsertion,
 ): void {
   const { sheet } = editor;
   const at = isAbove ? row : row + 1;
@@ -62,10 +68,10 @@ export function insertRows(
   const merges = sheet.merges.filter(({ from, to }) => from.row === row && to.row === row);
   // Rows without a cell may still stand at the end of the sheet.
   sheet.removeRow(MAX_ROW - count + 1, MAX_ROW);
-  shiftSheet(sheet, new Shift('row', at, count, isAbove ? null : row));
+  shiftSheet(sheet, new Shift('row', at, count, isAbove ? null : row), isOfLine);
 
   const targets = Array.from({ length: count }, (_, index) => at + index);
-  if (source) sheet.addRow(at, ...targets.map(rowCopier(source, isAbove ? row + count : row)));
+  if (source) sheet.addRow(at, ...targets.map(rowCopier(source, isAbove ? row + count : row, isOfLine)));
   sheet.addMerges(
     targets.flatMap((target) =>
       merges.map(({ from, to }) => ({ from: { ...from, row: target }, to: { ...to, row: target } })),

@@ -1,11 +1,11 @@
-import type { CellRange } from '@qor/core/cells';
+import { type CellRange, parseRange } from '@qor/core/cells';
 import { FormulaError } from '../../formula/formula-error';
 import { parseReference, referenceText } from '../../formula/references';
 import { type Token, tokenize } from '../../formula/tokens';
-import { elements, walk, type XmlElement, type XmlNode } from '../../xml';
+import { elements, first, localName, textOf, walk, type XmlElement, type XmlNode } from '../../xml';
 import type { Sheet } from '../sheet';
 import { rewriteFormulas } from './formula-texts';
-import { changeReferences, type IsHere, Shift } from './shift';
+import { changeReferences, type IsHere, type Shift } from './shift';
 import { shiftNode } from './shift-nodes';
 import { shiftParts } from './shift-parts';
 
@@ -35,9 +35,10 @@ function isTotalled(tokens: readonly Token[], place: number): boolean {
 
 /**
  * Writes a total over one cell of the row as one over a range: SUM(E9) as SUM(E9:E9). That is what a list with a
- * single line gets for a total, and only a range takes in the lines that follow.
+ * single line gets for a total, and only a range takes in the lines that follow. In the line itself only "$" says that
+ * the cell stands for the whole list.
  */
-function withRanges(formula: string, row: number, isHere: IsHere): string {
+export function withRanges(formula: string, row: number, isHere: IsHere, isInLine: boolean): string {
   try {
     const tokens = tokenize(formula);
     const solid = tokens.filter(({ kind }) => kind !== 'space');
@@ -47,9 +48,8 @@ function withRanges(formula: string, row: number, isHere: IsHere): string {
       if (!totalled.has(token) || text.includes('[')) return text;
       const reference = parseReference(text);
       const { sheet, from, to } = reference;
-      return to === null && from.row === row && isHere(sheet)
-        ? referenceText({ ...reference, to: from })
-        : text;
+      const isOfList = from.row === row && (from.isRowFixed || !isInLine);
+      return to === null && isOfList && isHere(sheet) ? referenceText({ ...reference, to: from }) : text;
     });
     return texts.join('');
   } catch (error) {
@@ -73,32 +73,69 @@ function withoutMerges(formula: string, merges: readonly CellRange[], isHere: Is
   });
 }
 
-/**
- * Formulas move with the cells that they look at. In the row that new ones follow, a range that ends there is a
- * running total and stays one; anywhere else it takes the new rows in.
- */
-function shiftFormulas(sheet: Sheet, shift: Shift): void {
-  const { axis, at, count, stretch } = shift;
-  const inRow = new Set<XmlElement>();
-  for (const cell of sheet.rows.get(stretch ?? 0)?.cells.values() ?? []) {
-    for (const formula of elements(cell, 'f')) inRow.add(formula);
+/** The rules for cells that are written for their first one: conditional formats and limits for what is entered. */
+const RULES = ['conditionalFormatting', 'dataValidation'];
+
+/** Whether a column belongs to the list that new rows continue. */
+export type IsOfLine = (column: number) => boolean;
+
+/** The formulas that are written for lines of a list: in their cells, and in the rules that begin on one. */
+export function formulasInLines(
+  sheet: Sheet,
+  from: number,
+  to: number,
+  isOfLine: IsOfLine,
+): ReadonlySet<XmlElement> {
+  const found = new Set<XmlElement>();
+  for (let row = from; row <= to; row += 1) {
+    for (const [column, cell] of sheet.rows.get(row)?.cells ?? []) {
+      if (isOfLine(column)) for (const formula of elements(cell, 'f')) found.add(formula);
+    }
   }
-  const still = new Shift(axis, at, count);
+  walk(sheet.root, (rule) => {
+    if (!RULES.includes(localName(rule))) return;
+    const [range = ''] = (rule.attributes.sqref ?? textOf(first(rule, 'sqref'))).trim().split(/\s+/);
+    const row = parseRange(range)?.from.row ?? 0;
+    if (row >= from && row <= to) walk(rule, (node) => found.add(node));
+  });
+  return found;
+}
+
+/** Formulas move with the cells that they look at, and take in the rows that follow a range. */
+function shiftFormulas(sheet: Sheet, shift: Shift, isOfLine: IsOfLine): void {
+  const { stretch } = shift;
+  const inLine = stretch === null ? new Set() : formulasInLines(sheet, stretch, stretch, isOfLine);
   const merges = sheet.merges.filter(({ from, to }) => from.row === stretch && to.row === stretch);
   rewriteFormulas(sheet, (formula, isHere, node) => {
-    if (inRow.has(node)) return still.formula(formula, isHere);
     if (stretch === null) return shift.formula(formula, isHere);
+    const isInLine = inLine.has(node);
     const named = merges.length > 0 ? withoutMerges(formula, merges, isHere) : formula;
-    return shift.formula(withRanges(named, stretch, isHere), isHere);
+    return shift.formula(withRanges(named, stretch, isHere, isInLine), isHere, isInLine);
+  });
+}
+
+/** Lets what a form calculates from the first line of a list alone take in the lines that it has drawn below. */
+export function takeInLines(sheet: Sheet, row: number, last: number, isOfLine: IsOfLine): void {
+  const inLines = formulasInLines(sheet, row, last, isOfLine);
+  rewriteFormulas(sheet, (formula, isHere, node) => {
+    const isInLine = inLines.has(node);
+    return changeReferences(withRanges(formula, row, isHere, isInLine), (reference) => {
+      const { sheet: name, from, to } = reference;
+      const isAlone =
+        from.row === row && to?.row === row && from.column !== null && from.column === to.column;
+      return isAlone && isHere(name) && (to.isRowFixed || !isInLine)
+        ? { ...reference, to: { ...to, row: last } }
+        : reference;
+    });
   });
 }
 
 /** Moves everything in the package that names cells of the sheet by their numbers. `reset` must follow. */
-export function shiftSheet(sheet: Sheet, shift: Shift): void {
+export function shiftSheet(sheet: Sheet, shift: Shift, isOfLine: IsOfLine = () => true): void {
   sheet.moveRows(shift);
   walk(sheet.root, (node) => shiftNode(node, shift));
   prune(sheet.root);
-  shiftFormulas(sheet, shift);
+  shiftFormulas(sheet, shift, isOfLine);
   shiftParts(sheet, shift);
   sheet.markChanged();
 }

@@ -60,24 +60,29 @@ export class Shift implements Renumbering {
     return hasEnd ? `${first}:${cellName({ ...to, [this.axis]: end })}` : first;
   }
 
-  /** Moves the references of a formula that point at the edited sheet. One that cannot be read stays as it is. */
-  formula(formula: string, isHere: IsHere): string {
+  /**
+   * Moves the references of a formula that point at the edited sheet. One that cannot be read stays as it is. In a
+   * line of a list (`isInLine`) a range that ends on the line itself, as in SUM(C$5:C5), is a running total and does
+   * not grow; one whose end is fixed by "$" means the whole list.
+   */
+  formula(formula: string, isHere: IsHere, isInLine = false): string {
     return changeReferences(formula, (reference) =>
-      isHere(reference.sheet) ? this.#reference(reference) : reference,
+      isHere(reference.sheet) ? this.#reference(reference, isInLine) : reference,
     );
   }
 
-  #reference(reference: CellReference): CellReference | null {
+  #reference(reference: CellReference, isInLine: boolean): CellReference | null {
     const { from, to } = reference;
     const { axis } = this;
     const start = from[axis];
     if (start === null) return reference;
     const end = to?.[axis] ?? start;
     const isColumn = to !== null && from.column !== null && from.column === to.column;
+    const last = end < start ? from : to;
     const moved = this.span(
       Math.min(start, end),
       Math.max(start, end),
-      true,
+      !isInLine || last?.isRowFixed === true,
       to !== null && (start !== end || isColumn),
     );
     if (!moved) return null;

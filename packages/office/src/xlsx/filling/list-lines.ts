@@ -1,12 +1,22 @@
-import { type CellAddress, cellName, rangeContains } from '@qor/core/cells';
+import { type CellAddress, cellName, MAX_COLUMN, rangeContains } from '@qor/core/cells';
 import { FormulaError } from '../../formula/formula-error';
 import { moveFormula } from '../../formula/rewrite';
 import type { SingleValue } from '../../formula/values';
-import { first } from '../../xml';
+import { first, isYes } from '../../xml';
+import { isNameOf } from '../calculation/sheet-names';
 import { storedValue } from '../calculation/stored-value';
 import { readableFormula } from '../cell-formulas';
-import { countsOn, isOfWholeList, moveOwnRow, ownRowOnly } from '../editing/own-row';
+import {
+  countsOn,
+  followsLineAbove,
+  isOfWholeList,
+  looksAtRow,
+  moveOwnRow,
+  ownRowOnly,
+  referencesOf,
+} from '../editing/own-row';
 import { isCovered } from '../editing/places';
+import { withRanges } from '../editing/shift-sheet';
 import type { Sheet } from '../sheet';
 
 /** The repeated fields of one row and how many lines follow it. */
@@ -19,35 +29,98 @@ export interface GrowingList {
   columns: ReadonlySet<number>;
 }
 
-const RUNNING_NUMBER = /^\d{1,9}$/;
-/** The number in "1." and "1)". */
-const LABEL = /^\d{1,9}(?=[.)]$)/;
-
-/** The cells of a list row that hold something. */
-function filledCells(sheet: Sheet, row: number): CellAddress[] {
-  return [...(sheet.rows.get(row)?.cells.keys() ?? [])]
-    .map((column) => ({ row, column }))
-    .filter((cell) => sheet.hasContent(cell) && !isCovered(sheet, cell));
+/** Columns without a gap. Two lists side by side, whose lines share their rows, are two runs. */
+interface ColumnRun {
+  from: number;
+  to: number;
+  /** The first column that the form or a field fills: only there a number counts the lines. */
+  start: number;
 }
 
-/** The first cell of a list row that the form or a field fills: only there a number counts the lines. */
-function rowStart(sheet: Sheet, { row, columns }: GrowingList): CellAddress {
-  return { row, column: Math.min(...columns, ...filledCells(sheet, row).map(({ column }) => column)) };
+export interface ListLines extends GrowingList {
+  runs: readonly ColumnRun[];
+}
+
+export const isOfLine = ({ runs }: ListLines, column: number) =>
+  runs.some(({ from, to }) => column >= from && column <= to);
+
+/** Whether a cell is framed; a line on one side alone may be that of its neighbour. */
+function isRuled(sheet: Sheet, cell: CellAddress): boolean {
+  const { border } = sheet.workbook.styles.describe(sheet.styleIndex(cell));
+  return Boolean(border && (border.top || border.bottom || (border.left && border.right)));
+}
+
+/** The nearest row above a list in which each of its fields has a heading: not one title over all of them. */
+function headingRow(sheet: Sheet, { row, columns }: GrowingList): number {
+  for (let above = row - 1; above > 0; above -= 1) {
+    const headings = [...columns].map((column) => sheet.anchor({ row: above, column }));
+    const isTitle = columns.size > 1 && new Set(headings.map(({ column }) => column)).size === 1;
+    if (!isTitle && headings.every((heading) => sheet.hasContent(heading))) return above;
+  }
+  return 0;
+}
+
+/**
+ * The lines of a list, with the columns that they have: those of the table, else all from its fields on that are framed,
+ * have a heading or hold something, up to the first that does not. What stands beyond it, or beside the frame without
+ * calculating for the line, is none of the list.
+ */
+export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
+  const { row, columns } = list;
+  const tables = sheet.tables().map(({ range }) => range);
+  const isFramed = [...columns].some((column) => isRuled(sheet, { row, column }));
+  const headings = headingRow(sheet, list);
+  const hasHeading = (column: number) => {
+    const { from, to } = sheet.range({ row: headings, column });
+    const isOfField = [...columns].some((other) => other >= from.column && other <= to.column);
+    return !isOfField && sheet.hasContent(from);
+  };
+  const belongs = (column: number) => {
+    const cell = { row, column };
+    if (isRuled(sheet, cell) || hasHeading(column)) return true;
+    const anchor = sheet.anchor(cell);
+    return sheet.hasContent(anchor) && (!isFramed || looksAtRow(readableFormula(sheet, anchor) ?? '', row));
+  };
+  const isFilled = (column: number) => columns.has(column) || sheet.hasContent({ row, column });
+
+  const runs: ColumnRun[] = [];
+  for (const column of [...columns].sort((a, b) => a - b)) {
+    if (column <= (runs.at(-1)?.to ?? 0)) continue;
+    const table = tables.find((range) => rangeContains(range, { row, column }));
+    const { from, to } = table ?? sheet.range({ row, column });
+    const run = { from: from.column, to: to.column, start: from.column };
+    while (!table && run.from > 1 && belongs(run.from - 1)) run.from -= 1;
+    while (!table && run.to < MAX_COLUMN && belongs(run.to + 1)) run.to += 1;
+    run.start = run.from;
+    while (!isFilled(run.start)) run.start += 1;
+    runs.push(run);
+  }
+  return { ...list, runs };
+}
+
+/** The number of a line, as in 1, "01", "1." and "1)". */
+const NUMBER = /^(\d{1,9})([.)]?)$/;
+
+/** The cells of a line that hold something. */
+function filledCells(sheet: Sheet, lines: ListLines, row = lines.row): CellAddress[] {
+  return [...(sheet.rows.get(row)?.cells.keys() ?? [])]
+    .filter((column) => isOfLine(lines, column))
+    .map((column) => ({ row, column }))
+    .filter((cell) => sheet.hasContent(cell) && !isCovered(sheet, cell));
 }
 
 const isConstant = (sheet: Sheet, address: CellAddress) =>
   sheet.hasContent(address) && !sheet.hasFormula(address);
 
-/**
- * What a line has in place of the number, such as 1 or "01", with which the list row begins. Null when it begins
- * with something else, or in another column.
- */
-function runningNumber(sheet: Sheet, start: CellAddress, { row: line, column }: CellAddress): SingleValue {
-  if (column !== start.column) return null;
-  const value = storedValue(sheet, start);
-  if (!RUNNING_NUMBER.test(String(value))) return null;
-  const number = Number(value) + line - start.row;
-  return typeof value === 'string' ? String(number).padStart(value.length, '0') : number;
+/** What a line has in place of the number with which the first one begins; null when it begins with something else. */
+function runningNumber(sheet: Sheet, { row, runs }: ListLines, address: CellAddress): SingleValue {
+  const run = runs.findIndex(({ start }) => start === address.column);
+  const value = run < 0 ? null : storedValue(sheet, { ...address, row });
+  const [, digits, sign] = NUMBER.exec(String(value)) ?? [];
+  // Behind a gap, too, lists are numbered from 1; anything else there may be a rate.
+  if (digits === undefined || (run > 0 && Number(digits) !== 1)) return null;
+  const number = Number(digits) + address.row - row;
+  return typeof value === 'string' ? String(number).padStart(digits.length, '0') + sign : number;
 }
 
 const withoutFixing = (formula: string) => formula.replaceAll('$', '');
@@ -76,19 +149,26 @@ function isOpen(sheet: Sheet, row: number, address: CellAddress): boolean {
   return !sheet.hasContent(address) || isSameFormula(sheet, { ...address, row }, address);
 }
 
-/** Whether a form has printed in a cell what the line gets there anyway: its number, or the unit of every line. */
-function isPrinted(sheet: Sheet, start: CellAddress, address: CellAddress): boolean {
-  const source = { ...address, row: start.row };
-  if (!isConstant(sheet, source)) return false;
-  const number = runningNumber(sheet, start, address);
-  if (!isConstant(sheet, address)) {
-    return number !== null && countsOn(readableFormula(sheet, address) ?? '', address);
+/**
+ * Whether a form has printed in a cell what the line gets there anyway: its number, the unit of every line, or a formula
+ * that goes on from the line above. In the cell of a field, that can only be the number.
+ */
+function isPrinted(sheet: Sheet, lines: ListLines, address: CellAddress): boolean {
+  const { row, column } = address;
+  const isField = lines.columns.has(column);
+  const isNumber = lines.runs.some(({ start }) => start === column);
+  const formula = readableFormula(sheet, address);
+  if (formula !== null) {
+    return (isNumber && countsOn(formula, address)) || (!isField && followsLineAbove(formula, address));
   }
-  const expected = number ?? storedValue(sheet, source);
+  const source = { ...address, row: lines.row };
+  if (!isField && !isConstant(sheet, source)) return false;
   const printed = storedValue(sheet, address);
-  const labelOf = (first: string) => String(Number(first) + address.row - start.row);
-  const isLabel = address.column === start.column && printed === String(expected).replace(LABEL, labelOf);
-  return printed === expected || isLabel;
+  // A field stands in place of the first number.
+  const expected = runningNumber(sheet, lines, address) ?? (isField ? row - lines.row + 1 : null);
+  const numberIn = (value: SingleValue) => Number(NUMBER.exec(String(value))?.[1]);
+  if (isNumber && numberIn(printed) === numberIn(expected)) return true;
+  return !isField && printed === storedValue(sheet, source);
 }
 
 /**
@@ -106,47 +186,70 @@ function looksAlike(sheet: Sheet, source: CellAddress, address: CellAddress): bo
   return one === other || (isRuled && described === JSON.stringify([otherLook, linesOf(otherBorder)]));
 }
 
-function isFree(
-  sheet: Sheet,
-  list: GrowingList,
-  start: CellAddress,
-  row: number,
-  taken: ReadonlySet<string>,
-): boolean {
+/** Whether something is calculated from the lines of a list down to this row, and no further. */
+function isTotalledTo(sheet: Sheet, lines: ListLines, row: number): boolean {
+  return sheet.workbook.sheets.some((other) => {
+    const isHere = (name: string | null) => (name === null ? other === sheet : isNameOf(name, sheet));
+    return other.formulaCells().some((cell) => {
+      const isInLine =
+        other === sheet && cell.row >= lines.row && cell.row <= row && isOfLine(lines, cell.column);
+      const formula = withRanges(readableFormula(other, cell) ?? '', row, isHere, isInLine);
+      return referencesOf(formula)?.some(
+        ({ sheet: name, to }) =>
+          to?.row === row && isOfLine(lines, to.column ?? 0) && isHere(name) && (to.isRowFixed || !isInLine),
+      );
+    });
+  });
+}
+
+function isFree(sheet: Sheet, lines: ListLines, row: number, taken: ReadonlySet<string>): boolean {
   const cells = sheet.rows.get(row)?.cells;
   if (!cells) return false;
-  const [first = 0] = list.columns;
-  const table = sheet.tables().find(({ range }) => rangeContains(range, { row, column: first }))?.range;
-  for (const column of cells.keys()) {
-    const address = { row, column };
-    // What stands beside a table is none of its line.
-    if (table && !rangeContains(table, address)) continue;
-    const isFilled = !isOpen(sheet, list.row, address);
-    if (taken.has(cellName(address))) return false;
-    if (isFilled && (list.columns.has(column) || !isPrinted(sheet, start, address))) return false;
-  }
-  return [...list.columns].every((column) => {
-    const address = { row, column };
-    const { from, to } = sheet.range(address);
-    const isLine = from.row === to.row && looksAlike(sheet, { row: list.row, column }, address);
-    return isLine && !taken.has(cellName(address));
+  const isFilled = (address: CellAddress) => taken.has(cellName(address)) || sheet.hasContent(address);
+  const filled = [...cells.keys()].map((column) => ({ row, column })).filter(isFilled);
+  const own = filled.filter(({ column }) => isOfLine(lines, column));
+  const isOpenOrPrinted = (address: CellAddress) =>
+    !taken.has(cellName(address)) && (isOpen(sheet, lines.row, address) || isPrinted(sheet, lines, address));
+  if (!own.every(isOpenOrPrinted)) return false;
+
+  // Where nothing is drawn, a row may as well stand below the list: under its total, or beside a date to sign at.
+  const isDrawn = own.length > 0 || [...lines.columns].some((column) => isRuled(sheet, { row, column }));
+  const isBeside = (column: number) => !isOfLine(lines, column) && isFilled({ row: row - 1, column });
+  const goesOnBeside = [...(sheet.rows.get(row - 1)?.cells.keys() ?? [])].some(isBeside);
+  if (!isDrawn && filled.length > 0 && !goesOnBeside) return false;
+  if (!isDrawn && isTotalledTo(sheet, lines, row - 1)) return false;
+
+  return [...lines.columns].every((column) => {
+    const { from, to } = sheet.range({ row, column });
+    return from.row === to.row && looksAlike(sheet, { row: lines.row, column }, { row, column });
   });
 }
 
 /** How many of its further lines a form already has room for. `taken` are the cells of fields, by name. */
-export function emptyRowsBelow(sheet: Sheet, list: GrowingList, taken: ReadonlySet<string>): number {
+export function emptyRowsBelow(sheet: Sheet, lines: ListLines, taken: ReadonlySet<string>): number {
   // What stands below a table is none of its lines.
-  const last = Math.min(list.row + list.count, sheet.dataRows(list.row)?.to ?? Number.POSITIVE_INFINITY);
-  const start = rowStart(sheet, list);
-  let row = list.row;
-  while (row < last && isFree(sheet, list, start, row + 1, taken)) row += 1;
-  return row - list.row;
+  const last = Math.min(lines.row + lines.count, sheet.dataRows(lines.row)?.to ?? Number.POSITIVE_INFINITY);
+  let { row } = lines;
+  while (row < last && isFree(sheet, lines, row + 1, taken)) row += 1;
+  return row - lines.row;
+}
+
+/** Shows the drawn lines that a list uses, and empties the cells of its fields, in which the form has printed a number. */
+export function openDrawnLines(sheet: Sheet, { row, columns }: ListLines, drawn: number): void {
+  for (let line = row + 1; line <= row + drawn; line += 1) {
+    const { attributes } = sheet.rows.get(line)!.node;
+    if (isYes(attributes.hidden)) delete attributes.hidden;
+    for (const column of columns) {
+      const address = { row: line, column };
+      if (sheet.hasContent(address)) sheet.setRuns(address, []);
+    }
+  }
 }
 
 /** What puts the content of a list row into a line; null for a formula that has a meaning in the list row alone. */
 function lineWriter(
   sheet: Sheet,
-  start: CellAddress,
+  lines: ListLines,
   source: CellAddress,
 ): ((address: CellAddress) => void) | null {
   const { row } = source;
@@ -162,18 +265,23 @@ function lineWriter(
   }
   const content = sheet.content(source);
   return (address) => {
-    const number = runningNumber(sheet, start, address);
+    const number = runningNumber(sheet, lines, address);
     if (typeof number === 'number') sheet.setNumber(address, number);
     else if (typeof number === 'string') sheet.setRuns(address, [{ text: number, properties: null }]);
     else sheet.putContent(address, content);
   };
 }
 
-/** The cell of a list row whose formula looks at other rows, so that nobody can say what it would be in a new line. */
-export function unrepeatableFormula(sheet: Sheet, { row }: GrowingList): CellAddress | undefined {
-  return filledCells(sheet, row).find((cell) => {
+/**
+ * The cell of a list row whose formula looks at other rows, so that nobody can say what it would be in a new line, unless
+ * the last of the `free` drawn lines tells.
+ */
+export function unrepeatableFormula(sheet: Sheet, lines: ListLines, free: number): CellAddress | undefined {
+  return filledCells(sheet, lines).find((cell) => {
     const formula = readableFormula(sheet, cell);
-    return formula && !ownRowOnly(formula, row) && !isOfWholeList(formula, row);
+    if (!formula || ownRowOnly(formula, cell.row) || isOfWholeList(formula, cell.row)) return false;
+    const last = { ...cell, row: cell.row + free };
+    return !ownRowOnly(readableFormula(sheet, last) || formula, last.row);
   });
 }
 
@@ -188,14 +296,13 @@ export function hasGap(sheet: Sheet, { count }: GrowingList, { row, column }: Ce
  * Repeats what a list row holds in the further lines: also the text among which its fields write, but not the cells of
  * other fields. What a line already holds stays. `taken` are the cells of all fields, by name.
  */
-export function copyConstants(sheet: Sheet, list: GrowingList, taken: ReadonlySet<string>): void {
-  const { row, count, columns } = list;
-  const start = rowStart(sheet, list);
-  for (const source of filledCells(sheet, row)) {
+export function copyConstants(sheet: Sheet, lines: ListLines, taken: ReadonlySet<string>): void {
+  const { row, count, columns } = lines;
+  for (const source of filledCells(sheet, lines)) {
     if (taken.has(cellName(source)) && !columns.has(source.column)) continue;
     // An amount that stands for several lines at once.
     if (sheet.range(source).to.row > row && typeof storedValue(sheet, source) === 'number') continue;
-    const write = lineWriter(sheet, start, source);
+    const write = lineWriter(sheet, lines, source);
     for (let line = 1; write && line <= count; line += 1) {
       const address = { row: row + line, column: source.column };
       if (!sheet.hasContent(address) && !isCovered(sheet, address)) write(address);

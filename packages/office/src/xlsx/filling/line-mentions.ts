@@ -1,0 +1,81 @@
+import type { CellAddress } from '@qor/core/cells';
+import type { CellReference } from '../../formula/references';
+import { elements, type XmlElement } from '../../xml';
+import { isNameOf } from '../calculation/sheet-names';
+import { readableFormula } from '../cell-formulas';
+import { rewriteFormulas } from '../editing/formula-texts';
+import { isRunning, referencesOf } from '../editing/own-row';
+import { changeReferences } from '../editing/shift';
+import { formulasInLines } from '../editing/shift-sheet';
+import type { Sheet } from '../sheet';
+import { isOfLine, type ListLines } from './list-lines';
+
+/** A row elsewhere that shows a line of a list by reference, as the second copy of a receipt does. */
+interface LineCopy {
+  sheet: Sheet;
+  /** The row of the line. */
+  line: number;
+  formulas: XmlElement[];
+  /** How many of them show what a field fills. */
+  fields: number;
+}
+
+/** The one cell at which all references of a formula look, as in =B4 and =IF(B4="","",B4). */
+function soleCell(formula: string | null): CellReference | null {
+  const [cell, ...others] = (formula && referencesOf(formula)) || [];
+  const isSame = ({ sheet, from, to }: CellReference) =>
+    sheet === cell!.sheet && from.row === cell!.from.row && from.column === cell!.from.column && to === null;
+  return cell?.to === null && others.every(isSame) ? cell : null;
+}
+
+/** One cell that looks at a field of a line may just mention it; two or more in a row repeat the line. */
+function lineCopies(sheet: Sheet, lines: ListLines): LineCopy[] {
+  const isInLines = ({ row, column }: CellAddress) =>
+    row >= lines.row && row <= lines.row + lines.count && isOfLine(lines, column);
+  const copies = new Map<string, LineCopy>();
+  for (const other of sheet.workbook.sheets) {
+    for (const address of other.formulaCells()) {
+      const { sheet: name = '', from } = soleCell(readableFormula(other, address)) ?? {};
+      const isHere = name === null ? other === sheet : isNameOf(name, sheet);
+      const cell = { row: from?.row ?? 0, column: from?.column ?? 0 };
+      if (!isHere || !isInLines(cell) || (other === sheet && isInLines(address))) continue;
+      const key = `${address.row}:${cell.row}!${other.name}`;
+      const copy = copies.get(key) ?? { sheet: other, line: cell.row, formulas: [], fields: 0 };
+      copies.set(key, copy);
+      copy.formulas.push(...elements(other.cell(address), 'f'));
+      if (lines.columns.has(cell.column)) copy.fields += 1;
+    }
+  }
+  return [...copies.values()].filter(({ fields }) => fields >= Math.min(lines.columns.size, 2));
+}
+
+/** Whether a sheet that is seen repeats the lines of a list by reference, but not all of them. */
+export function hasShortCopy(sheet: Sheet, lines: ListLines): boolean {
+  const copies = lineCopies(sheet, lines).filter((copy) => !copy.sheet.isHidden);
+  const copied = new Set(copies.map(({ line }) => line));
+  return copied.size > 0 && copied.size <= lines.count;
+}
+
+/**
+ * What looks at the last drawn line of a cash book, such as its closing balance, looks at the last line of all once rows
+ * were added below.
+ */
+export function followLastLine(sheet: Sheet, lines: ListLines, drawn: number): void {
+  const last = lines.row + lines.count;
+  const formulas = [...(sheet.rows.get(drawn)?.cells.keys() ?? [])]
+    .map((column) => ({ row: drawn, column }))
+    .filter((address) => isOfLine(lines, address.column) && sheet.hasFormula(address));
+  if (!formulas.some((address) => isRunning(readableFormula(sheet, address) ?? '', address))) return;
+  const calculated = new Set(formulas.map(({ column }) => column));
+  const copied = lineCopies(sheet, lines).flatMap((copy) => copy.formulas);
+  const inside = formulasInLines(sheet, lines.row, last, (column) => isOfLine(lines, column));
+  const still = new Set([...copied, ...inside]);
+  rewriteFormulas(sheet, (formula, isHere, node) => {
+    if (still.has(node)) return formula;
+    return changeReferences(formula, (reference) => {
+      const { sheet: name, from, to } = reference;
+      const isClosing = to === null && from.row === drawn && calculated.has(from.column ?? 0) && isHere(name);
+      return isClosing ? { ...reference, from: { ...from, row: last } } : reference;
+    });
+  });
+}
