@@ -34,18 +34,29 @@ const wordsOf = (text: string) =>
     .trim()
     .toLowerCase();
 
-function findAgain<At>(
-  landmark: Landmark<At>,
-  before: readonly Landmark<At>[],
-  after: readonly Landmark<At>[],
-): At | undefined {
-  for (const [index, name] of landmark.names.entries()) {
-    const alike = (landmarks: readonly Landmark<At>[]) =>
-      landmarks.filter(({ names }) => names[index] === name);
-    const [earlier, later] = [alike(before), alike(after)];
-    if (name !== '' && earlier.length === later.length) return later[earlier.indexOf(landmark)]?.at;
+/** By their names, each with its rank among the names of its landmark. */
+function indexOf<At>(landmarks: readonly Landmark<At>[]): Map<string, Landmark<At>[]> {
+  const index = new Map<string, Landmark<At>[]>();
+  for (const landmark of landmarks) {
+    for (const [rank, name] of landmark.names.entries()) {
+      const alike = index.get(rank + name) ?? [];
+      alike.push(landmark);
+      index.set(rank + name, alike);
+    }
   }
-  return undefined;
+  return index;
+}
+
+/** Answers where a landmark of the earlier file is in the new one. */
+function matcher<At>(before: readonly Landmark<At>[], after: readonly Landmark<At>[]) {
+  const [earlier, later] = [indexOf(before), indexOf(after)];
+  return (landmark: Landmark<At>): At | undefined => {
+    for (const [rank, name] of landmark.names.entries()) {
+      const [alike = [], found = []] = [earlier.get(rank + name), later.get(rank + name)];
+      if (name !== '' && alike.length === found.length) return found[alike.indexOf(landmark)]?.at;
+    }
+    return undefined;
+  };
 }
 
 /** The paragraphs and blanks of a letter. A paragraph without words is known by those above it. */
@@ -72,53 +83,99 @@ function landmarksOfLetter(bytes: Uint8Array): Landmark<string>[] {
 }
 
 function finderInLetter(before: Uint8Array, after: Uint8Array): FindAgain {
-  const [earlier, later] = [landmarksOfLetter(before), landmarksOfLetter(after)];
+  const landmarks = landmarksOfLetter(before);
+  const find = matcher(landmarks, landmarksOfLetter(after));
   return (cell) => {
-    const landmark = earlier.find(({ at }) => at === cell);
-    return (landmark && findAgain(landmark, earlier, later)) ?? '';
+    const landmark = landmarks.find(({ at }) => at === cell);
+    return (landmark && find(landmark)) ?? '';
   };
 }
 
-/** The cells with words, known by all words of their row up to there, or else by their own. */
-function landmarksOfSheet(sheet: Sheet): Landmark<CellAddress>[] {
-  return [...sheet.rows].flatMap(([row, { cells }]) => {
-    let line = '';
-    return [...cells.keys()].flatMap((column) => {
-      const at = { row, column };
-      const words = sheet.hasFormula(at) ? '' : wordsOf(sheet.displayText(at));
-      if (!/\p{L}/u.test(words)) return [];
-      line += `${words}\n`;
-      return { at, names: [line, words] };
-    });
-  });
+/** All that is printed in a sheet. */
+interface Printed {
+  /** Known by all that stands in their row up to there, and labels also by their own words. */
+  cells: Landmark<CellAddress>[];
+  /** What stands in a row, and nothing for an empty one. */
+  lines: ReadonlyMap<number, string>;
 }
 
-/** The words that tell what a cell is for: its own, those before it in its row, those above it, or else the next ones. */
-function landmarkOf(sheet: Sheet, { row, column }: CellAddress, landmarks: readonly Landmark<CellAddress>[]) {
-  return (
-    landmarks.findLast(({ at }) => at.row === row && at.column <= column) ??
-    landmarks.findLast(({ at }) => {
-      const { from, to } = sheet.range(at);
-      return at.row < row && from.column <= column && column <= to.column;
-    }) ??
-    landmarks.find(({ at }) => at.row >= row)
-  );
+const isLabel = ({ names }: Landmark<CellAddress>) => names[1] !== '';
+
+function printedIn(sheet: Sheet): Printed {
+  const cells: Landmark<CellAddress>[] = [];
+  const lines = new Map<number, string>();
+  for (const [at] of sheet.cells()) {
+    const words = sheet.hasFormula(at) ? '=' : wordsOf(sheet.displayText(at));
+    if (words === '') continue;
+    const line = `${lines.get(at.row) ?? ''}${words}\n`;
+    lines.set(at.row, line);
+    cells.push({ at, names: [line, /\p{L}/u.test(words) ? words : ''] });
+  }
+  return { cells, lines };
+}
+
+/** Where most of what is printed in each column has gone. */
+function columnsAfter(
+  cells: readonly Landmark<CellAddress>[],
+  find: (cell: Landmark<CellAddress>) => CellAddress | undefined,
+): Map<number, number> {
+  const votes = new Map<number, Map<number, number>>();
+  for (const cell of cells) {
+    const found = find(cell);
+    if (!found) continue;
+    const counts = votes.get(cell.at.column) ?? new Map<number, number>();
+    votes.set(cell.at.column, counts.set(found.column, (counts.get(found.column) ?? 0) + 1));
+  }
+  const most = (counts: Map<number, number>) =>
+    [...counts].reduce((one, other) => (other[1] > one[1] ? other : one));
+  return new Map(Array.from(votes, ([column, counts]) => [column, most(counts)[0]]));
 }
 
 function finderInSheet(before: Sheet, after: Sheet): FindAgain {
-  const [earlier, later] = [landmarksOfSheet(before), landmarksOfSheet(after)];
+  const [earlier, later] = [printedIn(before), printedIn(after)];
+  const find = matcher(earlier.cells, later.cells);
+  const labelledRows = new Set(later.cells.filter(isLabel).map(({ at }) => at.row));
+  const lastRow = after.lastCell().row;
+
+  /** The row of a line without a label: equal ones below the same heading are told apart by their order. */
+  function lineAfter(row: number): number | undefined {
+    const heading = earlier.cells.findLast((cell) => cell.at.row < row && isLabel(cell));
+    const start = heading ? find(heading)?.row : 0;
+    if (start === undefined) return undefined;
+    const line = earlier.lines.get(row);
+    let order = 0;
+    for (let above = heading?.at.row ?? 0; above < row; above += 1)
+      if (earlier.lines.get(above + 1) === line) order += 1;
+    for (let found = start + 1; found <= lastRow + order && !labelledRows.has(found); found += 1) {
+      if (later.lines.get(found) === line) order -= 1;
+      if (order === 0) return found;
+    }
+    return undefined;
+  }
+
+  const columns = columnsAfter(earlier.cells, find);
+
+  /** A column without print keeps its distance from those around it. */
+  function columnAfter(column: number): number | undefined {
+    const left = Math.max(0, ...[...columns.keys()].filter((other) => other <= column));
+    const right = Math.min(...[...columns.keys()].filter((other) => other > column));
+    const newLeft = columns.get(left) ?? 0;
+    const isWider = columns.has(right) && columns.get(right)! - newLeft !== right - left;
+    return isWider && left < column ? undefined : newLeft + column - left;
+  }
+
   return (cell) => {
-    const address = parseCell(cell)!;
-    const landmark = landmarkOf(before, address, earlier);
-    if (!landmark) return cell;
-    const found = findAgain(landmark, earlier, later);
-    if (!found) return '';
-    const place = {
-      row: found.row + address.row - landmark.at.row,
-      column: found.column + address.column - landmark.at.column,
-    };
-    // Something else may have come to stand behind the label.
-    const isSame = wordsOf(before.displayText(address)) === wordsOf(after.displayText(place));
+    const { row, column } = parseCell(cell)!;
+    const label = earlier.cells.findLast(
+      ({ at, names }) => at.row === row && at.column <= column && names[1],
+    );
+    const found = label && find(label);
+    const newRow = label ? found?.row : lineAfter(row);
+    const newColumn = label?.at.column === column ? found?.column : columnAfter(column);
+    if (!newRow || !newColumn) return '';
+    const place = { row: newRow, column: newColumn };
+    // Something else may have come to stand there.
+    const isSame = wordsOf(before.displayText({ row, column })) === wordsOf(after.displayText(place));
     return isSame ? cellName(place) : '';
   };
 }
