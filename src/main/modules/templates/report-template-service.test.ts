@@ -105,6 +105,15 @@ it('moves fields with an edit, exports the saved file meanwhile, and restores a 
   expect(service.list()).toMatchObject([{ name: 'Mới hơn', fileId, config: values.config }]);
 });
 
+it('finds the cells of its fields again in a file with a row more', async () => {
+  const { service, id, values, chosen } = await open();
+  const rows = Object.entries(REPORT).map(([cell, text]) => [`${cell[0]}${Number(cell.slice(1)) + 1}`, text]);
+  await service.replaceFile({ id }, chosen('Mới.xlsx', workbook({ Tuần: Object.fromEntries(rows) })));
+  const cells = (fields: readonly { cell: string }[]) => fields.map(({ cell }) => Number(cell.slice(1)));
+  const [{ config } = { config: values.config }] = service.list();
+  expect(cells(config.fields)).toEqual(cells(values.config.fields).map((row) => row + 1));
+});
+
 it('refuses the later of two files that replace the same one, and removes all files with the template', async () => {
   const { service, id, values, chosen, fileStore } = await open();
   const replace = (name: string) => service.replaceFile({ id }, chosen(name, workbook({ Tuần: REPORT })));

@@ -113,9 +113,15 @@ export class ReportTemplateService {
     return { id, fieldCount: fields.length, turnedSheets };
   }
 
-  /** The fields stay at their cells. */
+  /** The fields go along to where their cells are in the new file. */
   async replaceFile({ id }: ById, path: string): Promise<ById> {
-    await this.#addVersion(this.#require(id), await readWorkbook(path));
+    const template = this.#require(id);
+    const { name, config, fileId } = template;
+    const file = await readWorkbook(path);
+    // A damaged file can be replaced as well, and then tells nothing of its places.
+    const earlier = await this.#parts.fileStore.read(fileId).catch(() => file.bytes);
+    const { fields } = (await loadEngine()).followFields(earlier, file.bytes, config.fields);
+    await this.#addVersion(template, file, { name, config: { ...config, fields } });
     this.#drafts.discard(id);
     return { id };
   }
@@ -249,14 +255,14 @@ export class ReportTemplateService {
     return fileStore.addContent(fileName, bytes, registerFile);
   }
 
-  #addVersion({ id, fileId: readFileId }: ReportTemplateRecord, file: NamedFile, values?: DesignValues) {
+  #addVersion({ id, fileId: readFileId }: ReportTemplateRecord, file: NamedFile, values: DesignValues) {
     return this.#store(id, file, (fileId) => {
       // While this waited for the file lock, the file may have been replaced, here or on a paired computer.
       const template = this.#require(id);
       if (template.fileId !== readFileId) {
         throw new DomainError(ErrorCode.INVALID_STATE, 'The template was changed meanwhile');
       }
-      this.#switchFile(template, fileId, values ?? template);
+      this.#switchFile(template, fileId, values);
     });
   }
 

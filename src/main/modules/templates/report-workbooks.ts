@@ -18,11 +18,11 @@ import { describeWorkbook, gridOf } from '@qor/office/xlsx/preview';
 import { pageLayout, renderExcel } from '@qor/office/xlsx/printing/render';
 import { Workbook } from '@qor/office/xlsx/workbook';
 import { limited } from '../../office/time-limit';
-import { editSheetFile, inspectWorkbook, previewSheetFile } from './template-engine';
+import { editSheetFile, followFields, inspectWorkbook, previewSheetFile } from './template-engine';
 
 /** All that report templates ask of the office engine; loaded when one is first used. */
 
-export { describeWorkbook, editSheetFile, previewSheetFile };
+export { describeWorkbook, editSheetFile, followFields, previewSheetFile };
 
 interface Tools {
   metrics: FontMetrics;
