@@ -121,6 +121,18 @@ test('edits sent at once are saved as one version, and values alone as none', as
   expect((await templates.get({ id })).fields).toEqual(template.fields);
 });
 
+test('marks that were typed into the file become fields when it is saved, unless a field stands there', async () => {
+  const { templates, id, call } = await openDesign();
+  const values = valuesOf([...call.values.fields, field('D4')]);
+  for (const [cell, value] of Object.entries({ D4: '{{chỗ này}}', D5: 'Gửi {{nơi nhận}}' })) {
+    await templates.edit({ ...call, values, edit: sheetEdit.parse({ kind: 'setCell', cell, value }) });
+  }
+  await templates.save({ id, values });
+  const { fields, problems } = await templates.get({ id });
+  expect(fields.slice(values.fields.length)).toMatchObject([{ cell: 'D5', token: 'nơi nhận' }]);
+  expect(problems).toEqual({});
+});
+
 test('a save that fails stores nothing and keeps the draft', async () => {
   const { templates, id, call, paths } = await openDesign();
   await templates.edit({ ...call, edit: ROW_ON_TOP });

@@ -9,7 +9,7 @@ import type {
 } from '../../../shared/records/templates';
 import { type DesignValues, loadEngine, type Payload, type TemplateContext } from './template-context';
 import { draftState, type EditedFile, progressOf, type TemplateDraft } from './template-drafts';
-import { storeFile, switchFile } from './template-files';
+import { markFields, storeFile, switchFile } from './template-files';
 import {
   describeTemplate,
   refreshed,
@@ -68,15 +68,21 @@ export function step(context: TemplateContext, id: string, direction: 'undo' | '
   );
 }
 
-/** Adds one version however many edits were made, and none when only the values changed. */
+/**
+ * Adds one version however many edits were made, and none when only the values changed. Marks that were typed into the
+ * file become fields.
+ */
 export function save(context: TemplateContext, { id, values }: Payload<'save'>): Promise<{ id: string }> {
   return writing(context, id, async (template) => {
     const bytes = context.drafts.find(template)?.bytes;
     if (bytes) {
       const { fileName } = requireFile(context.db, template.workbookFileId);
+      const { followFields } = await loadEngine();
+      const { newMarks } = followFields(await fileOf(context, template, null), bytes, []);
+      const fields = [...values.fields, ...markFields(newMarks, values.fields)];
       await storeFile(context, { fileName, bytes }, 'workbook', (fileId) => {
         switchFile(context, requireUnchanged(context, template), fileId);
-        updateTemplate(context, { id, ...values });
+        updateTemplate(context, { id, ...values, fields });
         return id;
       });
     } else updateTemplate(context, { id, ...values });

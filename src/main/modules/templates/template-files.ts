@@ -230,8 +230,10 @@ export function markFields(
   marks: readonly PlaceholderPlace[],
   fields: readonly TemplateField[] = [],
 ): TemplateField[] {
+  const isFree = ({ sheet, cell }: PlaceholderPlace) =>
+    !fields.some((own) => own.sheet === sheet && own.cell === cell && own.placement !== 'placeholder');
   // Other programs write sheet names that are too long for a field; such a mark stays text.
-  return fieldsFromPlaceholders(marks, randomUUID, fields)
+  return fieldsFromPlaceholders(marks.filter(isFree), randomUUID, fields)
     .flatMap((field) => fieldsSchema.safeParse([field]).data ?? [])
     .slice(0, MAX_FIELDS - fields.length);
 }
