@@ -3,6 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { type FaceEntry, type FontFace, readFace, readFaces } from '@qor/office/font-files';
 import { createFontMetrics, type FontLoader, type FontMetrics } from '@qor/office/font-metrics';
+import { giveWay } from '../lan/pacing';
 
 const FONT_FILE = /\.(ttf|otf|ttc)$/i;
 const VIETNAMESE_LETTER = 'ế'.codePointAt(0)!;
@@ -155,8 +156,8 @@ function searchOn(platform: NodeJS.Platform): Generator<void> {
  * Looks the fonts of this computer up between other work. Some have a thousand, which takes an old disk longer than
  * anybody waits for the first letter.
  */
-export function lookUpFonts(): void {
-  if (!searchOn(process.platform).next().done) setImmediate(lookUpFonts).unref();
+export async function lookUpFonts(): Promise<void> {
+  while (!searchOn(process.platform).next().done) await giveWay();
 }
 
 /**
