@@ -191,16 +191,30 @@ function sheetsAfter(before: Workbook, after: Workbook): Map<string, Sheet> {
   );
 }
 
-/** Where the sheets of the earlier file are by name, and how to find a place on one of them again. */
-interface Edition {
+/** The two files that are compared. */
+interface Editions {
+  earlierMarks: PlaceholderPlace[];
+  laterMarks: PlaceholderPlace[];
+  /** The names that the sheets of the earlier file have now. */
   sheets: ReadonlyMap<string, string>;
   finderOn(sheet: string): FindAgain;
 }
 
-function editionOfWorkbook(before: Uint8Array, after: Uint8Array): Edition {
+function lettersOf(before: Uint8Array, after: Uint8Array): Editions {
+  return {
+    earlierMarks: findPlaceholders(before),
+    laterMarks: findPlaceholders(after),
+    sheets: new Map([[WORD_SHEET, WORD_SHEET]]),
+    finderOn: () => finderInLetter(before, after),
+  };
+}
+
+function workbooksOf(before: Uint8Array, after: Uint8Array): Editions {
   const [earlier, later] = [Workbook.open(before), Workbook.open(after)];
   const sheets = sheetsAfter(earlier, later);
   return {
+    earlierMarks: findPlaceholders(earlier),
+    laterMarks: findPlaceholders(later),
     sheets: new Map(Array.from(sheets, ([name, sheet]) => [name, sheet.name])),
     finderOn: (name) => finderInSheet(earlier.sheet(name)!, sheets.get(name)!),
   };
@@ -223,9 +237,8 @@ export function followFields<Field extends PlacedField>(
   after: Uint8Array,
   fields: readonly Field[],
 ): FollowedFields<Field> {
-  const { sheets, finderOn } = isWordDocument(before)
-    ? { sheets: new Map([[WORD_SHEET, WORD_SHEET]]), finderOn: () => finderInLetter(before, after) }
-    : editionOfWorkbook(before, after);
+  const editions = isWordDocument(before) ? lettersOf(before, after) : workbooksOf(before, after);
+  const { earlierMarks, laterMarks, sheets, finderOn } = editions;
   const finders = new Map<string, FindAgain>();
   function find({ sheet, cell }: Place): string {
     const finder = finders.get(sheet) ?? finderOn(sheet);
@@ -233,13 +246,12 @@ export function followFields<Field extends PlacedField>(
     return cell && finder(cell);
   }
 
-  const [earlier, later] = [findPlaceholders(before), findPlaceholders(after)];
   const alike = (marks: readonly PlaceholderPlace[], token: string, sheet: string | undefined) =>
     marks.filter((mark) => mark.sheet === sheet && isSameMark(mark.token, token));
   const followed = new Map(
-    earlier.map((mark) => {
-      const order = alike(earlier, mark.token, mark.sheet).indexOf(mark);
-      return [mark, alike(later, mark.token, sheets.get(mark.sheet))[order]];
+    earlierMarks.map((mark) => {
+      const order = alike(earlierMarks, mark.token, mark.sheet).indexOf(mark);
+      return [mark, alike(laterMarks, mark.token, sheets.get(mark.sheet))[order]];
     }),
   );
   const known = new Set(followed.values());
@@ -249,14 +261,14 @@ export function followFields<Field extends PlacedField>(
       if (sheet === undefined) return [];
       const mark =
         field.placement === 'placeholder' &&
-        earlier.find(
+        earlierMarks.find(
           ({ sheet, cell, token }) => sheet === field.sheet && cell === field.cell && token === field.token,
         );
       return mark
         ? { ...field, sheet, cell: '', ...followed.get(mark) }
         : { ...field, sheet, cell: find(field) };
     }),
-    newMarks: later.filter((mark) => !known.has(mark)),
+    newMarks: laterMarks.filter((mark) => !known.has(mark)),
     sheets,
   };
 }

@@ -17,8 +17,8 @@ function* inWord(bytes: Uint8Array): Generator<PlaceholderPlace> {
 }
 
 /** What a formula shows cannot be written over, and what a hidden sheet holds is not the user's form. */
-function* inWorkbook(bytes: Uint8Array): Generator<PlaceholderPlace> {
-  for (const sheet of Workbook.open(bytes).sheets) {
+function* inWorkbook(workbook: Workbook): Generator<PlaceholderPlace> {
+  for (const sheet of workbook.sheets) {
     if (sheet.isHidden) continue;
     for (const [address] of sheet.cells()) {
       if (sheet.hasFormula(address)) continue;
@@ -31,9 +31,11 @@ function* inWorkbook(bytes: Uint8Array): Generator<PlaceholderPlace> {
  * The "{{token}}" marks of a Word document or a workbook, in reading order, up to the first that is one too many for the
  * fields of a template: all cells of a sheet may share one text full of marks.
  */
-export function findPlaceholders(bytes: Uint8Array): PlaceholderPlace[] {
+export function findPlaceholders(file: Uint8Array | Workbook): PlaceholderPlace[] {
   const places: PlaceholderPlace[] = [];
-  for (const place of isWordDocument(bytes) ? inWord(bytes) : inWorkbook(bytes)) {
+  const isLetter = !(file instanceof Workbook) && isWordDocument(file);
+  const found = isLetter ? inWord(file) : inWorkbook(file instanceof Workbook ? file : Workbook.open(file));
+  for (const place of found) {
     places.push(place);
     if (places.length > MAX_FIELDS) break;
   }

@@ -1,6 +1,7 @@
 import { defaultTime } from '@qor/core/moments';
 import { describe, expect, it } from 'vitest';
 import { OfficeArchive } from '../archive';
+import { listParagraphs, paragraphText } from './characters';
 import { openDocument } from './document';
 import { checkWordFields, fillWordMarked } from './fill';
 import { docxOf, markupOf, paragraph, run, textsOf } from './test-file';
@@ -127,6 +128,24 @@ describe('filling a Word template', () => {
     const text = 'Huế, ngày 05 tháng 3 năm 2026 An 05/03/20261';
     expect([textsOf(bytes)[0], text.slice(marks[0]!.start, marks[0]!.end)]).toEqual([text, 'An']);
     expect(markupOf(openDocument(bytes).body).match(/instr\w*|fldChar/g)).toEqual(['instr']);
+  });
+
+  it('takes out the marks that no field fills, also those around the body, but no value that looks like one', () => {
+    const header = `<w:hdr xmlns:w="w">${paragraph('Số: {{số}}/QĐ')}</w:hdr>`;
+    const template = docxOf(
+      ['Gửi {{a}}, {{nơi nhận}}.', 'Họ tên:', '{{so__luong}} ....'].map((text) => paragraph(text)).join(''),
+      { relations: [['h', 'header', 'header1.xml']], parts: { 'word/header1.xml': header } },
+    );
+    const items = [
+      { field: mark('a'), value: '{{b}}' },
+      { field: { ...mark('nơi nhận'), cell: 'P2' }, value: 'An' },
+      { field: field('P3.2'), value: '5' },
+    ];
+    const { bytes, unfilledMarks } = fillWordMarked(template, items);
+    expect(textsOf(bytes)).toEqual(['Gửi {{b}}, .', 'Họ tên: An', ' 5']);
+    expect(unfilledMarks).toEqual(['nơi nhận', 'so__luong', 'số']);
+    const [around] = listParagraphs(OfficeArchive.open(bytes).xml('word/header1.xml')!);
+    expect(paragraphText(around!)).toBe('Số: /QĐ');
   });
 
   it('aligns the paragraph of a blank and leaves the other parts byte for byte', () => {

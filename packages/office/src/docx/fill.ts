@@ -80,15 +80,23 @@ class WordPlaces {
     return text !== '' && !text.includes(mark) && !this.#paragraphs.some(hasMark);
   }
 
-  /** The marks that no value takes the place of. */
+  /** The marks that no value takes the place of, also in headers and footers, where fields have no places. */
   unfilledMarks(replacements: readonly Change[]): (Change & { token: string })[] {
-    return this.#paragraphs.flatMap((paragraph, index) => {
-      const place = { paragraph, number: index + 1 };
-      const taken = replacements.filter((replacement) => replacement.place.number === place.number);
-      return marksIn(paragraphText(paragraph))
-        .filter((mark) => !taken.some(({ start, end }) => start < mark.end && mark.start < end))
-        .map((mark) => ({ ...mark, place, text: '' }));
+    const marksOf = (paragraph: XmlElement, number: number) =>
+      marksIn(paragraphText(paragraph)).map((mark) => ({ ...mark, place: { paragraph, number }, text: '' }));
+    const { archive, partName } = this.#document;
+    const around = [...archive.relationships(partName).values()].flatMap(({ type, target }) => {
+      const part = type === 'header' || type === 'footer' ? archive.xml(target) : undefined;
+      const marks = part ? listParagraphs(part).flatMap((paragraph) => marksOf(paragraph, 0)) : [];
+      if (marks.length > 0) archive.markChanged(target);
+      return marks;
     });
+    const isFilled = ({ place: { number }, ...mark }: Change) =>
+      replacements.some(
+        ({ place, start, end }) => place.number === number && start < mark.end && mark.start < end,
+      );
+    const own = this.#paragraphs.flatMap((paragraph, index) => marksOf(paragraph, index + 1));
+    return [...own.filter((mark) => !isFilled(mark)), ...around];
   }
 
   isJustified({ paragraph }: Place): boolean {

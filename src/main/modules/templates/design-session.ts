@@ -77,8 +77,7 @@ export function save(context: TemplateContext, { id, values }: Payload<'save'>):
     const bytes = context.drafts.find(template)?.bytes;
     if (bytes) {
       const { fileName } = requireFile(context.db, template.workbookFileId);
-      const { followFields } = await loadEngine();
-      const { newMarks } = followFields(await fileOf(context, template, null), bytes, []);
+      const newMarks = await newMarksIn(context, template, bytes, values.fields);
       const fields = [...values.fields, ...markFields(newMarks, values.fields)];
       await storeFile(context, { fileName, bytes }, 'workbook', (fileId) => {
         switchFile(context, requireUnchanged(context, template), fileId);
@@ -89,6 +88,20 @@ export function save(context: TemplateContext, { id, values }: Payload<'save'>):
     context.drafts.discard(id);
     return { id };
   });
+}
+
+/** A mark without a field is no new one if it stood in the saved file: its field was deleted. */
+async function newMarksIn(
+  context: TemplateContext,
+  template: TemplateRecord,
+  bytes: Uint8Array,
+  fields: readonly TemplateField[],
+) {
+  const { findPlaceholders, followFields } = await loadEngine();
+  const hasField = ({ cell, token }: { cell: string; token: string }) =>
+    fields.some((field) => field.cell === cell && field.token === token);
+  if (findPlaceholders(bytes).every(hasField)) return [];
+  return followFields(await fileOf(context, template, null), bytes, []).newMarks;
 }
 
 export function discardDesign({ drafts }: TemplateContext, id: string): Promise<void> {
