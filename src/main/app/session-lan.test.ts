@@ -290,6 +290,27 @@ describe('paired computers', () => {
     expect(office.lan.sync.syncedAt(id)).toBeNull();
   });
 
+  it('find each other again when neither is where the other one last saw it', async () => {
+    const office = await computer('Văn phòng');
+    await office.lan.setVisible({ visible: true });
+    const laptop = await computer('Laptop', { port: office.place.port });
+    await pairComputers(laptop, office);
+    for (const [on, other] of [
+      [office, laptop],
+      [laptop, office],
+    ] as const) {
+      // Not an address of the own network, so nothing goes there.
+      await on.lan.store.remember({ id: other.lan.store.id, name: '', address: '203.0.113.7', port: null });
+    }
+    await laptop.session.vault.setPassword(undefined, 'mật khẩu');
+    await laptop.session.lock();
+    await until(() => !isLinked(laptop, office) && !isLinked(office, laptop));
+    await laptop.session.unlock({ password: 'mật khẩu' });
+    await laptop.lan.start();
+    await until(() => isLinked(laptop, office) && isLinked(office, laptop));
+    expect(laptop.lan.store.find(office.lan.store.id)).toMatchObject(office.place);
+  });
+
   it('say so when their versions differ', async () => {
     const [office, laptop] = await twoPaired();
     const { answer } = await greet(office, { type: 'link', schema: 1 }, laptop.lan.store.credentials);

@@ -58,11 +58,14 @@ export class Scanner {
     this.#targets = targets;
   }
 
-  async scan(): Promise<ScanReport> {
+  /** The user neither sees nor stops one that is quiet. */
+  async scan({ isQuiet = false } = {}): Promise<ScanReport> {
     const { now, emit } = this.#lan;
-    this.cancel();
     const scan = { isCancelled: false };
-    this.#running = scan;
+    if (!isQuiet) {
+      this.cancel();
+      this.#running = scan;
+    }
     const own = this.#targets ?? shownAddresses();
     const hosts = this.#targets ?? [...new Set(own.flatMap(neighbours))];
     const found: (FoundDevice | null)[] = [];

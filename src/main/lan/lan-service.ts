@@ -94,7 +94,15 @@ export class LanService {
     });
     const ports = portsFrom(port);
     this.#scanner = new Scanner(this.#lan, ports, scanTargets);
-    this.#links = new Links(this.#lan, { sync, files, ports, timing: linkTiming, isLocked, logError });
+    this.#links = new Links(this.#lan, {
+      sync,
+      files,
+      ports,
+      timing: linkTiming,
+      isLocked,
+      logError,
+      lookAround: () => this.#scanner.scan({ isQuiet: true }),
+    });
   }
 
   /** A device that cannot listen can still dial. */
