@@ -61,6 +61,17 @@ describe('batches', () => {
     expect(a.sync.changesSince({ since: all.upTo, epoch: all.epoch })).toEqual({ ...all, rows: [] });
   });
 
+  it('begin anew when the data was copied back by hand, and bring back what that undid', () => {
+    const { a, b, workspaceId } = paired();
+    const { image, contents } = a.backUp();
+    for (const title of ['1', '2', '3']) a.tasks.create({ workspaceId, title });
+    settle(a, b);
+    const copied = openTestDevice('a', 0, { image, contents, isCopied: true });
+    copied.tasks.create({ workspaceId, title: 'Mới' });
+    settle(copied, b);
+    expect([titles(copied), titles(b)]).toEqual(Array(2).fill(['1', '2', '3', 'Mới']));
+  });
+
   it('are measured in bytes, not in letters', () => {
     const { a, b, workspaceId } = paired();
     for (const title of ['1', '2', '3']) a.tasks.create({ workspaceId, title, notes: 'ệ'.repeat(1_000) });

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { type ClockStamp, HybridClock } from '../base/hlc';
+import { type ClockStamp, HybridClock, parseStamp } from '../base/hlc';
 import type { AppStateStore } from '../database/app-state-store';
 import { type Database, inBulk, setSyncClock, withoutCapture } from '../database/connection';
 import { prepared } from '../database/statements';
-import { ChangeLog, type SyncBatch, type SyncCursor } from './change-log';
-import { type AppliedBatch, applyChanges } from './incoming-batch';
+import { ChangeLog, type SyncBatch, type SyncChange, type SyncCursor } from './change-log';
+import { type AppliedBatch, applyChanges, isChange } from './incoming-batch';
 import { BATCH_ROWS, type BatchLimits, collectChanges } from './outgoing-batch';
 
 const EPOCH_KEY = 'sync.epoch';
@@ -39,6 +39,7 @@ export class SyncStore {
   readonly #log: ChangeLog;
   readonly #stateStore: AppStateStore;
   readonly #now: () => number;
+  #hasNewEpoch = false;
 
   constructor({ db, stateStore, now, node }: SyncStoreOptions) {
     this.#db = db;
@@ -60,8 +61,13 @@ export class SyncStore {
     return this.#stateStore.get(EPOCH_KEY) as string;
   }
 
+  /**
+   * For a log whose numbers began again without a restore, since the user copied the data folder back by hand. It
+   * shows when another device asks for more than there is, or brings what was written here.
+   */
   renewEpoch(): void {
     this.#stateStore.set(EPOCH_KEY, randomUUID());
+    this.#hasNewEpoch = true;
   }
 
   maxSeq(): number {
@@ -99,6 +105,7 @@ export class SyncStore {
   }
 
   changesSince({ since = 0, epoch = '' }: Partial<SyncCursor>, limits: BatchLimits = {}): SyncBatch {
+    if (epoch === this.epoch && since > this.maxSeq()) this.renewEpoch();
     const ownEpoch = this.epoch;
     const { rows, upTo } = collectChanges(this.#log, epoch === ownEpoch ? since : 0, limits);
     return { epoch: ownEpoch, rows, upTo, more: upTo < this.maxSeq() };
@@ -114,6 +121,7 @@ export class SyncStore {
     const write = this.#db.transaction(() => {
       this.#db.pragma('defer_foreign_keys = ON');
       const now = this.#now();
+      if (!this.#hasNewEpoch && rows.filter(isChange).some(this.#isLost)) this.renewEpoch();
       const refusedBefore = this.#refused(deviceId);
       const refused = new Set(refusedBefore);
       const result = applyChanges({ log: this.#log, clock: this.clock, now, refused }, rows);
@@ -128,6 +136,10 @@ export class SyncStore {
     const commit = () => withoutCapture(this.#db, () => write.immediate());
     return rows.length > BATCH_ROWS ? inBulk(this.#db, commit) : commit();
   }
+
+  /** Whether this device once made the change and no longer knows of it. */
+  readonly #isLost = ({ table, key, hlc }: SyncChange): boolean =>
+    parseStamp(hlc)!.node === this.clock.node && hlc > (this.#log.entry(table, key)?.hlc ?? '');
 
   #markClock(): void {
     this.#stateStore.set(MARK_KEY, { seq: this.maxSeq(), stamp: this.clock.stamp() } satisfies ClockMark);

@@ -89,6 +89,8 @@ class FilesInMemory extends FileStore {
 interface TestBackup {
   image: Buffer;
   contents: [string, Buffer][];
+  /** The user put the files in place, and not the program. */
+  isCopied?: true;
 }
 
 /**
@@ -98,7 +100,7 @@ interface TestBackup {
 export function openTestDevice(id: string, aheadMs = 0, backup?: TestBackup) {
   const now = () => ++ticks + aheadMs;
   const db = openTestDatabase({ image: backup?.image });
-  if (backup) forgetEpoch(db);
+  if (backup && !backup.isCopied) forgetEpoch(db);
   const stateStore = new AppStateStore(db);
   const sync = new SyncStore({ db, stateStore, now, node: id });
   const documentTypes = new DocumentTypeService({ db, now });
