@@ -90,11 +90,16 @@ export function withoutCapture<Result>(db: Database, write: () => Result): Resul
 
 /** For what the program notes in one row by itself: that must not win over what the user did to it elsewhere. */
 export function asAmendment(db: Database, table: string, key: string, write: () => void): void {
-  const capture = captureOf(db);
   const lastStamp = db.prepare<ClockStamp>('SELECT hlc FROM sync_rows WHERE table_name = ? AND row_key = ?');
-  capture.amended = lastStamp.pluck().get(table, key);
+  amending(db, lastStamp.pluck().get(table, key), write);
+}
+
+/** The same for rows that another device may make too: all that is written is dated right after `stamp`. */
+export function amending<Result>(db: Database, stamp: ClockStamp | undefined, write: () => Result): Result {
+  const capture = captureOf(db);
+  capture.amended = stamp;
   try {
-    write();
+    return write();
   } finally {
     capture.amended = undefined;
   }

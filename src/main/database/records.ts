@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { notFound } from '@qor/core/errors';
+import { sha256 } from '../security/sealed-box';
 import type { Database, SqlValue } from './connection';
 import { prepared } from './statements';
 
@@ -86,6 +87,14 @@ function assigned(fields: Fields): { columns: string[]; values: SqlValue[] } {
     values.push(bindable(value));
   }
   return { columns, values };
+}
+
+/** A name-based UUID (RFC 9562, version 8): what two computers make of the same thing gets the same one. */
+export function derivedId(id: string, name: string): string {
+  const bytes = sha256(`${id} ${name}`).subarray(0, 16);
+  bytes[6] = 0x80 | (bytes[6]! & 0x0f);
+  bytes[8] = 0x80 | (bytes[8]! & 0x3f);
+  return bytes.toString('hex').replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
 }
 
 /** Adds a row and answers its id, which is a new one unless `fields` bring it. */

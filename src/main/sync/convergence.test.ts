@@ -34,7 +34,13 @@ const liveIds = (device: TestDevice, table: string, column: string, value: strin
   device.column(`SELECT id FROM ${table} WHERE ${column} = ? AND deleted_at IS NULL`, value);
 
 /** One thing that a user does, through the services. `title` has never been used before. */
-function edit(device: TestDevice, workspaceId: string, title: string, random: Random): void {
+function edit(
+  device: TestDevice,
+  workspaceId: string,
+  title: string,
+  random: Random,
+  { isRepeating = false } = {},
+): void {
   const live = (table: string) => liveIds(device, table, 'workspace_id', workspaceId);
   const any = (table: string) => random.pick(live(table)) ?? 'none';
   const name = random.pick(NAMES);
@@ -49,11 +55,21 @@ function edit(device: TestDevice, workspaceId: string, title: string, random: Ra
   const { tasks, tags, workspaces, classifications, options, documents, documentTypes } = device;
   const newTask = () => tasks.create({ workspaceId, title, ...labels() });
   const changedTask = () => tasks.update({ id: any('tasks'), title, ...labels() });
+  const recurrence = { frequency: 'daily', interval: 1 } as const;
+  const repeat = () => tasks.update({ id: any('tasks'), dueDate: '2026-01-16', recurrence });
+  const finish = () => {
+    const first = (table: string, condition: string) =>
+      device.column(`SELECT id FROM ${table} WHERE ${condition} AND workspace_id = ?`, workspaceId)[0] ??
+      'none';
+    const id = first('tasks', 'recurrence NOTNULL AND deleted_at IS NULL');
+    tasks.update({ id, statusId: first('task_statuses', "category = 'done' AND deleted_at IS NULL") });
+  };
   const newOption = () => options.create({ classificationId: any('classifications'), name, color });
   random.pick([
     ...[newTask, changedTask, newOption].flatMap((common) => [common, common, common]),
     () => tasks.create({ workspaceId, parentId: any('tasks'), title }),
     () => tasks.remove({ id: any('tasks') }),
+    ...(isRepeating ? [repeat, finish, finish] : []),
     () => tags.create({ workspaceId, name, color }),
     () => tags.update({ id: any('tags'), name }),
     () => tags.remove({ id: any('tags') }),
@@ -278,7 +294,8 @@ async function play(seed: number, { clocksAhead = [0, 0, 0], isRough = false }: 
           ? device.workspaces.remove({ id: workspaceId })
           : device.workspaces.create({ name: title, kind: 'company', color });
       }
-      return (random.chance(0.4) ? editFiles : edit)(device, workspaceId, title, random);
+      if (random.chance(0.4)) return editFiles(device, workspaceId, title, random);
+      return edit(device, workspaceId, title, random, { isRepeating: isRough });
     });
     while (random.chance(0.5))
       network.step(device, random.pick(devices.filter((other) => other !== device)), random);

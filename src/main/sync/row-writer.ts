@@ -92,13 +92,11 @@ export class RowWriter {
   #storeRow(table: SyncTableSpec, key: string, row: Row): void {
     const name = quote(table.name);
     const columns = Object.keys(row);
-    if (!table.appendOnly) {
-      const changed = columns.filter((column) => column !== keyColumn(table));
-      const assignments = changed.map((column) => `${quote(column)} = ?`).join(', ');
-      const update = `UPDATE ${name} SET ${assignments} WHERE ${quote(keyColumn(table))} = ?`;
-      const values = changed.map((column) => row[column] as SqlValue);
-      if (prepared(this.#db, update).run(...values, key).changes > 0) return;
-    }
+    const changed = columns.filter((column) => column !== keyColumn(table));
+    const assignments = changed.map((column) => `${quote(column)} = ?`).join(', ');
+    const update = `UPDATE ${name} SET ${assignments} WHERE ${quote(keyColumn(table))} = ?`;
+    const values = changed.map((column) => row[column] as SqlValue);
+    if (prepared(this.#db, update).run(...values, key).changes > 0) return;
     prepared(
       this.#db,
       `INSERT ${table.appendOnly ? 'OR IGNORE ' : ''}INTO ${name} (${columns.map(quote).join(', ')})

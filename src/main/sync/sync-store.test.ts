@@ -316,6 +316,64 @@ it('a reminder that was removed stays so when a device that has not heard of it 
   expect(contentOf(b.db)).toEqual(contentOf(a.db));
 });
 
+describe('a repeating task', () => {
+  const recurrence = { frequency: 'daily', interval: 1 } as const;
+  const live = (device: TestDevice, table = 'tasks') =>
+    device.column(`SELECT * FROM ${table} WHERE deleted_at IS NULL`).length;
+
+  function repeating() {
+    const { a, b, workspaceId } = paired();
+    const tagIds = [a.tags.create({ workspaceId, name: 'Thuế', color }).id];
+    const dueDate = '2026-02-20';
+    const reminders = [{ offsetMinutes: 60 }, { offsetMinutes: 5 }];
+    const task = { workspaceId, title: 'Báo cáo', dueDate, recurrence, reminders, tagIds };
+    const { id } = a.tasks.create(task);
+    a.tasks.create({ workspaceId, title: 'Ký', parentId: id });
+    settle(a, b);
+    const [done] = a.column(
+      "SELECT id FROM task_statuses WHERE category = 'done' AND workspace_id = ?",
+      workspaceId,
+    );
+    const finish = (device: TestDevice) => device.tasks.update({ id, statusId: done! }).nextTaskId;
+    return { a, b, id, finish };
+  }
+
+  it('that is finished on two computers before they meet comes again once, as the user changed it', () => {
+    const { a, b, finish } = repeating();
+    const next = finish(a)!;
+    a.tasks.update({ id: next, title: 'Báo cáo tuần', reminders: [{ offsetMinutes: 30 }] });
+    passTime(DAY_MS);
+    expect(finish(b)).toBe(next);
+    settle(a, b);
+    expect(contentOf(b.db)).toEqual(contentOf(a.db));
+    expect(b.tasks.get({ id: next })).toMatchObject({
+      title: 'Báo cáo tuần',
+      reminders: [{ offsetMinutes: 30 }],
+      subtasks: [{ title: 'Ký' }],
+      tags: [{ name: 'Thuế' }],
+    });
+    expect(live(a)).toBe(4);
+    expect(b.tasks.history({ id: next }).filter(({ action }) => action === 'created')).toHaveLength(1);
+  });
+
+  it('that an edit elsewhere opened again has its next occurrence already, unless that was removed', () => {
+    const { a, b, id, finish } = repeating();
+    const next = finish(a)!;
+    b.tasks.update({ id, notes: 'Kèm phụ lục' });
+    settle(a, b);
+    expect(finish(b)).toBeNull();
+    b.tasks.update({
+      id,
+      statusId: b.column('SELECT status_id FROM tasks WHERE id = ?', next)[0]!,
+      recurrence,
+    });
+    b.tasks.remove({ id: next });
+    expect(finish(b)).not.toBeNull();
+    settle(a, b);
+    expect(live(a)).toBe(4);
+  });
+});
+
 describe('a workspace that is not shared', () => {
   it('gets what was passed over once it is shared again, though the sender never saw it off', () => {
     const { a, b, workspaceId } = paired();

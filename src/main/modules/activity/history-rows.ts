@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { ActivitySubject } from '@qor/core/activity';
 import type { HistoryEntry } from '../../../shared/records/history';
 import type { Database } from '../../database/connection';
+import { derivedId } from '../../database/records';
 import { prepared } from '../../database/statements';
 
 /** Where the history of tasks and documents lies. Its rows are only ever added. */
@@ -24,11 +25,13 @@ export function addHistory(
   now: number,
 ): void {
   const { history, key } = HISTORY_TABLES[subject];
+  // Everything is made once. Two computers may both make the same next task of a series, and note it twice.
+  const entryId = action === 'created' ? derivedId(id, action) : randomUUID();
   prepared(
     db,
     `INSERT INTO ${history} (id, ${key}, workspace_id, action, old_value, new_value, created_at)
      VALUES (?, ?, ?, ?, ?, ?, ?)`,
-  ).run(randomUUID(), id, workspaceId, action, oldValue, newValue, now);
+  ).run(entryId, id, workspaceId, action, oldValue, newValue, now);
 }
 
 /** The newest entries of one task or document that meet a condition over `entry`, newest first. */

@@ -3,7 +3,7 @@ import { notFound } from '@qor/core/errors';
 import type { TaskFields } from '@qor/core/payloads';
 import { StatusCategory } from '@qor/core/tasks';
 import { normalizeSearchText } from '@qor/core/text';
-import { insertRecord, nextSortOrder } from '../../database/records';
+import { derivedId, insertRecord, nextSortOrder } from '../../database/records';
 import { requireOwned } from '../workspaces/owned-records';
 import { applyChoices } from './classify';
 import { resolveSchedule, storedSchedule } from './schedule';
@@ -12,6 +12,8 @@ import { replaceReminders } from './task-reminders';
 import type { StatusRow } from './task-repository';
 
 export interface NewTask extends TaskFields {
+  /** A new one when left out. */
+  id?: string;
   workspaceId: string;
   parentId?: string | null | undefined;
   seriesId?: string | null | undefined;
@@ -45,6 +47,7 @@ export function insertTask(context: TaskContext, input: NewTask): string {
   const schedule = resolveSchedule(null, input, dayOf(now));
 
   const values = {
+    id: input.id,
     workspaceId,
     parentId,
     statusId: status.id,
@@ -62,7 +65,7 @@ export function insertTask(context: TaskContext, input: NewTask): string {
   const task = { id, workspaceId };
   repository.replaceTags(task, tagIds);
   applyChoices(context, task, classify);
-  replaceReminders(repository, id, reminders, schedule, now);
+  replaceReminders(repository, id, reminders, schedule, now, (index) => derivedId(id, `reminder ${index}`));
   repository.addHistory(task, 'created', null, title);
   return id;
 }

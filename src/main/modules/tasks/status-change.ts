@@ -2,7 +2,10 @@ import { addDays, dayOf, daysBetween } from '@qor/core/dates';
 import { nextOccurrence, type RecurrenceRule } from '@qor/core/recurrence';
 import { StatusCategory } from '@qor/core/tasks';
 import type { TaskChange, TaskWithNotes } from '../../../shared/records/tasks';
-import { updateRecord } from '../../database/records';
+import { formatStamp } from '../../base/hlc';
+import { amending } from '../../database/connection';
+import { derivedId, updateRecord } from '../../database/records';
+import { prepared } from '../../database/statements';
 import { requireOwned } from '../workspaces/owned-records';
 import { insertTask } from './new-task';
 import type { TaskContext } from './task-context';
@@ -25,7 +28,31 @@ export function changeStatus(context: TaskContext, task: TaskWithNotes, statusId
   const handedOn = rule ? { recurrence: null } : {};
   updateRecord(db, 'tasks', task.id, { statusId, completedAt, ...handedOn }, now);
   repository.addHistory(task, 'status', task.statusName, status.name);
-  return { nextTaskId: rule && insertNextOccurrence(context, task, rule) };
+  // Whatever somebody does to the next task, on any computer, is later than the day on which this one was made.
+  const stamp = formatStamp(task.createdAt, 0, '0');
+  return { nextTaskId: rule && amending(db, stamp, () => insertNextOccurrence(context, task, rule)) };
+}
+
+/**
+ * Somebody may finish a task on two computers before they meet. Both then make the same next one, so its id follows
+ * from the finished task. Null when that one is there: the task was finished here and came back with a change that
+ * was made elsewhere. Who lets a reopened task repeat anew gets a further one.
+ */
+function nextTaskId(
+  { db }: TaskContext,
+  { id, dueDate }: TaskWithNotes,
+  rule: RecurrenceRule,
+): string | null {
+  const earlier = prepared<number>(
+    db,
+    'SELECT deleted_at IS NULL AND recurrence = ? AND due_date > ? FROM tasks WHERE id = ?',
+  ).pluck();
+  for (let count = 1; ; count++) {
+    const nextId = derivedId(id, `next ${count}`);
+    const isSame = earlier.get(JSON.stringify(rule), dueDate, nextId);
+    if (isSame === undefined) return nextId;
+    if (isSame) return null;
+  }
 }
 
 function insertNextOccurrence(
@@ -34,13 +61,16 @@ function insertNextOccurrence(
   rule: RecurrenceRule,
 ): string | null {
   const { repository } = context;
+  const nextId = nextTaskId(context, finished, rule);
+  if (nextId === null) return null;
   // The schema lets only tasks with a due date repeat.
   const lastDueDate = finished.dueDate!;
   const dueDate = nextOccurrence(rule, lastDueDate, dayOf(context.now()));
   if (dueDate === null) return null;
 
   const { id, workspaceId, title, code, notes, priority, dueTime, startDate } = finished;
-  const nextId = insertTask(context, {
+  insertTask(context, {
+    id: nextId,
     workspaceId,
     seriesId: finished.seriesId ?? id,
     title,
@@ -60,8 +90,9 @@ function insertNextOccurrence(
       .reminders(id)
       .flatMap(({ offsetMinutes }) => (offsetMinutes === null ? [] : [{ offsetMinutes }])),
   });
-  for (const { title: stageTitle } of repository.subtasks(id, SUBTASK_LIMIT)) {
-    insertTask(context, { workspaceId, parentId: nextId, title: stageTitle });
+  for (const stage of repository.subtasks(id, SUBTASK_LIMIT)) {
+    const stageId = derivedId(nextId, stage.id);
+    insertTask(context, { id: stageId, workspaceId, parentId: nextId, title: stage.title });
   }
   return nextId;
 }

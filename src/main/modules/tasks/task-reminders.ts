@@ -16,6 +16,7 @@ export function replaceReminders(
   reminders: readonly Reminder[],
   due: DueMoment,
   now: number,
+  idOf: (index: number) => string | undefined = () => undefined,
 ): void {
   const firedAt = new Map<number, number | null>();
   for (const earlier of repository.reminders(taskId)) {
@@ -23,11 +24,12 @@ export function replaceReminders(
   }
   repository.deleteReminders(taskId);
   const dueAt = dueInstant(due.dueDate, due.dueTime);
-  for (const reminder of reminders) {
+  for (const [index, reminder] of reminders.entries()) {
     const offsetMinutes = 'offsetMinutes' in reminder ? reminder.offsetMinutes : null;
     if (offsetMinutes !== null && dueAt === null) continue;
     const remindAt = 'remindAt' in reminder ? reminder.remindAt : dueAt! - reminder.offsetMinutes * MINUTE_MS;
     repository.insertReminder({
+      id: idOf(index),
       taskId,
       offsetMinutes,
       remindAt,

@@ -44,6 +44,7 @@ interface OrderedTask {
 }
 
 interface NewReminder {
+  id: string | undefined;
   taskId: string;
   offsetMinutes: number | null;
   remindAt: number;
@@ -140,8 +141,8 @@ export class TaskRepository {
     ).run({ now: this.#now(), taskId });
   }
 
-  insertReminder({ taskId, offsetMinutes, remindAt, firedAt }: NewReminder): void {
-    insertRecord(this.#db, 'reminders', { taskId, offsetMinutes, remindAt, firedAt }, this.#now());
+  insertReminder({ id, taskId, offsetMinutes, remindAt, firedAt }: NewReminder): void {
+    insertRecord(this.#db, 'reminders', { id, taskId, offsetMinutes, remindAt, firedAt }, this.#now());
   }
 
   /** Removes or revives a task with those of its subtasks that were removed at the same moment. */
