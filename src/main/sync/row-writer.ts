@@ -42,6 +42,8 @@ export class RowWriter {
   readonly #aliases: Map<string, string>;
   /** Tasks whose tags or options may be out of date. */
   readonly #tasksToCheck = new Set<string>();
+  /** Stored files whose rows came back. */
+  readonly #revivedFiles: string[] = [];
 
   constructor(log: ChangeLog, clock: HybridClock, now: number) {
     this.#log = log;
@@ -55,7 +57,10 @@ export class RowWriter {
   writeAll(table: SyncTableSpec, versions: RowVersion[]): void {
     if (table.naturalKey) {
       // A row that is about to be replaced is nobody's twin, and must not hold its old name in the unique index.
-      const vacate = prepared(this.#db, `UPDATE ${quote(table.name)} SET deleted_at = 0 WHERE id = ?`);
+      const vacate = prepared(
+        this.#db,
+        `UPDATE ${quote(table.name)} SET deleted_at = 0 WHERE id = ? AND deleted_at IS NULL`,
+      );
       for (const { key, row } of versions) if ('deleted_at' in row) vacate.run(key);
       versions.sort((a, b) => Number(isLive(b.row)) - Number(isLive(a.row)));
     }
@@ -72,12 +77,14 @@ export class RowWriter {
       this.#amend('tasks', taskId);
     }
     this.#emptyRemovedStatuses();
-    return this.#reviveCurrentFiles();
+    this.#reviveCurrentFiles();
+    return this.#revivedFiles;
   }
 
   #write(table: SyncTableSpec, { key, workspaceId, hlc, row: given, parts: givenParts }: RowVersion): void {
     const row = this.#resolveRow(table, given);
     if (table.naturalKey) this.#settleTwins(table, key, row);
+    if (isLive(row)) this.#reviveOwned(table, key);
     this.#storeRow(table, key, row);
     const parts = givenParts && this.#resolveParts(givenParts);
     if (parts) this.#storeParts(key, parts);
@@ -267,15 +274,39 @@ export class RowWriter {
   }
 
   /** One device may have renamed a template while another replaced its file and cleaned the old one up. */
-  #reviveCurrentFiles(): string[] {
-    return SYNC_TABLES.flatMap(({ name, currentFile: file }) => {
-      if (!file) return [];
-      const revive = `UPDATE ${quote(file.table)} SET deleted_at = NULL WHERE deleted_at IS NOT NULL
-        AND id IN (SELECT ${quote(file.column)} FROM ${quote(name)} WHERE deleted_at IS NULL) RETURNING id`;
-      const ids = prepared<string>(this.#db, revive).pluck().all();
-      for (const id of ids) this.#amend(file.table, id);
-      return ids;
-    });
+  #reviveCurrentFiles(): void {
+    for (const { name, currentFile: file } of SYNC_TABLES) {
+      if (!file) continue;
+      const isCurrent = `id IN (SELECT ${quote(file.column)} FROM ${quote(name)} WHERE deleted_at IS NULL)`;
+      this.#revive(SYNC_TABLE.get(file.table)!, `deleted_at IS NOT NULL AND ${isCurrent}`);
+    }
+  }
+
+  /**
+   * One device may have edited a row after another removed it. It lives on, and so does what was removed with it or,
+   * like the content of its files, since then.
+   */
+  #reviveOwned({ name }: SyncTableSpec, key: string): void {
+    const owned = SYNC_TABLES.filter(({ owner }) => owner?.table === name);
+    if (owned.length === 0) return;
+    const removedAt = prepared<number | null>(this.#db, `SELECT deleted_at FROM ${quote(name)} WHERE id = ?`)
+      .pluck()
+      .get(key);
+    // A vacated name is no removal.
+    if (!removedAt) return;
+    for (const table of owned)
+      this.#revive(table, `${quote(table.owner!.column)} = ? AND deleted_at >= ?`, key, removedAt);
+  }
+
+  /** One whose name was taken meanwhile stays removed. */
+  #revive({ name, file }: SyncTableSpec, condition: string, ...values: SqlValue[]): void {
+    const revive = `UPDATE OR IGNORE ${quote(name)} SET deleted_at = NULL WHERE ${condition} RETURNING id`;
+    for (const id of prepared<string>(this.#db, revive)
+      .pluck()
+      .all(...values)) {
+      this.#amend(name, id);
+      if (file) this.#revivedFiles.push(id);
+    }
   }
 
   #amend(table: string, key: string): void {

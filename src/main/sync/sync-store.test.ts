@@ -374,6 +374,38 @@ describe('a repeating task', () => {
   });
 });
 
+describe('a row that one computer removed and another one edited later', () => {
+  it('lives on with all that was removed with it, and what was removed before stays removed', async () => {
+    const { a, b, workspaceId } = paired();
+    const { id } = a.tasks.create({ workspaceId, title: 'Thầu' });
+    const stages = ['1', '2', '3'].map((title) => a.tasks.create({ workspaceId, title, parentId: id }).id);
+    const document = a.documents.create({ workspaceId, title: 'Công văn' });
+    const scan = await a.documentFiles.add(document.id, 'scan.pdf');
+    const classification = a.classifications.create({ workspaceId, name: 'Phòng' });
+    a.options.create({ classificationId: classification.id, name: 'Kế toán', color });
+    a.tasks.remove({ id: stages[0]! });
+    settle(a, b);
+
+    a.tasks.remove({ id });
+    a.documents.remove(document);
+    await a.storage.remove({ items: [{ kind: 'removed', id: scan.id }] });
+    a.classifications.remove(classification);
+    b.tasks.update({ id, notes: 'Nộp trước thứ Sáu' });
+    b.documents.update({ ...document, title: 'Công văn hỏa tốc' });
+    b.classifications.update({ ...classification, name: 'Phòng ban' });
+    pull(b, a);
+    expect(a.sync.apply(b.id, b.sync.changesSince({})).files).toEqual([scan.id]);
+    settle(a, b);
+    for (const { tasks, documentFiles, workspaces } of [a, b]) {
+      expect(tasks.get({ id }).subtasks.map((stage) => stage.id)).toEqual(stages.slice(1));
+      expect(documentFiles.list({ documentId: document.id })).toMatchObject([scan]);
+      const { classifications } = workspaces.details({ id: workspaceId });
+      expect(classifications).toMatchObject([{ options: [{ name: 'Kế toán' }] }]);
+    }
+    expect(contentOf(b.db)).toEqual(contentOf(a.db));
+  });
+});
+
 describe('a workspace that is not shared', () => {
   it('gets what was passed over once it is shared again, though the sender never saw it off', () => {
     const { a, b, workspaceId } = paired();

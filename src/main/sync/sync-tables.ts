@@ -21,6 +21,8 @@ export interface SyncTableSpec {
   file?: true;
   /** Where a row names the stored file that it cannot do without. */
   currentFile?: Reference;
+  /** Where a row names the one with which it is removed. */
+  owner?: Reference;
   /** Tags and chosen options have no ids of their own and travel inside their task. */
   parts?: true;
   appendOnly?: true;
@@ -53,6 +55,7 @@ export const SYNC_TABLES: readonly SyncTableSpec[] = Object.freeze([
   {
     ...label('classification_options', at('task_options', 'option_id')),
     naturalKey: ['classification_id', 'name_key'],
+    owner: at('classifications', 'classification_id'),
   },
   label(
     'document_types',
@@ -68,13 +71,13 @@ export const SYNC_TABLES: readonly SyncTableSpec[] = Object.freeze([
     currentFile: at('template_files', 'workbook_file_id'),
   },
   { name: 'template_files', workspace: { parent: 'document_templates', column: 'template_id' }, file: true },
-  { name: 'tasks', workspace: OWN, parts: true },
-  { name: 'attachments', workspace: OF_TASK, file: true },
+  { name: 'tasks', workspace: OWN, parts: true, owner: at('tasks', 'parent_id') },
+  { name: 'attachments', workspace: OF_TASK, file: true, owner: at('tasks', 'task_id') },
   { name: 'checklist_items', workspace: OF_TASK },
   { name: 'reminders', workspace: OF_TASK },
   { name: 'task_history', workspace: OWN, appendOnly: true },
   { name: 'documents', workspace: OWN },
-  { name: 'document_files', workspace: OF_DOCUMENT, file: true },
+  { name: 'document_files', workspace: OF_DOCUMENT, file: true, owner: at('documents', 'document_id') },
   { name: 'generated_documents', workspace: OF_DOCUMENT, key: 'document_id' },
   { name: 'document_reminders', workspace: OF_DOCUMENT },
   { name: 'document_history', workspace: OWN, appendOnly: true },
