@@ -12,6 +12,7 @@ import type { AboutDeveloper, AppInfo, StartupStatus } from './records/app';
 import type {
   BackupListItem,
   BackupResult,
+  BackupState,
   RestoreResult,
   RestoreSelection,
   RestoreSummary,
@@ -252,6 +253,7 @@ export type IpcAnswers = AnswerPerCall<{
   };
   backup: {
     list: BackupListItem[];
+    state: BackupState;
     create: BackupResult;
     exportTo: DialogResult<BackupResult>;
     exportWorkspace: DialogResult<BackupResult>;

@@ -132,6 +132,7 @@ export const IPC_METHODS = Object.freeze({
   ],
   backup: [
     'list',
+    'state',
     'create',
     'exportTo',
     'exportWorkspace',

@@ -1,14 +1,13 @@
 import { mkdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { DomainError, ErrorCode } from '@qor/core/errors';
+import { isDatabaseDamaged } from '../base/file-errors';
 import type { AppPaths } from '../base/paths';
 import { type Database, openDatabase, schemaVersion, snapshotDatabase } from '../database/connection';
 import { migrate } from '../database/migrator';
 import type { Vault } from '../security/vault';
 import { databaseKeyOf } from '../security/vault-keys';
 import { forgetEpoch } from '../sync/sync-store';
-
-const DAMAGED_CODES: ReadonlySet<unknown> = new Set(['SQLITE_NOTADB', 'SQLITE_CORRUPT']);
 
 const damaged = () => new DomainError(ErrorCode.FILE_CORRUPTED, 'The database is damaged or missing');
 
@@ -26,7 +25,7 @@ export async function openVaultDatabase(paths: AppPaths, vault: Vault, now: () =
   try {
     db = openDatabase(paths.database, key);
   } catch (error) {
-    throw DAMAGED_CODES.has((error as { code?: unknown }).code) ? damaged() : error;
+    throw isDatabaseDamaged(error) ? damaged() : error;
   } finally {
     key.fill(0);
   }

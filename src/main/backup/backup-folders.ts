@@ -82,6 +82,12 @@ export class BackupFolders {
     return found.sort((a, b) => b.createdAt - a.createdAt);
   }
 
+  /** The backup counts as one of the user's own from now on, which nothing removes by itself. */
+  async keep({ path, fileName }: BackupFileInfo): Promise<void> {
+    await mkdir(this.#paths.manualBackups, { recursive: true });
+    await renameWithRetry(path, join(this.#paths.manualBackups, fileName.replace('qor-auto', 'qor')));
+  }
+
   async removeAll(entries: Iterable<BackupFileInfo>): Promise<void> {
     for (const { path } of entries) await rm(path, { force: true });
   }

@@ -156,9 +156,41 @@ describe('the schedule', () => {
     expect(data.errors).toEqual([]);
   });
 
-  it('tells of a failure and does not throw it', async () => {
-    writeFileSync(data.paths.temp, 'no folder');
+  it('tells of a failure and does not throw it, and tells the user when that goes on', async () => {
     await data.backups.runScheduled();
-    expect(data.errors).toEqual([expect.objectContaining({ code: 'EEXIST' })]);
+    const since = data.clock.now;
+    rmSync(data.paths.temp, { recursive: true });
+    writeFileSync(data.paths.temp, 'no folder');
+    for (const [hours, stopped] of [
+      [24, null],
+      [48, { since, cause: 'folder' }],
+    ] as const) {
+      data.clock.now += hours * HOUR_MS;
+      await data.backups.runScheduled();
+      expect(await data.backups.state()).toEqual({ stopped, lostFiles: 0 });
+    }
+    expect(data.errors).toEqual(Array(2).fill(expect.objectContaining({ code: 'EEXIST' })));
+    rmSync(data.paths.temp);
+    await data.backups.runScheduled();
+    expect(await data.backups.state()).toEqual({ stopped: null, lostFiles: 0 });
+  });
+
+  it('keeps the last backup that holds a file which has vanished, until somebody removes it', async () => {
+    data.settings.autoBackupKeep = 1;
+    const { fileId } = await data.addWorkspace('A', 'hợp đồng');
+    await data.backups.runScheduled();
+    const [last] = automatic();
+    const path = storedPath(fileId);
+    const content = readFileSync(path);
+    rmSync(path);
+    for (let day = 0; day < 3; day++) {
+      data.clock.now += 24 * HOUR_MS;
+      await data.backups.runScheduled();
+    }
+    expect(automatic()).toHaveLength(1);
+    expect(readdirSync(data.paths.manualBackups)).toEqual([last!.replace('qor-auto', 'qor')]);
+    expect(await data.backups.state()).toEqual({ stopped: null, lostFiles: 1 });
+    writeFileSync(path, content);
+    expect(await data.backups.state()).toEqual({ stopped: null, lostFiles: 0 });
   });
 });

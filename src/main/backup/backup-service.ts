@@ -1,9 +1,11 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Settings } from '@qor/core/settings';
-import type { BackupListItem, BackupResult } from '../../shared/records/backups';
+import type { BackupListItem, BackupResult, BackupState } from '../../shared/records/backups';
+import { fileErrorCode, isDatabaseDamaged, isDiskFull } from '../base/file-errors';
 import type { Mutex } from '../base/mutex';
 import type { AppPaths } from '../base/paths';
+import { AppStateStore } from '../database/app-state-store';
 import { type Database, schemaVersion, snapshotDatabase } from '../database/connection';
 import { requireRecord } from '../database/records';
 import { listStoredFiles } from '../files/stored-files';
@@ -13,13 +15,20 @@ import type { Vault } from '../security/vault';
 import { wipeSecrets } from '../security/vault-keys';
 import { type BackupFileInfo, BackupFolders, BackupKind, backupFileName } from './backup-folders';
 import { readBackupHeader, WORKSPACE_KIND } from './backup-header';
-import { findFiles, findStoredFile } from './found-files';
-import { isBackupDue, outdatedBackups } from './retention';
+import { type FoundFiles, findFiles, findStoredFile } from './found-files';
+import { isBackupDue, isBackupLate, outdatedBackups } from './retention';
 import { makeWorkFolder, removeWorkFolder } from './work-folder';
 import { copyWorkspace } from './workspace-copy';
 import { type BackupProgress, writeBackup } from './write-backup';
 
 const CHECK_EVERY_MS = 600_000;
+const FILES_KEY = 'backup.files';
+
+/** The ids of the stored files that were there at the last automatic backup, and of those that vanished since then. */
+interface SeenFiles {
+  held: string[];
+  lost: string[];
+}
 
 export interface BackupServiceOptions {
   db: Database;
@@ -44,11 +53,15 @@ export interface WorkspaceBackupOptions {
 export class BackupService {
   readonly #options: BackupServiceOptions;
   readonly #folders: BackupFolders;
+  readonly #stateStore: AppStateStore;
+  /** Why the last automatic backup failed; null when it did not. */
+  #failure: unknown = null;
   #timer: NodeJS.Timeout | null = null;
 
   constructor(options: BackupServiceOptions) {
     this.#options = options;
     this.#folders = new BackupFolders(options.paths);
+    this.#stateStore = new AppStateStore(options.db);
   }
 
   /** Settles when the first check, and the backup that it may have made, is done. */
@@ -76,11 +89,24 @@ export class BackupService {
       if (!settings.get().autoBackupEnabled) return;
       if (!isBackupDue(await this.#automaticBackups(), now(), settings.get())) return;
       await this.create({ automatic: true });
+      this.#failure = null;
       const automatic = await this.#automaticBackups();
       await this.#folders.removeAll(outdatedBackups(automatic, now(), settings.get()));
     } catch (error) {
+      this.#failure = error;
       onError(error);
     }
+  }
+
+  async state(): Promise<BackupState> {
+    const { settings, now } = this.#options;
+    const { lost } = this.#seenFiles();
+    const lostFiles = lost.length === 0 ? 0 : (await this.#findFiles(lost)).missingFiles.length;
+    if (this.#failure === null || !settings.get().autoBackupEnabled) return { stopped: null, lostFiles };
+    const automatic = await this.#automaticBackups();
+    const isLate = isBackupLate(automatic, now(), settings.get());
+    const stopped = { since: automatic[0]?.createdAt ?? null, cause: causeOf(this.#failure) };
+    return { stopped: isLate ? stopped : null, lostFiles };
   }
 
   suggestedFileName(prefix?: string): string {
@@ -102,6 +128,7 @@ export class BackupService {
     const { automaticBackups, manualBackups } = this.#options.paths;
     const folder = automatic ? automaticBackups : manualBackups;
     await mkdir(folder, { recursive: true });
+    if (automatic) await this.#keepLostFiles();
     return this.writeTo(join(folder, this.suggestedFileName(automatic ? 'qor-auto' : 'qor')));
   }
 
@@ -110,12 +137,11 @@ export class BackupService {
     destination: string,
     { passphrase }: { passphrase?: string | undefined } = {},
   ): Promise<BackupResult> {
-    const { db, vault, paths } = this.#options;
+    const { db, vault } = this.#options;
     return this.#inWorkFolder(async (folder) => {
       const databasePath = join(folder, 'qor.db');
       snapshotDatabase(db, databasePath);
-      const storedIds = listStoredFiles(db).map(({ id }) => id);
-      const { files, missingFiles } = await findFiles(storedIds, (id) => findStoredFile(paths.files, id));
+      const { files, missingFiles } = await this.#findFiles();
       const secrets = vault.exportSecrets();
       try {
         const manifest = {
@@ -172,6 +198,31 @@ export class BackupService {
     });
   }
 
+  /** Of all stored files that a row names, or of those among `ids`. */
+  #findFiles(ids?: readonly string[]): Promise<FoundFiles> {
+    const { db, paths } = this.#options;
+    const named = listStoredFiles(db).map(({ id }) => id);
+    const asked = ids ? named.filter((id) => ids.includes(id)) : named;
+    return findFiles(asked, (id) => findStoredFile(paths.files, id));
+  }
+
+  #seenFiles(): SeenFiles {
+    return (this.#stateStore.get(FILES_KEY) as SeenFiles | null) ?? { held: [], lost: [] };
+  }
+
+  /** What vanishes from the disk, as when a virus scanner takes it, is in no later backup. */
+  async #keepLostFiles(): Promise<void> {
+    const [newest] = await this.#automaticBackups();
+    const seen = this.#seenFiles();
+    const { files, missingFiles } = await this.#findFiles();
+    const [held, lost] = [new Set(seen.held), new Set(seen.lost)];
+    if (newest && missingFiles.some((id) => held.has(id))) await this.#folders.keep(newest);
+    this.#stateStore.set(FILES_KEY, {
+      held: files.map(({ id }) => id),
+      lost: missingFiles.filter((id) => held.has(id) || lost.has(id)),
+    } satisfies SeenFiles);
+  }
+
   #metadata() {
     const { db, now, appVersion } = this.#options;
     return { createdAt: now(), appVersion, schemaVersion: schemaVersion(db) };
@@ -215,4 +266,10 @@ export class BackupService {
     const backups = (await Promise.all(readable)).filter((file) => file !== null);
     return backups.sort((a, b) => b.createdAt - a.createdAt);
   }
+}
+
+function causeOf(error: unknown): NonNullable<BackupState['stopped']>['cause'] {
+  if (isDiskFull(error)) return 'disk_full';
+  if (isDatabaseDamaged(error)) return 'database_damaged';
+  return fileErrorCode(error) === null ? 'unknown' : 'folder';
 }

@@ -26,6 +26,17 @@ export function isBackupDue(
   return age < 0 || age >= autoBackupIntervalHours * HOUR_MS;
 }
 
+/** Sooner, the next attempt may mend it: a drive that is not there today, or a disk that is full for a day. */
+const LATE_INTERVALS = 3;
+
+export function isBackupLate(
+  automatic: readonly Backup[],
+  now: number,
+  { autoBackupIntervalHours }: Pick<Settings, 'autoBackupIntervalHours'>,
+): boolean {
+  return isBackupDue(automatic, now, { autoBackupIntervalHours: LATE_INTERVALS * autoBackupIntervalHours });
+}
+
 /** The automatic backups that no longer have a place. */
 export function outdatedBackups<T extends Backup>(
   automatic: readonly T[],

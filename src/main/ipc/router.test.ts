@@ -131,6 +131,12 @@ it('turns every failure into a code, and logs only what nobody expected', async 
   expect(logError).not.toHaveBeenCalled();
 
   const bug = new TypeError('x is undefined');
+  const damaged = Object.assign(new Error('malformed'), { code: 'SQLITE_CORRUPT' });
+  handler.mockRejectedValueOnce(damaged);
+  expect(await call('tasks.remove', { id })).toMatchObject({ error: { code: 'DATABASE_DAMAGED' } });
+  expect(logError).toHaveBeenCalledExactlyOnceWith('tasks.remove', damaged);
+  logError.mockClear();
+
   handler.mockImplementationOnce(() => {
     throw bug;
   });

@@ -3,7 +3,7 @@ import type * as z from 'zod';
 import type { IpcError, IpcResult } from '../../shared/ipc-answers';
 import { invokeChannel } from '../../shared/ipc-channels';
 import { ipcContract } from '../../shared/ipc-contract';
-import { isDiskFull } from '../base/file-errors';
+import { isDatabaseDamaged, isDiskFull } from '../base/file-errors';
 import { assertAccessAllowed, changesData, type GuardedSession } from './access-gate';
 
 type Handler = (payload: never) => unknown;
@@ -93,5 +93,8 @@ function toIpcError(error: unknown, reportUnexpected: (error: unknown) => void):
     return { code: ErrorCode.DISK_FULL, message: 'The disk is full' };
   }
   reportUnexpected(error);
+  if (isDatabaseDamaged(error)) {
+    return { code: ErrorCode.DATABASE_DAMAGED, message: 'The database is damaged' };
+  }
   return { code: ErrorCode.INTERNAL, message: 'Unexpected error' };
 }

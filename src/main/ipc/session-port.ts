@@ -5,6 +5,7 @@ import type { AboutDeveloper } from '../../shared/records/app';
 import type {
   BackupListItem,
   BackupResult,
+  BackupState,
   RestoreResult,
   RestoreSelection,
   RestoreSummary,
@@ -53,6 +54,7 @@ interface DocumentFileBatches {
 
 interface BackupCalls {
   list(): Promise<BackupListItem[]>;
+  state(): Promise<BackupState>;
   create(): Promise<BackupResult>;
   suggestedFileName(): string;
   writeTo(destination: string, options: { passphrase?: string }): Promise<BackupResult>;

@@ -28,6 +28,14 @@ export const backup = {
   created: 'Đã tạo bản sao lưu',
   missing: (count: number) => `${count} tệp đính kèm bị thiếu nên không có trong bản sao lưu.`,
   progress: (percent: number) => `Đang sao lưu… ${percent}%`,
+  noticeTitle: 'Sao lưu cần bạn xem lại',
+  stopped: (since: string | null) =>
+    since === null
+      ? 'QOR chưa tự động sao lưu được lần nào.'
+      : `QOR không tự động sao lưu được nữa. Bản tự động mới nhất: ${since}.`,
+  folderFailed: 'Không ghi được vào thư mục sao lưu. Hãy kiểm tra ổ đĩa và quyền ghi của thư mục đó.',
+  lostFiles: (count: number) =>
+    `${count} tệp đính kèm đã biến mất khỏi máy này, có thể do phần mềm diệt virus. QOR giữ lại bản sao lưu cuối cùng còn các tệp đó; hãy lấy tệp lại từ phần mềm diệt virus hoặc từ bản sao lưu đó.`,
   chooseFile: 'Chọn tệp sao lưu',
   unlockWith: 'Mở bằng',
   recoveryKey: 'Khóa khôi phục',

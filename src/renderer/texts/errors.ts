@@ -28,6 +28,8 @@ export const errors = {
   TEMPLATE_VALUES: 'Có ô còn thiếu hoặc nhập chưa đúng. Hãy xem các ô được đánh dấu.',
   KEY_NOT_SAVED: 'Windows chưa lưu được khóa bảo vệ của máy này. Hãy chờ một chút rồi thử lại.',
   DISK_FULL: 'Ổ đĩa đã đầy. Hãy giải phóng dung lượng rồi thử lại.',
+  DATABASE_DAMAGED:
+    'Dữ liệu trên máy này bị hỏng một phần nên không sao lưu được nữa. Hãy khôi phục bản sao lưu gần nhất trong Cài đặt, Sao lưu. Nếu QOR không mở được: thoát hẳn QOR, đổi tên thư mục data/vault, mở lại rồi khôi phục từ màn hình đầu tiên.',
   LAN_UNAVAILABLE: 'Máy này chưa có nơi bảo vệ khóa của Windows nên không kết nối thiết bị được.',
   LAN_UNREACHABLE:
     'Không kết nối được thiết bị đó. Kiểm tra hai máy cùng một mạng, máy kia đang mở QOR, và tường lửa cho phép QOR.',

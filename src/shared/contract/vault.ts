@@ -16,6 +16,7 @@ export const vault = {
 
 export const backup = {
   list: none,
+  state: none,
   create: none,
   exportTo: z.strictObject({ passphrase: newSecret.optional() }),
   exportWorkspace: z.strictObject({ workspaceId: id, passphrase: newSecret.optional() }),

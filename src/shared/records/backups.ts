@@ -5,6 +5,18 @@ export interface BackupListItem {
   isAutomatic: boolean;
 }
 
+/** What the user has to know of the automatic backups. */
+export interface BackupState {
+  /** None has succeeded for several intervals. */
+  stopped: {
+    /** When the newest one was made, if any. */
+    since: number | null;
+    cause: 'disk_full' | 'database_damaged' | 'folder' | 'unknown';
+  } | null;
+  /** Stored files that vanished from the disk since they were last backed up. That backup is kept. */
+  lostFiles: number;
+}
+
 export interface BackupResult {
   sizeBytes: number;
   fileCount: number;

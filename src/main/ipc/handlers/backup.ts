@@ -9,6 +9,7 @@ export function backupHandlers({ session, dialogs, shell }: HandlerParts): Calls
 
   return {
     list: () => serviceOf(session, 'backup').list(),
+    state: () => serviceOf(session, 'backup').state(),
     create: () => serviceOf(session, 'backup').create(),
     exportTo: async ({ passphrase }) => {
       const backups = serviceOf(session, 'backup');

@@ -84,6 +84,22 @@ it('offers to lock only what has a password, and archived workspaces only when t
   await expect.element(page.getByRole('link', { name: 'Công ty Minh An' })).toBeVisible();
 });
 
+it('tells that backups have stopped, and why, until that is closed or has changed', async () => {
+  const stopped = { since: Date.UTC(2026, 0, 2), cause: 'disk_full' } as const;
+  bridge.answer({ backup: { state: () => ({ stopped, lostFiles: 0 }) } });
+  await renderLayout();
+  const notice = page.getByRole('region', { name: 'Sao lưu cần bạn xem lại' });
+  await expect.element(notice).toHaveTextContent(/mới nhất: .*2\/1\/26\. Ổ đĩa đã đầy/);
+  await notice.getByRole('button', { name: 'Sao lưu' }).click();
+  await expect.element(page.getByText('Đang ở /settings')).toBeVisible();
+  await notice.getByRole('button', { name: 'Đóng' }).click();
+  bridge.push('data:changed');
+  await expect.element(notice).not.toBeInTheDocument();
+  bridge.answer({ backup: { state: () => ({ stopped, lostFiles: 3 }) } });
+  bridge.push('data:changed');
+  await expect.element(notice).toHaveTextContent(/3 tệp đính kèm đã biến mất/);
+});
+
 it("closes the user's menu on Escape, on a press elsewhere and on a choice", async () => {
   await renderLayout();
   const toggle = page.getByRole('button', { name: 'Thêm thông tin của bạn' });

@@ -1,8 +1,9 @@
 import { colorVar } from '@qor/core/colors';
-import { formatCountdown } from '@qor/core/formats';
+import { formatCountdown, formatDateTime } from '@qor/core/formats';
 import { PERSONAL_KIND } from '@qor/core/workspaces';
-import { useId } from 'react';
-import { useLocation } from 'react-router';
+import { useId, useState } from 'react';
+import { useLocation, useNavigate } from 'react-router';
+import type { BackupState } from '../../../shared/records/backups';
 import type { WorkspaceRecord } from '../../../shared/records/workspaces';
 import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
@@ -92,6 +93,42 @@ function UserMenu() {
   );
 }
 
+const BACKUP_CAUSES = Object.freeze({
+  disk_full: uiTexts.errors.DISK_FULL,
+  database_damaged: uiTexts.errors.DATABASE_DAMAGED,
+  folder: uiTexts.backup.folderFailed,
+  unknown: uiTexts.errors.INTERNAL,
+});
+
+/** Nobody looks for what goes wrong with backups that are made by themselves. */
+function BackupNotice() {
+  const navigate = useNavigate();
+  const { data } = useQuery(() => ipcClient.backup.state(), 'backup-state');
+  const [closed, setClosed] = useState<BackupState>();
+  if (!data || data === closed || (!data.stopped && data.lostFiles === 0)) return null;
+
+  const { stopped, lostFiles } = data;
+  return (
+    <section className="sidebar__notice small" aria-label={uiTexts.backup.noticeTitle}>
+      {stopped && (
+        <p>
+          {uiTexts.backup.stopped(stopped.since === null ? null : formatDateTime(stopped.since))}{' '}
+          {BACKUP_CAUSES[stopped.cause]}
+        </p>
+      )}
+      {lostFiles > 0 && <p>{uiTexts.backup.lostFiles(lostFiles)}</p>}
+      <div className="sidebar__notice-buttons">
+        <Button variant="secondary" onClick={() => navigate('/settings?tab=backup')}>
+          {uiTexts.settings.tabs.backup}
+        </Button>
+        <Button variant="ghost" onClick={() => setClosed(data)}>
+          {uiTexts.common.close}
+        </Button>
+      </div>
+    </section>
+  );
+}
+
 export function Sidebar() {
   const openDialog = useUiStore((state) => state.openDialog);
   return (
@@ -127,6 +164,7 @@ export function Sidebar() {
         </NavLink>
         <SidebarWorkspaces />
       </nav>
+      <BackupNotice />
       <UpdateCard />
       <UserMenu />
     </aside>
