@@ -14,13 +14,20 @@ vi.mock('node:crypto', async (original) => ({
     'xxxxxxxx-xxxx-4xxx-8xxx-xxxxxxxxxxxx'.replace(/x/g, () => Math.floor(ids.next() * 16).toString(16)),
 }));
 
+const followFields = vi.hoisted(() => (_before: Uint8Array, _after: Uint8Array, fields: unknown[]) => ({
+  fields,
+  newMarks: [],
+  sheets: new Map(),
+}));
 // What is in a template is nothing to the sync, and reading it would take most of the time.
 vi.mock('../modules/templates/template-engine', () => ({
   readTraits: () => ({ sourceKind: 'excel', format: 'xlsx', warnings: [], missingFonts: [] }),
   findPlaceholders: () => [],
+  followFields,
 }));
 vi.mock('../modules/templates/report-workbooks', () => ({
   describeWorkbook() {},
+  followFields,
   fitWideSheets: (bytes: Uint8Array) => ({ bytes, turnedSheets: [] }),
   suggestFields: () => [],
 }));
