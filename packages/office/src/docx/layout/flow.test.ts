@@ -197,8 +197,10 @@ describe('headers and footers', () => {
 
   it('begin anew, in the format of their section', () => {
     const first = paper(100, 50, `${reference('footer', 'f')}<w:pgNumType w:start="3" w:fmt="upperRoman"/>`);
-    const second = paper(100, 50, '<w:pgNumType w:start="1"/>');
-    const body = page('a') + page('b', first) + page('c') + page('d', second) + page('e') + paper(100, 50);
+    const restart = '<w:pgNumType w:start="1"/>';
+    const second = paper(100, 50, restart);
+    const last = paper(100, 50, CONTINUOUS + restart);
+    const body = page('a') + page('b', first) + page('c') + page('d', second) + page('e') + last;
     expect(render(docxWithMargins(body, { f: paragraph(field('PAGE')) })).letters).toBe('IIIa|IVb|1c|2d|3e');
   });
 

@@ -97,7 +97,9 @@ class Paginator {
     const finished = pages.map((page, index) => {
       const before = pages[index - 1];
       const isFirstOfSection = !before || !sameHeaders(page.section, before.section);
-      number = (isFirstOfSection ? page.section.firstNumber : undefined) ?? number + 1;
+      // Word copies the restart into every section that it splits off on the same page.
+      const mayRestart = !before || (isFirstOfSection && page.section.type !== 'continuous');
+      number = (mayRestart ? page.section.firstNumber : undefined) ?? number + 1;
       return this.#finish(page, number, isFirstOfSection);
     });
     if (isTruncated) this.#layout.warnings.add('truncated');

@@ -21,7 +21,7 @@ const DEFAULT_TAB = 36;
 const MAX_ELEMENTS = 140_000;
 
 /** What must be alike for one frame, or one shading, to go around neighbours; null where there is neither. */
-function frameOf(paragraph: WordParagraph): string | null {
+function framingOf(paragraph: WordParagraph): string | null {
   const { borderTop, borderBottom, borderLeft, borderRight, borderBetween, fill } = paragraph;
   const { left = 0, right = 0, first = 0 } = paragraph;
   const borders = [borderTop, borderBottom, borderLeft, borderRight];
@@ -29,6 +29,20 @@ function frameOf(paragraph: WordParagraph): string | null {
   return JSON.stringify([borders, fill, left + Math.min(first, 0), right]);
 }
 
+function joinFrames(blocks: readonly WordBlock[]): void {
+  let above: WordParagraph | null = null;
+  for (const block of blocks) {
+    const paragraph = block.type === 'paragraph' ? block : null;
+    const framing = paragraph && framingOf(paragraph);
+    if (above && paragraph && framing !== null && framing === framingOf(above)) {
+      above.isFramedWithBelow = true;
+      paragraph.isFramedWithAbove = true;
+    }
+    above = paragraph;
+  }
+}
+
+/** A `w:framePr`. */
 function readTextFrame(node: Node): TextFrame | undefined {
   if (!node) return undefined;
   const axis = (name: 'x' | 'y', anchor: string): AnchorAxis => ({
@@ -42,19 +56,6 @@ function readTextFrame(node: Node): TextFrame | undefined {
     position: { horizontal: axis('x', 'hAnchor'), vertical: axis('y', 'vAnchor') },
     wrap: { type: 'square', left: across, right: across, top: down, bottom: down },
   };
-}
-
-function joinFrames(blocks: readonly WordBlock[]): void {
-  let above: WordParagraph | null = null;
-  for (const block of blocks) {
-    const paragraph = block.type === 'paragraph' ? block : null;
-    const frame = paragraph && frameOf(paragraph);
-    if (above && paragraph && frame !== null && frame === frameOf(above)) {
-      above.isFramedWithBelow = true;
-      paragraph.isFramedWithAbove = true;
-    }
-    above = paragraph;
-  }
 }
 
 const numbered = (nodes: readonly XmlElement[]) => new Map(nodes.map((node, index) => [node, index + 1]));
