@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { titleFromFileName } from '@qor/core/documents';
 import { DomainError, ErrorCode } from '@qor/core/errors';
+import { isPlaceTaken } from '@qor/core/field-checks';
 import { MAX_NAME_LENGTH } from '@qor/core/limits';
 import { fieldsFromPlaceholders, type PlaceholderPlace } from '@qor/core/placeholders';
 import type { SheetSettings } from '@qor/core/sheet-settings';
@@ -230,8 +231,8 @@ export function markFields(
   marks: readonly PlaceholderPlace[],
   fields: readonly TemplateField[] = [],
 ): TemplateField[] {
-  const isFree = ({ sheet, cell }: PlaceholderPlace) =>
-    !fields.some((own) => own.sheet === sheet && own.cell === cell && own.placement !== 'placeholder');
+  const isFree = (mark: PlaceholderPlace) =>
+    !isPlaceTaken({ ...mark, id: '', placement: 'placeholder' }, fields);
   // Other programs write sheet names that are too long for a field; such a mark stays text.
   return fieldsFromPlaceholders(marks.filter(isFree), randomUUID, fields)
     .flatMap((field) => fieldsSchema.safeParse([field]).data ?? [])

@@ -19,6 +19,7 @@ describe('proposals', () => {
     'B5:C5': { text: 'Họ tên', style: 1 },
     C6: { text: '2', style: 1 },
     A7: ' 1 ',
+    B7: 'Ngày ký: {{ngày ký}}',
   });
 
   it.each([
@@ -31,6 +32,7 @@ describe('proposals', () => {
     ['B3', SENTENCE, 'after', {}],
     ['C7', 'Họ tên (dòng 1)', 'replace', { column: 'Họ tên' }],
     ['F9', '', 'replace', {}],
+    ['B7', 'Ngày ký', 'placeholder', { token: 'ngày ký', type: 'dateTime' }],
   ])('%s is "%s"', (ref, label, placement, more) => {
     expect(guessFieldFromCell(view, ref)).toMatchObject({ label, placement, ...more });
   });
@@ -42,6 +44,7 @@ describe('proposals', () => {
     ['paragraph', 'Kính gửi: Ban giám đốc', 'Kính gửi', 'colon'],
     ['paragraph', 'ngày 1 tháng 2 năm 2026', 'Ngày lập', 'replace'],
     ['paragraph', `${SENTENCE}: đúng`, SENTENCE.slice(0, 40), 'replace'],
+    ['paragraph', 'Kính gửi: {{noi_nhan}}', 'Noi nhan', 'placeholder'],
   ] as const)('a %s at "%s" is "%s"', (kind, text, label, placement) => {
     expect(guessFieldFromText({ kind, text, before: text })).toMatchObject({ label, placement });
   });

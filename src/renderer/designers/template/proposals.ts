@@ -1,7 +1,8 @@
 import { lastCellOf, parseCell } from '@qor/core/cells';
 import { DEFAULT_TIME } from '@qor/core/moments';
+import { describe, marksIn } from '@qor/core/placeholders';
 import { behindLabel } from '@qor/core/placement';
-import { MAX_LABEL, type TemplateField } from '@qor/core/template-fields';
+import { MAX_LABEL, MAX_TOKEN_LENGTH, type TemplateField } from '@qor/core/template-fields';
 import { hasDatePhrase } from '@qor/core/template-forms';
 import { cutText } from '@qor/core/text';
 import type { FillTarget } from '@qor/office/page-model';
@@ -20,7 +21,7 @@ const CLAUSE_END = /[,;.]\s/;
 /** What a field at a place is likely to be, read from the text around it, so that most fields need no typing. */
 interface Proposal
   extends Pick<TemplateField, 'label' | 'placement'>,
-    Partial<Pick<TemplateField, 'type' | 'time' | 'source'>> {
+    Partial<Pick<TemplateField, 'type' | 'time' | 'source' | 'token'>> {
   /** In a numbered row of a table: the heading alone, which is the label once the row is a list. */
   column?: string;
 }
@@ -41,6 +42,12 @@ function cleanFieldLabel(text: string): string {
 }
 
 const isNumericText = (text: string) => /^[\d.,\s%/-]*$/.test(text);
+
+/** A mark without a field, as after its field was deleted. */
+function markedPlace(text: string): Proposal | undefined {
+  const mark = marksIn(text).find(({ token }) => token.length <= MAX_TOKEN_LENGTH);
+  return mark && { ...describe(mark.token), placement: 'placeholder', token: mark.token };
+}
 
 /** The place behind the first label of a text, unless a blank is all there is. */
 function labelledPlace(text: string): Pick<Proposal, 'label' | 'placement'> | undefined {
@@ -69,6 +76,8 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   const position = parseCell(ref)!;
   const cell = cellAt(view, position) ?? blankCell(position);
   const { text } = cell;
+  const marked = markedPlace(text);
+  if (marked) return marked;
   if (hasDatePhrase(text)) return DOCUMENT_DATE_PRESET;
   const named = labelledPlace(text);
   if (named?.label) return named;
@@ -98,6 +107,8 @@ export function guessFieldFromText({
     const label = cleanFieldLabel(before.split(CLAUSE_END).at(-1)!) || cleanFieldLabel(before);
     return { label, placement: 'replace' };
   }
+  const marked = markedPlace(text);
+  if (marked) return marked;
   if (hasDatePhrase(text)) return DOCUMENT_DATE_PRESET;
   return (
     labelledPlace(text) ?? { label: cutText(cleanFieldLabel(text), MAX_GUESS_LABEL), placement: 'replace' }
