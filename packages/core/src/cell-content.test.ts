@@ -17,6 +17,9 @@ it.each<[Partial<TemplateField>, string, CellContent, string]>([
     { kind: 'text', value: '9704366812345679', wraps: false },
     '9704366812345679',
   ],
+  [{ type: 'money' }, '0012345', { kind: 'text', value: '0012345', wraps: false }, '0012345'],
+  [{ type: 'money' }, '8,25%', { kind: 'number', value: 0.0825, format: '0.00%' }, '8,25%'],
+  [{ type: 'number' }, '273123456', { kind: 'number', value: 273123456 }, '273123456'],
   [
     { type: 'dateTime' },
     '2026-11-30',

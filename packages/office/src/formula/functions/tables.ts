@@ -12,7 +12,7 @@ import { TEXT_FUNCTIONS } from './text';
 import { WORKDAYS } from './workdays';
 
 /** Codes are written with the signs of the computer's settings, in Vietnam a point between thousands: "#.##0,00". */
-const VIETNAMESE_DIGITS = /#\.##0/;
+const VIETNAMESE_DIGITS = /#\.##[0#]/;
 
 const withOtherSigns = (text: string) => text.replace(/[.,]/g, (sign) => (sign === '.' ? ',' : '.'));
 

@@ -59,6 +59,8 @@ const TEXT_FUNCTIONS = new Set(
   `CONCAT CONCATENATE TEXTJOIN LEFT RIGHT MID UPPER LOWER PROPER TRIM CLEAN SUBSTITUTE REPLACE FIND SEARCH EXACT REPT T
   HYPERLINK DATEVALUE TIMEVALUE`.split(/\s+/),
 );
+/** They write a typed amount in words, whether it is a number or a text. */
+const SPELLING_FUNCTIONS = new Set(['VND', 'TF']);
 /** They ask only where a cell stands, or whether it holds anything. */
 const BLIND_FUNCTIONS = new Set('LEN COUNTA COUNTBLANK ISBLANK ROW ROWS COLUMN COLUMNS'.split(' '));
 
@@ -323,8 +325,9 @@ export class CellReaders {
     const given = args.map((argument) => this.#read(argument, place, names));
     if (BLIND_FUNCTIONS.has(name)) return NOTHING;
     if (name === 'INDIRECT' || name === 'OFFSET') return this.#anyCell(name, given, place);
-    if (TEXT_FUNCTIONS.has(name)) {
-      for (const { areas } of given) this.#note('joined', areas);
+    if (TEXT_FUNCTIONS.has(name) || SPELLING_FUNCTIONS.has(name)) {
+      const use = TEXT_FUNCTIONS.has(name) ? 'joined' : 'copied';
+      for (const { areas } of given) this.#note(use, areas);
       return NOTHING;
     }
     const [sought, among] = given;

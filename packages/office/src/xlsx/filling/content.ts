@@ -32,6 +32,8 @@ export interface FilledMoment {
 const DEFAULT_DATE = 'dd/mm/yyyy';
 const DEFAULT_CLOCK = 'hh:mm';
 export const GENERAL = 'General';
+/** The formats that don't say what a cell holds. */
+export const OPEN_FORMATS = [GENERAL, ''];
 const PERCENT = 100;
 const THOUSAND = 1000;
 /** What makes a number format one for figures. */
@@ -171,7 +173,7 @@ function typedContent(
       : (typedMoment(workbook, text, setting.year) ?? content);
   }
   const code = masked(workbook.styles.formatCode(index));
-  if (code === GENERAL || code === '') return readContent(target, field, content, text, setting);
+  if (OPEN_FORMATS.includes(code)) return readContent(target, field, content, text, setting);
   const figure = readFigure(text);
   if (figure === null || !(content.kind === 'number' || FIGURES.test(code))) return content;
   // Spreadsheet programs, too, take a 10 that is typed into a cell for percentages as 10%.

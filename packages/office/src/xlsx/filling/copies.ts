@@ -2,7 +2,7 @@ import { rangeContains } from '@qor/core/cells';
 import type { CellReaders } from '../calculation/cell-readers';
 import { storedValue } from '../calculation/stored-value';
 import type { ChangedFormats } from '../changed-formats';
-import { GENERAL } from './content';
+import { OPEN_FORMATS } from './content';
 import type { FieldTarget } from './target';
 
 /**
@@ -28,14 +28,14 @@ export function dressCopies(
   for (const { sheet, address, areas } of readers.copies) {
     const { styles } = sheet.workbook;
     const index = sheet.styleIndex(address);
-    if (styles.formatCode(index) !== GENERAL) continue;
+    if (!OPEN_FORMATS.includes(styles.formatCode(index))) continue;
     const source = shown
       .get(Number(storedValue(sheet, address)))
       ?.find((target) =>
         areas.some((area) => area.sheet === target.sheet && rangeContains(area.range, target.address)),
       );
     const code = source && styles.formatCode(source.sheet.styleIndex(source.address));
-    if (!code || code === GENERAL) continue;
+    if (code === undefined || OPEN_FORMATS.includes(code)) continue;
     const format = formats.change(index, `copy ${code}`, () => styles.withNumberFormat(index, code));
     sheet.setStyle(address, format);
     add({ sheet, address });

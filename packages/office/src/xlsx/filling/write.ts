@@ -7,7 +7,7 @@ import type { CellReaders } from '../calculation/cell-readers';
 import type { CellRun } from '../cell-texts';
 import type { ChangedFormats } from '../changed-formats';
 import type { AlignmentChanges } from '../styles';
-import { type FilledContent, type FilledMoment, GENERAL } from './content';
+import { type FilledContent, type FilledMoment, GENERAL, OPEN_FORMATS } from './content';
 import { textWidth } from './fit-text';
 import type { FieldTarget } from './target';
 
@@ -116,7 +116,7 @@ function newNumberFormat(target: FieldTarget, content: FilledContent): string | 
   if (styles.isDate(index)) return content.format ?? GENERAL;
   const code = styles.formatCode(index);
   const isRate = content.format?.endsWith('%') && !code.includes('%');
-  if (!isRate && !['', GENERAL, TEXT].includes(code)) return undefined;
+  if (!isRate && ![...OPEN_FORMATS, TEXT].includes(code)) return undefined;
   const isLong = Number.isInteger(content.value) && Math.abs(content.value) >= 10 ** GENERAL_DIGITS;
   return content.format ?? (isLong ? '0' : undefined);
 }
