@@ -9,7 +9,7 @@ import {
 } from '@qor/core/cells';
 import { areaOf } from '../../formula/areas';
 import { FormulaError } from '../../formula/formula-error';
-import { type FormulaNode, parseFormula } from '../../formula/parse';
+import { type FormulaNode, type InfixOperator, parseFormula } from '../../formula/parse';
 import { type CellReference, parseReference } from '../../formula/references';
 import { Failure } from '../../formula/values';
 import { attribute, elements, first, localName, textOf, walk, type XmlElement } from '../../xml';
@@ -103,6 +103,16 @@ const CHARTED = new Set(['val', 'xVal', 'yVal', 'bubbleSize']);
 
 /** How the readers of a cell take it: some calculate with it, or they only join it to texts, or show it as it is. */
 export type CellUse = 'calculated' | 'joined' | 'copied';
+
+/** Null where a formula says what cannot be read. */
+function readable<T>(read: () => T): T | null {
+  try {
+    return read();
+  } catch (error) {
+    if (error instanceof FormulaError || error instanceof Failure) return null;
+    throw error;
+  }
+}
 
 /** The cells in which a table is searched. */
 function firstLine({ sheet, range: { from, to } }: Area, name: string): Area {
@@ -250,14 +260,12 @@ export class CellReaders {
 
   /** What a formula may give as it is. Where it cannot be read, it may calculate with every cell that it names. */
   #formula(text: string, place: Place): Given {
-    const readable = text.replace(TEXT_OR_LIST, (piece) => (piece.startsWith('{') ? '0' : piece));
-    try {
-      return this.#read(parseFormula(readable), place, 0);
-    } catch (error) {
-      if (!(error instanceof FormulaError || error instanceof Failure)) throw error;
-    }
+    const plain = text.replace(TEXT_OR_LIST, (piece) => (piece.startsWith('{') ? '0' : piece));
+    const given = readable(() => this.#read(parseFormula(plain), place, 0));
+    if (given) return given;
     for (const [name] of text.replace(TEXT_OR_LIST, '').matchAll(REFERENCE)) {
-      this.#note('calculated', this.#areasOf(parseReference(name), place));
+      const reference = readable(() => parseReference(name));
+      if (reference) this.#note('calculated', this.#areasOf(reference, place));
     }
     return NOTHING;
   }
@@ -284,11 +292,11 @@ export class CellReaders {
       case 'call':
         return this.#call(node, place, names);
       case 'binary':
-        return this.#binary(node, place, names);
-      case 'unary':
-      case 'percent': {
+      case 'percent':
+        return this.#operations(node, place, names);
+      case 'unary': {
         const given = this.#read(node.value, place, names);
-        if (node.type === 'unary' && node.operator === '+') return given;
+        if (node.operator === '+') return given;
         this.#note('calculated', given.areas);
         return NOTHING;
       }
@@ -305,20 +313,36 @@ export class CellReaders {
     return { areas: reference ? this.#areasOf(reference, place) : [], texts: [] };
   }
 
-  #binary(
-    { operator, left, right }: Extract<FormulaNode, { type: 'binary' }>,
+  /** Goes through a row of operators in a loop: a long sum leans to the left thousands of nodes deep. */
+  #operations(
+    node: Extract<FormulaNode, { type: 'binary' | 'percent' }>,
     place: Place,
     names: number,
   ): Given {
-    const sides = [this.#read(left, place, names), this.#read(right, place, names)] as const;
+    const waiting = [node];
+    let start = node.type === 'binary' ? node.left : node.value;
+    while (start.type === 'binary' || start.type === 'percent') {
+      waiting.push(start);
+      start = start.type === 'binary' ? start.left : start.value;
+    }
+    let left = this.#read(start, place, names);
+    for (const operation of waiting.reverse()) {
+      if (operation.type === 'percent') this.#note('calculated', left.areas);
+      else this.#operate(operation.operator, left, this.#read(operation.right, place, names));
+      left = NOTHING;
+    }
+    return NOTHING;
+  }
+
+  #operate(operator: InfixOperator, left: Given, right: Given): void {
     const isEqual = operator === '=' || operator === '<>';
     // Whether a cell is empty says nothing about what it holds.
-    if (isEqual && sides.some(({ areas, texts }) => areas.length === 0 && texts[0] === '')) return NOTHING;
-    if (isEqual) this.#searches.push(sides, [sides[1], sides[0]]);
+    const isEmptyText = ({ areas, texts }: Given) => areas.length === 0 && texts[0] === '';
+    if (isEqual && (isEmptyText(left) || isEmptyText(right))) return;
+    if (isEqual) this.#searches.push([left, right], [right, left]);
     // A criterion such as ">="&B4 compares numbers.
-    const isJoined = operator === '&' && !COMPARISON_END.test(sides[0].texts[0] ?? '');
-    for (const { areas } of sides) this.#note(isJoined ? 'joined' : 'calculated', areas);
-    return NOTHING;
+    const isJoined = operator === '&' && !COMPARISON_END.test(left.texts[0] ?? '');
+    for (const { areas } of [left, right]) this.#note(isJoined ? 'joined' : 'calculated', areas);
   }
 
   #call({ name, args }: Extract<FormulaNode, { type: 'call' }>, place: Place, names: number): Given {
