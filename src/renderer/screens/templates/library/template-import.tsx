@@ -77,8 +77,8 @@ function useTemplateImport(workspaceId: string, base: string) {
     if (!answer || !('results' in answer)) return;
     const [only, second] = answer.results;
     if (!only || only.error || second) return setResults((before) => [...before, ...answer.results]);
-    const text = only.fieldCount > 0 ? texts.oneWithFields(only.fieldCount) : texts.one;
-    showToast({ text: only.leavesMarks ? `${text}. ${texts.leavesMarks}` : text });
+    showToast({ text: only.fieldCount > 0 ? texts.oneWithFields(only.fieldCount) : texts.one });
+    if (only.leavesMarks) showToast({ text: texts.leavesMarks });
     await navigate(`${base}/${only.id}`);
   }
 
