@@ -3,9 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { createPaths } from '../base/paths';
-import type { Desktop, HostWindow, WindowHost } from '../platform/port';
+import type { Desktop, HostWindow, Tray, WindowHost, WindowOptions } from '../platform/port';
 import type { UpdaterOptions } from '../update/create-updater';
 import { Program } from './program';
+import { AppSession } from './session';
+import type { SessionServices } from './session-services';
 
 const state = vi.hoisted(() => ({ mayLoseUnsaved: true, installer: null as string | null }));
 
@@ -24,7 +26,7 @@ vi.mock('../update/create-updater', () => ({
 const idle = <T extends object>() => new Proxy({} as T, { get: () => () => {} });
 
 /** A program on a desktop of stand-ins. `happened` lists what somebody outside would notice. */
-async function startProgram() {
+async function startProgram(tray: Tray | null = null) {
   const folder = mkdtempSync(join(tmpdir(), 'qor-ending-'));
   const happened: string[] = [];
   const exit = vi.spyOn(process, 'exit').mockImplementation(() => happened.push('exit') as never);
@@ -34,7 +36,8 @@ async function startProgram() {
   });
   const show = async () => void happened.push('window');
   const window = { isOpen: false, show, settle: async () => {} } as HostWindow;
-  const host: WindowHost = { origin: '', handle() {}, createWindow: () => window, close: async () => {} };
+  const createWindow = vi.fn((_: WindowOptions) => window);
+  const host: WindowHost = { origin: '', handle() {}, createWindow, close: async () => {} };
   const desktop: Desktop = {
     dialogs: idle(),
     messages: idle(),
@@ -44,7 +47,7 @@ async function startProgram() {
     loginItems: idle(),
     printers: idle(),
     shell: idle(),
-    createTray: async () => null,
+    createTray: async () => tray,
   };
   const program = new Program({
     args: [],
@@ -56,7 +59,8 @@ async function startProgram() {
   });
   await program.start();
   happened.length = 0;
-  return { program, happened, folder };
+  const askToClose = () => createWindow.mock.lastCall![0].onCloseRequest();
+  return { program, happened, folder, askToClose };
 }
 
 it('whoever quits with the window closed and then stays to save gets the window', async () => {
@@ -64,6 +68,18 @@ it('whoever quits with the window closed and then stays to save gets the window'
   state.mayLoseUnsaved = false;
   await program.quit();
   expect(happened).toEqual(['window']);
+});
+
+it('a window that is closed to the tray is locked before it is hidden', async () => {
+  vi.spyOn(AppSession.prototype, 'start').mockImplementationOnce(async function (this: AppSession) {
+    this.services = { settings: { get: () => ({ closeToTray: true }) } } as unknown as SessionServices;
+  });
+  vi.spyOn(AppSession.prototype, 'isUnlocked', 'get').mockReturnValue(true);
+  const { happened, askToClose } = await startProgram({ ...idle<Tray>(), isShown: async () => true });
+  vi.spyOn(AppSession.prototype, 'lock').mockImplementation(async () => void happened.push('lock'));
+  happened.push(await askToClose());
+  expect(happened).toEqual(['lock', 'hide']);
+  vi.restoreAllMocks();
 });
 
 it('an installer that cannot be started is logged before the program leaves', async () => {

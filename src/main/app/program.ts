@@ -199,9 +199,9 @@ export class Program {
     this.#mainWindow.send(eventChannel(name), payload);
   };
 
-  readonly #lockQuietly = (): void => {
+  readonly #lockQuietly = async (): Promise<void> => {
     if (!this.#session.isUnlocked) return;
-    this.#session.lock().catch((error) => this.#parts.logger.error('lock', error));
+    await this.#session.lock().catch((error) => this.#parts.logger.error('lock', error));
   };
 
   /** The system ends the user's session and waits for nobody. */
@@ -223,7 +223,11 @@ export class Program {
 
   async #answerClose(): Promise<CloseAnswer> {
     if (this.#isQuitting) return 'close';
-    if (await this.#isClosedToTray()) return 'hide';
+    if (await this.#isClosedToTray()) {
+      // Whoever opens the window again is asked for the password, and sees nothing before.
+      await this.#lockQuietly();
+      return 'hide';
+    }
     return (await this.#mayLoseUnsaved()) ? 'close' : 'stay';
   }
 
