@@ -13,6 +13,7 @@ describe('the recovery key as text', () => {
     ['as it is shown', SHOWN],
     ['in lower case, without groups', SHOWN.toLowerCase().replaceAll('-', '')],
     ['with letters that look like its digits', SHOWN.replace(/0/g, 'o').replace('1', 'l').replace('1', 'I')],
+    ['with the dashes of a text program', SHOWN.replace('-', '–').replace('-', '—').replace('-', '\u2011')],
     ['with spaces and line breaks', ` ${SHOWN.replaceAll('-', ' \n')}\t`],
   ])('is read %s', (_, text) => {
     expect(parseRecoveryKey(text)).toEqual(KEY);

@@ -12,9 +12,16 @@ export function formatRecoveryKey(key: Uint8Array): string {
   return (encodeBase32(key) + checksum(key)).match(/.{4}/g)!.join('-');
 }
 
-/** Takes what a person types or copies: any case and grouping, and letters in place of the digits they resemble. */
+/**
+ * Takes what a person types or copies: any case and grouping, the dashes and invisible characters that text programs
+ * put in place of hyphens, and letters in place of the digits they resemble.
+ */
 export function parseRecoveryKey(input: string): Buffer {
-  const text = input.toUpperCase().replace(/[\s-]/g, '').replaceAll('O', '0').replace(/[IL]/g, '1');
+  const text = input
+    .toUpperCase()
+    .replace(/[\s\p{Dash}\p{Cf}]/gu, '')
+    .replaceAll('O', '0')
+    .replace(/[IL]/g, '1');
   if (SHOWN_KEY.test(text)) {
     const key = decodeBase32(text.slice(0, KEY_CHARS));
     if (checksum(key) === text.slice(KEY_CHARS)) return key;

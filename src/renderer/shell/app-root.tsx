@@ -25,8 +25,12 @@ function useTheme(theme: Settings['theme'] = 'system'): void {
 
 /** A screen that the lock screen covers has to know it as it goes, and keeps its text then: so the drawers close last. */
 async function followVault(): Promise<void> {
+  const old = new Set(useUiStore.getState().toasts);
   await useAppState.getState().refresh();
-  useUiStore.getState().reset();
+  const { toasts, reset } = useUiStore.getState();
+  reset();
+  // Whoever restored or recovered the data is told of it meanwhile.
+  useUiStore.setState({ toasts: toasts.filter((toast) => !old.has(toast)) });
 }
 
 /** What was pushed while the connection was lost never came. Text that is being typed stays, unless the vault moved on. */

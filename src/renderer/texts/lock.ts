@@ -7,6 +7,7 @@ export const lock = {
   recoveryBody:
     'Windows không còn mở được khóa của kho dữ liệu này (thường do cài lại hệ điều hành hoặc chép dữ liệu từ máy khác). Nhập khóa khôi phục để tiếp tục.',
   recoveryKey: 'Khóa khôi phục',
-  newPassword: 'Mật khẩu mới (không bắt buộc, từ 8 ký tự)',
+  newPassword: 'Mật khẩu mới (từ 8 ký tự; để trống thì QOR không còn mật khẩu)',
   recover: 'Khôi phục truy cập',
+  withoutPassword: 'QOR hiện không có mật khẩu. Hãy đặt lại trong Cài đặt, Bảo mật nếu cần.',
 };

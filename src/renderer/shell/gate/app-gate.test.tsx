@@ -6,8 +6,10 @@ import type { SessionStatus } from '../../../shared/records/session';
 import { useAppState } from '../../client/app-state';
 import { useUiStore } from '../../client/ui-state';
 import { type FakeBridge, installFakeBridge, refuse } from '../../testing/fake-bridge';
+import { toasts } from '../../testing/finders';
 import { IDLE_FOCUS } from '../../testing/open-vault';
 import { AppRoot } from '../app-root';
+import { hideBrowser } from '../hide-browser';
 
 vi.mock('../routes', () => ({ AppRoutes: () => 'Ứng dụng' }));
 
@@ -55,6 +57,9 @@ it('leads from the first start through the recovery key into the application', a
   await render(<AppRoot />);
   await page.getByRole('button', { name: 'Bắt đầu' }).click();
   await expect.element(page.getByText('K7QD-9XWM')).toBeVisible();
+  hideBrowser();
+  const print = { key: 'p', ctrlKey: true, bubbles: true, cancelable: true };
+  expect(document.body.dispatchEvent(new KeyboardEvent('keydown', print))).toBe(true);
 
   const done = page.getByRole('button', { name: 'Hoàn tất' });
   await expect.element(done).toBeDisabled();
@@ -66,6 +71,7 @@ it('leads from the first start through the recovery key into the application', a
   isKeySaved = true;
   await done.click();
   await expect.element(page.getByText('Ứng dụng')).toBeVisible();
+  expect(document.body.dispatchEvent(new KeyboardEvent('keydown', print))).toBe(false);
 });
 
 it('keeps a wrong password in its field and goes on once the right one has opened the data', async () => {
@@ -102,6 +108,33 @@ it('recovers access with a new password only when one was typed', async () => {
     { recoveryKey: 'K7QD' },
     { recoveryKey: 'K7QD', newPassword: '12345678' },
   ]);
+
+  bridge.answer({
+    vault: {
+      recover: () => {
+        moveTo({ ...OPEN, hasPassword: false });
+        return undefined;
+      },
+    },
+  });
+  await page.getByLabelText(/^Mật khẩu mới/).fill('');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByText('Ứng dụng')).toBeVisible();
+  await expect.poll(toasts).toEqual([expect.stringMatching(/^QOR hiện không có mật khẩu/)]);
+});
+
+it('warns before a backup replaces data that only its recovery key opens', async () => {
+  status = { ...LOCKED, state: 'recovery_required' };
+  const file = { createdAt: 0, appVersion: '1', isOfWorkspace: false, sizeBytes: 1, hasPassphrase: false };
+  const counts = { workspaces: 1, tasks: 1, documents: 1, attachments: 0, damagedAttachments: 0 };
+  bridge.answer({
+    backup: { chooseFile: () => file, verify: () => ({ createdAt: 0, workspaceName: null, ...counts }) },
+  });
+  await render(<AppRoot />);
+  await page.getByRole('button', { name: 'Khôi phục từ bản sao lưu' }).click();
+  await page.getByRole('button', { name: 'Chọn tệp sao lưu' }).click();
+  await userEvent.keyboard('K7QD{Enter}');
+  await expect.element(page.getByText(/^Dữ liệu hiện tại sẽ được thay bằng bản sao lưu/)).toBeVisible();
 });
 
 it('shows only the error of a failed load, until a retry succeeds', async () => {

@@ -2,6 +2,7 @@ import { MIN_SECRET_LENGTH } from '@qor/core/limits';
 import { useState } from 'react';
 import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
+import { useUiStore } from '../../client/ui-state';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { Field } from '../../ui/field';
@@ -36,9 +37,12 @@ const MAX_RECOVERY_KEY_LENGTH = 200;
 
 /** `onBack` is left out where the recovery key is the only way in. */
 function RecoverForm({ onBack }: { onBack?(): void }) {
+  const showToast = useUiStore((state) => state.showToast);
   const { error, isBusy, submit } = useFormSubmit<'recoveryKey' | 'newPassword'>(
-    ({ recoveryKey, newPassword }) =>
-      ipcClient.vault.recover({ recoveryKey, ...(newPassword && { newPassword }) }),
+    async ({ recoveryKey, newPassword }) => {
+      await ipcClient.vault.recover({ recoveryKey, ...(newPassword && { newPassword }) });
+      if (!newPassword) showToast({ text: uiTexts.lock.withoutPassword });
+    },
   );
   return (
     <form className="gate-screen__form" onSubmit={submit}>
@@ -98,7 +102,9 @@ function RecoveryRequiredScreen() {
           {uiTexts.welcome.restore}
         </Button>
       </div>
-      {isRestoring && <RestoreBackupDialog onClose={() => setIsRestoring(false)} />}
+      {isRestoring && (
+        <RestoreBackupDialog replacesData canAddWorkspace={false} onClose={() => setIsRestoring(false)} />
+      )}
     </GateScreenFrame>
   );
 }

@@ -59,7 +59,7 @@ it('tries again with the other way to open a backup, and replaces the data', asy
 
   await buttonWith('Khôi phục dữ liệu này').click();
   await expect.poll(() => onClose.mock.calls.length).toBe(1);
-  expect(toasts()).toEqual(['Đã khôi phục dữ liệu']);
+  expect(toasts()).toEqual([expect.stringMatching(/^Đã khôi phục dữ liệu. QOR hiện không có mật khẩu/)]);
   expect(bridge.sent('backup.cancelRestore')).toEqual([]);
 });
 

@@ -69,11 +69,18 @@ function BackupFileUnlockForm({ file, isBusy, onVerify }: BackupFileUnlockFormPr
 interface BackupVerifiedSummaryProps {
   summary: RestoreSummary;
   replacesData: boolean;
+  canAddWorkspace: boolean;
   isBusy: boolean;
   onApply(): void;
 }
 
-function BackupVerifiedSummary({ summary, replacesData, isBusy, onApply }: BackupVerifiedSummaryProps) {
+function BackupVerifiedSummary({
+  summary,
+  replacesData,
+  canAddWorkspace,
+  isBusy,
+  onApply,
+}: BackupVerifiedSummaryProps) {
   const { workspaceName, damagedAttachments } = summary;
   const isWorkspace = workspaceName !== null;
   return (
@@ -89,14 +96,17 @@ function BackupVerifiedSummary({ summary, replacesData, isBusy, onApply }: Backu
       )}
       {isWorkspace && (
         <p className="restore-step__note">
-          {replacesData ? uiTexts.backup.workspaceNote(workspaceName) : uiTexts.backup.workspaceNeedsVault}
+          {canAddWorkspace ? uiTexts.backup.workspaceNote(workspaceName) : uiTexts.backup.workspaceNeedsVault}
         </p>
       )}
       {!isWorkspace && replacesData && (
-        <p className="restore-step__note restore-step__note--warning">{uiTexts.backup.replaceWarning}</p>
+        <>
+          <p className="restore-step__note restore-step__note--warning">{uiTexts.backup.replaceWarning}</p>
+          <p className="restore-step__note">{uiTexts.backup.pairedWarning}</p>
+        </>
       )}
-      {/* A workspace can only join data that is already there. */}
-      <Button disabled={isBusy || (isWorkspace && !replacesData)} onClick={onApply}>
+      {/* A workspace can only join data that is open. */}
+      <Button disabled={isBusy || (isWorkspace && !canAddWorkspace)} onClick={onApply}>
         {isWorkspace ? uiTexts.backup.addWorkspace : uiTexts.backup.apply}
       </Button>
     </>
@@ -107,10 +117,15 @@ interface RestoreBackupDialogProps {
   onClose(): void;
   /** There is data here that a whole backup would replace. */
   replacesData?: boolean;
+  canAddWorkspace?: boolean;
 }
 
 /** Chooses a backup file, opens and checks it, and puts back what it holds: the whole data or one workspace. */
-export function RestoreBackupDialog({ onClose, replacesData = false }: RestoreBackupDialogProps) {
+export function RestoreBackupDialog({
+  onClose,
+  replacesData = false,
+  canAddWorkspace = replacesData,
+}: RestoreBackupDialogProps) {
   const showToast = useUiStore((state) => state.showToast);
   const [file, setFile] = useState<RestoreSelection | null>(null);
   const [summary, setSummary] = useState<RestoreSummary | null>(null);
@@ -134,7 +149,7 @@ export function RestoreBackupDialog({ onClose, replacesData = false }: RestoreBa
   }
 
   async function apply({ workspaceName }: RestoreSummary): Promise<void> {
-    let text: string = uiTexts.backup.restored;
+    let text = `${uiTexts.backup.restored}. ${uiTexts.lock.withoutPassword}`;
     if (workspaceName === null) {
       await ipcClient.backup.restore();
     } else {
@@ -159,6 +174,7 @@ export function RestoreBackupDialog({ onClose, replacesData = false }: RestoreBa
           <BackupVerifiedSummary
             summary={summary}
             replacesData={replacesData}
+            canAddWorkspace={canAddWorkspace}
             isBusy={isBusy}
             onApply={() => take(() => apply(summary))}
           />
