@@ -72,13 +72,16 @@ function acceptedVersions(receiver: Receiver, table: SyncTableSpec, changes: Syn
     if (!version) continue;
     const known = accepted.get(version.key) ?? log.entry(table.name, version.key);
     const isLater = !known || stampOf(version) > stampOf(known);
-    const isTaken =
+    const isPersonal = version.key === personalId;
+    const taken =
       table.name === 'workspaces'
-        ? takesWorkspace(receiver, table, version, { isLater, isPersonal: version.key === personalId })
-        : isLater && isShared(receiver, table, version, unshared);
-    if (!isTaken) continue;
-    clock.adopt(version.hlc);
-    accepted.set(version.key, version);
+        ? takeWorkspace(receiver, table, version, { isLater, isPersonal })
+        : isLater && isShared(receiver, table, version, unshared)
+          ? version
+          : null;
+    if (!taken) continue;
+    clock.adopt(taken.hlc);
+    accepted.set(taken.key, taken);
   }
   return [...accepted.values()];
 }
@@ -151,49 +154,53 @@ function isShared(
 }
 
 /**
- * Whether the received row of a workspace replaces the present one. Such rows travel even if the workspace isn't
- * shared. May correct `version`.
+ * The received row of a workspace as it is to be written; null when the present one stays. Such rows travel even if
+ * the workspace isn't shared. One that brings a removed workspace back prepares the log for its work.
  */
-function takesWorkspace(
+function takeWorkspace(
   receiver: Receiver,
   table: SyncTableSpec,
   version: RowVersion,
   { isLater, isPersonal }: { isLater: boolean; isPersonal: boolean },
-): boolean {
-  const { row } = version;
+): RowVersion | null {
+  if (!isPersonal && version.row.kind === PERSONAL_KIND) return null;
+  const given = isPersonal ? withColumns(version, { kind: PERSONAL_KIND }) : version;
   const here = receiver.log.row(table, version.key);
-  if (isPersonal) row.kind = PERSONAL_KIND;
-  else if (row.kind === PERSONAL_KIND) return false;
-  if (!here) return isLater;
+  if (!here) return isLater ? given : null;
 
   // Every new vault makes a personal workspace, whose young stamp says nothing about what the user wants.
-  const isEdited = Number(row.version) > 1;
+  const isEdited = Number(given.row.version) > 1;
   const wins = isPersonal && isEdited !== Number(here.version) > 1 ? isEdited : isLater;
-  if (!wins) return false;
-  keepSwitchedOff(receiver, version, here);
-  if (row.sync_enabled === 0) keepOwnCopy(receiver, version, here);
-  else if (isLive(row) && !isLive(here)) takeCopyBack(receiver, version);
-  return true;
+  if (!wins) return null;
+  const taken = keptSwitchedOff(receiver, given, here);
+  if (taken.row.sync_enabled === 0) return withOwnCopy(receiver, taken, here);
+  if (isLive(taken.row) && !isLive(here)) takeCopyBack(receiver, taken);
+  return taken;
 }
+
+const withColumns = (version: RowVersion, columns: Row): RowVersion => ({
+  ...version,
+  row: { ...version.row, ...columns },
+});
 
 /**
  * Switching raises the version by a leap. So a row that would share the workspace again without a higher version
  * comes from somebody who has not seen sharing go off, and only changed something else.
  */
-function keepSwitchedOff({ clock }: Receiver, version: RowVersion, here: Row): void {
-  const { row } = version;
+function keptSwitchedOff({ clock }: Receiver, version: RowVersion, here: Row): RowVersion {
+  const { row, hlc } = version;
   const isSameSwitch = row.sync_enabled === here.sync_enabled && row.version === here.version;
-  if (here.sync_enabled !== 0 || isSameSwitch || Number(row.version) > Number(here.version)) return;
-  Object.assign(row, { sync_enabled: 0, version: here.version });
-  version.hlc = clock.amend(version.hlc);
+  if (here.sync_enabled !== 0 || isSameSwitch || Number(row.version) > Number(here.version)) return version;
+  return { ...withColumns(version, { sync_enabled: 0, version: here.version! }), hlc: clock.amend(hlc) };
 }
 
 /**
  * Nobody else sees the work in a workspace that is not shared, so each device removes it only for itself, unless
  * there is nothing in it. The stamp stays all the same, or it would come back where it was removed.
  */
-function keepOwnCopy({ log }: Receiver, { key, row }: RowVersion, here: Row): void {
-  if (!isLive(here) || holdsWork(log, key)) row.deleted_at = here.deleted_at!;
+function withOwnCopy({ log }: Receiver, version: RowVersion, here: Row): RowVersion {
+  const isKept = !isLive(here) || holdsWork(log, version.key);
+  return isKept ? withColumns(version, { deleted_at: here.deleted_at! }) : version;
 }
 
 /**
