@@ -22,11 +22,14 @@ import { copyWorkspace } from './workspace-copy';
 import { type BackupProgress, writeBackup } from './write-backup';
 
 const CHECK_EVERY_MS = 600_000;
-const FILES_KEY = 'backup.files';
+const LAST_KEY = 'backup.lastAutomatic';
 
-/** The ids of the stored files that were there at the last automatic backup, and of those that vanished since then. */
-interface SeenFiles {
+/** Known also while the drive with the backups is away. */
+interface LastAutomatic {
+  madeAt: number | null;
+  /** The ids of the stored files that were there. */
   held: string[];
+  /** Those of the files that have vanished since an earlier one. */
   lost: string[];
 }
 
@@ -100,13 +103,11 @@ export class BackupService {
 
   async state(): Promise<BackupState> {
     const { settings, now } = this.#options;
-    const { lost } = this.#seenFiles();
+    const { madeAt, lost } = this.#lastAutomatic();
     const lostFiles = lost.length === 0 ? 0 : (await this.#findFiles(lost)).missingFiles.length;
-    if (this.#failure === null || !settings.get().autoBackupEnabled) return { stopped: null, lostFiles };
-    const automatic = await this.#automaticBackups();
-    const isLate = isBackupLate(automatic, now(), settings.get());
-    const stopped = { since: automatic[0]?.createdAt ?? null, cause: causeOf(this.#failure) };
-    return { stopped: isLate ? stopped : null, lostFiles };
+    const isExpected = settings.get().autoBackupEnabled && isBackupLate(madeAt, now(), settings.get());
+    const hasStopped = this.#failure !== null && isExpected;
+    return { stopped: hasStopped ? { since: madeAt, cause: causeOf(this.#failure) } : null, lostFiles };
   }
 
   suggestedFileName(prefix?: string): string {
@@ -128,8 +129,13 @@ export class BackupService {
     const { automaticBackups, manualBackups } = this.#options.paths;
     const folder = automatic ? automaticBackups : manualBackups;
     await mkdir(folder, { recursive: true });
-    if (automatic) await this.#keepLostFiles();
-    return this.writeTo(join(folder, this.suggestedFileName(automatic ? 'qor-auto' : 'qor')));
+    const destination = join(folder, this.suggestedFileName(automatic ? 'qor-auto' : 'qor'));
+    if (!automatic) return this.writeTo(destination);
+
+    await this.#keepLostFiles();
+    const result = await this.writeTo(destination);
+    this.#stateStore.set(LAST_KEY, { ...this.#lastAutomatic(), madeAt: this.#options.now() });
+    return result;
   }
 
   /** Backs the whole vault up. The recovery key always opens it, and the passphrase too when there is one. */
@@ -206,21 +212,22 @@ export class BackupService {
     return findFiles(asked, (id) => findStoredFile(paths.files, id));
   }
 
-  #seenFiles(): SeenFiles {
-    return (this.#stateStore.get(FILES_KEY) as SeenFiles | null) ?? { held: [], lost: [] };
+  #lastAutomatic(): LastAutomatic {
+    return (this.#stateStore.get(LAST_KEY) as LastAutomatic | null) ?? { madeAt: null, held: [], lost: [] };
   }
 
   /** What vanishes from the disk, as when a virus scanner takes it, is in no later backup. */
   async #keepLostFiles(): Promise<void> {
     const [newest] = await this.#automaticBackups();
-    const seen = this.#seenFiles();
+    const last = this.#lastAutomatic();
     const { files, missingFiles } = await this.#findFiles();
-    const [held, lost] = [new Set(seen.held), new Set(seen.lost)];
+    const [held, lost] = [new Set(last.held), new Set(last.lost)];
     if (newest && missingFiles.some((id) => held.has(id))) await this.#folders.keep(newest);
-    this.#stateStore.set(FILES_KEY, {
+    this.#stateStore.set(LAST_KEY, {
+      madeAt: last.madeAt,
       held: files.map(({ id }) => id),
       lost: missingFiles.filter((id) => held.has(id) || lost.has(id)),
-    } satisfies SeenFiles);
+    } satisfies LastAutomatic);
   }
 
   #metadata() {

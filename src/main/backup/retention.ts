@@ -30,11 +30,11 @@ export function isBackupDue(
 const LATE_INTERVALS = 3;
 
 export function isBackupLate(
-  automatic: readonly Backup[],
+  madeAt: number | null,
   now: number,
   { autoBackupIntervalHours }: Pick<Settings, 'autoBackupIntervalHours'>,
 ): boolean {
-  return isBackupDue(automatic, now, { autoBackupIntervalHours: LATE_INTERVALS * autoBackupIntervalHours });
+  return now - (madeAt ?? 0) >= LATE_INTERVALS * autoBackupIntervalHours * HOUR_MS;
 }
 
 /** The automatic backups that no longer have a place. */

@@ -28,10 +28,11 @@ export const backup = {
   created: 'Đã tạo bản sao lưu',
   missing: (count: number) => `${count} tệp đính kèm bị thiếu nên không có trong bản sao lưu.`,
   progress: (percent: number) => `Đang sao lưu… ${percent}%`,
+  openSettings: 'Xem phần Sao lưu',
   noticeTitle: 'Sao lưu cần bạn xem lại',
   stopped: (since: string | null) =>
     since === null
-      ? 'QOR chưa tự động sao lưu được lần nào.'
+      ? 'QOR không tự động sao lưu được.'
       : `QOR không tự động sao lưu được nữa. Bản tự động mới nhất: ${since}.`,
   folderFailed: 'Không ghi được vào thư mục sao lưu. Hãy kiểm tra ổ đĩa và quyền ghi của thư mục đó.',
   lostFiles: (count: number) =>

@@ -90,7 +90,7 @@ it('tells that backups have stopped, and why, until that is closed or has change
   await renderLayout();
   const notice = page.getByRole('region', { name: 'Sao lưu cần bạn xem lại' });
   await expect.element(notice).toHaveTextContent(/mới nhất: .*2\/1\/26\. Ổ đĩa đã đầy/);
-  await notice.getByRole('button', { name: 'Sao lưu' }).click();
+  await notice.getByRole('button', { name: 'Xem phần Sao lưu' }).click();
   await expect.element(page.getByText('Đang ở /settings')).toBeVisible();
   await notice.getByRole('button', { name: 'Đóng' }).click();
   bridge.push('data:changed');

@@ -119,7 +119,7 @@ function BackupNotice() {
       {lostFiles > 0 && <p>{uiTexts.backup.lostFiles(lostFiles)}</p>}
       <div className="sidebar__notice-buttons">
         <Button variant="secondary" onClick={() => navigate('/settings?tab=backup')}>
-          {uiTexts.settings.tabs.backup}
+          {uiTexts.backup.openSettings}
         </Button>
         <Button variant="ghost" onClick={() => setClosed(data)}>
           {uiTexts.common.close}
