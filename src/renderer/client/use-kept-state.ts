@@ -1,12 +1,11 @@
 import { type Dispatch, type SetStateAction, useEffect, useState } from 'react';
-import { createPath, useLocation } from 'react-router';
 import { createStore, type StoreApi, useStore } from 'zustand';
 import { useAppState } from './app-state';
 
 /** Only the lock screen takes the place of a screen that comes back with its work. */
 export const isLocked = () => useAppState.getState().vault?.state === 'locked';
 
-/** By the address of their screen and their name. */
+/** What the lock screen has covered, by the address of its screen and its name. */
 const keptStates = new Map<string, StoreApi<unknown>>();
 
 /**
@@ -17,16 +16,16 @@ export function useKeptState<Value>(
   name: string,
   start: () => Value,
 ): [Value, Dispatch<SetStateAction<Value>>] {
-  const address = createPath(useLocation());
-  const [{ key, store, set }] = useState(() => {
-    const key = `${address} ${name}`;
+  // The place within the program stands behind the "#". It may change below a screen that stays.
+  const key = `${location.hash} ${name}`;
+  const [{ store, set }] = useState(() => {
     const store = (keptStates.get(key) as StoreApi<Value> | undefined) ?? createStore(start);
-    return { key, store, set: (next: SetStateAction<Value>) => store.setState(next, true) };
+    return { store, set: (next: SetStateAction<Value>) => store.setState(next, true) };
   });
   useEffect(() => {
-    keptStates.set(key, store);
+    keptStates.delete(key);
     return () => {
-      if (!isLocked()) keptStates.delete(key);
+      if (isLocked()) keptStates.set(key, store);
     };
   }, [key, store]);
   return [useStore(store), set];

@@ -10,6 +10,7 @@ import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
 import { grouped } from '../../client/item-lists';
 import { useDebounced } from '../../client/use-debounced';
+import { useKeptState } from '../../client/use-kept-state';
 import { useQuery } from '../../client/use-query';
 import { uiTexts } from '../../texts/ui-texts';
 import { EmptyState } from '../../ui/empty-state';
@@ -88,7 +89,7 @@ function useActivity(filter: ActivityFilter) {
 function ActivityFeed({ workspaceId, onChangeWorkspace }: WorkspaceChoice) {
   const workspace = useAppState(({ workspaces }) => workspaces.find(({ id }) => id === workspaceId));
   const period = usePeriod('all');
-  const [filters, setFilters] = useState(ACTIVITY_FILTER_DEFAULTS);
+  const [filters, setFilters] = useKeptState('filters', () => ACTIVITY_FILTER_DEFAULTS);
   const { subject, group } = filters;
   const search = useDebounced(filters.search, SEARCH_DELAY_MS);
   const filter: ActivityFilter = {

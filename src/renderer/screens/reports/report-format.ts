@@ -1,5 +1,5 @@
 import type { Color } from '@qor/core/colors';
-import { dayOf, isValidDateKey } from '@qor/core/dates';
+import { dayOf } from '@qor/core/dates';
 import { DeadlineState, deadlineState } from '@qor/core/deadlines';
 import { formatDay, formatFullDate, formatTime } from '@qor/core/formats';
 import { MAX_CELL_LENGTH } from '@qor/core/limits';
@@ -9,7 +9,6 @@ import type { ReportStep, ReportWorkItem } from '../../../shared/records/reports
 import { grouped } from '../../client/item-lists';
 import { uiTexts } from '../../texts/ui-texts';
 import { formatDuration, formatPercent } from '../shared/amounts';
-import { type Change, describeTaskChange } from '../shared/history-texts';
 
 /**
  * The texts, cells and groups that all reports are made of. Nothing here reads the clock: `now` is always the
@@ -22,8 +21,6 @@ const DELAY_TONES: Readonly<Partial<Record<DeadlineState, TableTone>>> = Object.
   finished: 'good',
   undated: 'quiet',
 });
-/** The changes in a task's history whose values are days. */
-const DATE_ACTIONS: ReadonlySet<string> = new Set(['due', 'start']);
 const META_SEPARATOR = '   |   ';
 
 export const isDone = ({ statusCategory }: Pick<ReportStep, 'statusCategory'>) => statusCategory === 'done';
@@ -74,18 +71,6 @@ export const isFinishedLate = (task: ReportStep, now: number) =>
 export function delayText(task: ReportStep, now: number): { text: string; tone: TableTone | undefined } {
   const { state, days } = deadlineState(task, now);
   return { text: uiTexts.taskReport.delays[state](days), tone: DELAY_TONES[state] };
-}
-
-/** The history keeps "2026-03-05" or "2026-03-05 09:00". */
-function dateTimeText(value: string | null): string | null {
-  const [date = '', ...time] = value?.split(' ') ?? [];
-  return isValidDateKey(date) ? [formatDay(date), ...time].join(' ') : value;
-}
-
-export function describeTaskLogChange(change: Change): string {
-  const { action, oldValue, newValue } = change;
-  if (!DATE_ACTIONS.has(action)) return describeTaskChange(change);
-  return describeTaskChange({ action, oldValue: dateTimeText(oldValue), newValue: dateTimeText(newValue) });
 }
 
 /** Who wrote a report, about what and when. */

@@ -10,6 +10,7 @@ import './reports.css';
 import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
 import { previousPeriod, relativeRange } from '../../client/periods';
+import { useKeptState } from '../../client/use-kept-state';
 import { useQuery } from '../../client/use-query';
 import { useSettings } from '../../client/use-settings';
 import { periodLabel } from '../../texts/period-label';
@@ -78,8 +79,8 @@ export function ReportsPage() {
   const opening = useOpeningParams();
   const workspaces = useAppState((state) => state.workspaces);
   const period = usePeriod<ReportPeriodUnit>('week');
-  const [custom, setCustom] = useState<DateRange | null>(null);
-  const [workspaceId, setWorkspaceId] = useState(opening.get('workspace') ?? '');
+  const [custom, setCustom] = useKeptState<DateRange | null>('range', () => null);
+  const [workspaceId, setWorkspaceId] = useKeptState('workspace', () => opening.get('workspace') ?? '');
 
   const { unit, today } = period;
   const range = period.bounds ?? custom ?? relativeRange('last30', today);

@@ -15,6 +15,7 @@ import type { ReportStep, ReportWork, TaskReport } from '../../../shared/records
 import { uiTexts } from '../../texts/ui-texts';
 import { documentStatusLabel } from '../documents/document-status';
 import { formatDuration } from '../shared/amounts';
+import { describeTaskChange } from '../shared/history-texts';
 import { doughnutChart } from './period-sheets';
 import {
   bulletText,
@@ -23,7 +24,6 @@ import {
   dayOfInstant,
   dayText,
   delayText,
-  describeTaskLogChange,
   instantText,
   isDone,
   type MetaLines,
@@ -182,7 +182,7 @@ function taskProgressSheet(report: TaskReport, meta: MetaLines): TableSheet {
 function taskLogRows({ changes, sessions }: TaskReport): TableRow[] {
   const changeRows = changes.map((change) => ({
     at: change.at,
-    cells: [formatTime(change.at), cutCellText(describeTaskLogChange(change)), change.stepTitle ?? '', ''],
+    cells: [formatTime(change.at), cutCellText(describeTaskChange(change)), change.stepTitle ?? '', ''],
   }));
   const sessionRows = sessions.map(({ at, until, stepTitle, focusedMs }) => ({
     at,

@@ -10,7 +10,7 @@ const change = (action: string, oldValue: string | null = null, newValue: string
 it.each([
   [change('created', null, 'Nộp tờ khai'), 'Tạo công việc'],
   [change('priority', '0', '3'), 'Ưu tiên: Không → Cao'],
-  [change('due', null, '2026-03-20 14:30'), 'Hạn: Không có → 2026-03-20 14:30'],
+  [change('due', null, '2026-03-20 14:30'), 'Hạn: Không có → 20/03/2026 14:30'],
   [change('attachment_removed', 'tờ khai.pdf'), 'Xóa đính kèm: tờ khai.pdf'],
   [change('notes'), 'Sửa ghi chú'],
   [change('from a later version', 'a', 'b'), 'from a later version: a → b'],
@@ -21,7 +21,9 @@ it.each([
 
 it.each([
   [change('status', 'draft', 'submitted'), 'Trạng thái: Nháp → Đã trình'],
-  [change('expires_on', '2026-03-07'), 'Hết hiệu lực: 07/03/2026'],
+  [change('expires_on', null, '2026-03-07'), 'Hết hiệu lực: 07/03/2026'],
+  [change('expires_on', '2026-03-07'), 'Hết hiệu lực: 07/03/2026 → Không có'],
+  [change('file_removed', 'tờ trình.pdf'), 'Xóa tệp: tờ trình.pdf'],
   [change('deleted'), 'Xóa'],
 ])('tells a change of a document: %j', (entry, text) => {
   expect(describeDocumentChange(entry)).toBe(text);

@@ -1,4 +1,5 @@
 import { ActivitySubject } from '@qor/core/activity';
+import { isValidDateKey } from '@qor/core/dates';
 import { formatDay } from '@qor/core/formats';
 import type { ActivityEntry } from '../../../shared/records/activity';
 import type { HistoryEntry } from '../../../shared/records/history';
@@ -7,15 +8,25 @@ import { uiTexts } from '../../texts/ui-texts';
 
 export type Change = Pick<HistoryEntry, 'action' | 'oldValue' | 'newValue'>;
 
-const DOCUMENT_DATES: ReadonlySet<string> = new Set([
+/** Of tasks and of documents. */
+const DATE_ACTIONS: ReadonlySet<string> = new Set([
+  'start',
+  'due',
   'document_date',
   'submitted_on',
   'completed_on',
   'expires_on',
 ]);
 
+/** The history keeps "2026-03-05" or "2026-03-05 09:00". */
+function dateText(value: string): string {
+  const [date = '', ...time] = value.split(' ');
+  return isValidDateKey(date) ? [formatDay(date), ...time].join(' ') : value;
+}
+
 function taskValue(action: string, value: string | null): string {
   if (!value) return uiTexts.common.none;
+  if (DATE_ACTIONS.has(action)) return dateText(value);
   return (action === 'priority' && uiTexts.task.priorities[Number(value)]) || value;
 }
 
@@ -30,13 +41,14 @@ export function describeTaskChange({ action, oldValue, newValue }: Change): stri
 
 function documentValue(action: string, value: string): string {
   if (action === 'status') return entryOf(uiTexts.document.statuses, value) ?? value;
-  return DOCUMENT_DATES.has(action) ? formatDay(value) : value;
+  return DATE_ACTIONS.has(action) ? dateText(value) : value;
 }
 
-/** One line of a document's history: "Trạng thái: Nháp → Đã trình". A side without a value is left out. */
+/** One line of a document's history: "Trạng thái: Nháp → Đã trình", "Loại: Công văn", "Loại: Công văn → Không có". */
 export function describeDocumentChange({ action, oldValue, newValue }: Change): string {
   const label = entryOf(uiTexts.document.actions, action) ?? action;
   const values = [oldValue, newValue].flatMap((value) => (value ? [documentValue(action, value)] : []));
+  if (oldValue && !newValue && action !== 'file_removed') values.push(uiTexts.common.none);
   return values.length > 0 ? `${label}: ${values.join(' → ')}` : label;
 }
 

@@ -6,7 +6,7 @@ import { openVault } from '../../testing/open-vault';
 import { useAddLine } from './use-add-line';
 
 function Line({ add }: { add(text: string): Promise<unknown> }) {
-  const { form, input } = useAddLine('test', add);
+  const { form, input } = useAddLine(add, 'test');
   return (
     <form {...form}>
       <input aria-label="Dòng" {...input} />

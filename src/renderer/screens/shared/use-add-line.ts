@@ -8,7 +8,7 @@ import { useLatest } from '../../client/use-latest';
  * added when its screen is left, as fields save themselves then; a locked screen only covers it. `name` tells it from
  * every other such form. `add` gives nothing when it failed, as useAction does; the text comes back then.
  */
-export function useAddLine(name: string, add: (text: string) => Promise<unknown>) {
+export function useAddLine(add: (text: string) => Promise<unknown>, name: string) {
   const { fields, change, latest, drop } = useDraft(`line ${name}`, ['text'], () => ({ text: '' }));
   const lines = useRef<Promise<void>>(Promise.resolve());
 

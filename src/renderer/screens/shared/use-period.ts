@@ -1,7 +1,8 @@
 import type { DateRange } from '@qor/core/dates';
 import { type PeriodUnit, periodBounds, type ReportPeriodUnit } from '@qor/core/periods';
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { stepPeriod } from '../../client/periods';
+import { useKeptState } from '../../client/use-kept-state';
 import { useToday } from '../../client/use-now';
 
 type AnyPeriodUnit = PeriodUnit | ReportPeriodUnit;
@@ -24,14 +25,18 @@ export interface PeriodState<Unit extends AnyPeriodUnit = PeriodUnit> {
   isPast: boolean;
 }
 
-/** Lives as long as the screen that keeps it: every screen opens at the current period. */
+/**
+ * Lives as long as the screen that keeps it: every screen opens at the current period. `name` tells two apart that
+ * are on screen together.
+ */
 export function usePeriod<Unit extends AnyPeriodUnit = PeriodUnit>(
   initialUnit: NoInfer<Unit> = 'month' as Unit,
+  name = 'period',
 ): PeriodState<Unit> {
   const today = useToday();
-  const [unit, setUnit] = useState<Unit>(initialUnit);
+  const [unit, setUnit] = useKeptState<Unit>(`${name} unit`, () => initialUnit);
   // Nothing stands for today, so that a window left open over midnight follows the new day.
-  const [selected, setSelected] = useState<string | null>(null);
+  const [selected, setSelected] = useKeptState<string | null>(`${name} day`, () => null);
 
   return useMemo(() => {
     const day = selected ?? today;
@@ -49,5 +54,5 @@ export function usePeriod<Unit extends AnyPeriodUnit = PeriodUnit>(
       isFuture: bounds !== null && bounds.from > today,
       isPast: bounds !== null && bounds.to < today,
     };
-  }, [unit, selected, today]);
+  }, [unit, setUnit, selected, setSelected, today]);
 }

@@ -152,6 +152,31 @@ it('puts the start back that a half-typed due date has pulled along', async () =
   expect(changes()).toEqual([{ dueDate: '2026-03-01' }, { dueDate: '2026-03-15', startDate: '2026-03-10' }]);
 });
 
+it('gives back what a due date had when the next one is typed after a while', async () => {
+  const recurrence = { frequency: 'monthly', interval: 1, anchorDay: 20 } as const;
+  const { changes, store } = await openDrawer({
+    dueDate: '2026-03-20',
+    dueTime: '14:30',
+    recurrence,
+    reminders: [{ id: 'a', offsetMinutes: 60, remindAt: 1_773_970_000_000, firedAt: null }],
+  });
+  const due = page.getByLabelText('Hạn', { exact: true });
+  await due.fill('');
+  vi.advanceTimersByTime(COMMIT_DELAY_MS);
+  store({ dueDate: null, dueTime: null, recurrence: null, reminders: [] });
+  await expect.element(page.getByText(/^Đặt hạn để thêm lời nhắc/)).toBeVisible();
+  await userEvent.keyboard('03252026{Enter}');
+  expect(changes()).toEqual([
+    { dueDate: null },
+    {
+      dueDate: '2026-03-25',
+      dueTime: '14:30',
+      recurrence: { frequency: 'monthly', interval: 1, anchorDay: 25 },
+      reminders: [{ offsetMinutes: 60 }],
+    },
+  ]);
+});
+
 it('takes an interval that is typed anew, and the minutes of a time whose hour is not back yet', async () => {
   holdLoads();
   const { changes } = await openDrawer({ recurrence: { frequency: 'daily', interval: 3 } });

@@ -3,9 +3,10 @@ import { formatDay } from '@qor/core/formats';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { TaskRecord } from '../../../shared/records/tasks';
+import { useAppState } from '../../client/app-state';
 import { useUiStore } from '../../client/ui-state';
 import { type FakeBridge, installFakeBridge, refuse } from '../../testing/fake-bridge';
-import { buttonWith } from '../../testing/finders';
+import { button, buttonWith } from '../../testing/finders';
 import { openVault } from '../../testing/open-vault';
 import { openWorkspace } from '../../testing/open-workspace';
 import { taskDetails, workspaceDetails } from '../../testing/task-details';
@@ -91,6 +92,21 @@ it('shows every task of a chosen status, and drops one filter or all', async () 
   await expect.element(page.getByText('Không có công việc phù hợp với bộ lọc')).toBeVisible();
   await buttonWith('Xóa bộ lọc').first().click();
   await expect.element(page.getByText('Chưa có công việc nào')).toBeVisible();
+});
+
+it('is as it was left when the screen has been locked', async () => {
+  const { unmount } = await open();
+  await button('Năm').click();
+  await page.getByRole('searchbox').fill('thuế');
+  useAppState.setState({ vault: { state: 'locked', hasPassword: true, recoveryKeyConfirmed: true } });
+  await unmount();
+  openVault();
+  const again = await open();
+  await expect.element(page.getByRole('searchbox')).toHaveValue('thuế');
+  await expect.element(button('Năm')).toHaveAttribute('aria-pressed', 'true');
+  await again.unmount();
+  await open();
+  await expect.element(page.getByRole('searchbox')).toHaveValue('');
 });
 
 it('plans a new task for the whole of a coming month, and adds none to the past', async () => {

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useKeptState } from '../../client/use-kept-state';
 import { uiTexts } from '../../texts/ui-texts';
 import { EmptyState } from '../../ui/empty-state';
 import { QueryView } from '../../ui/query-view';
@@ -61,7 +61,7 @@ function TaskListEmpty({ isFiltered, hasOthers, onClear }: TaskListEmptyProps) {
 export function WorkspaceTaskList() {
   const workspace = useWorkspace();
   const period = useWorkspacePeriod();
-  const [grouping, setGrouping] = useState<TaskGrouping>('time');
+  const [grouping, setGrouping] = useKeptState<TaskGrouping>('grouping', () => 'time');
   const { filters, setFilter, query, searchesEverywhere, loadMore } = useTaskList();
   const clearFilters = () => setFilter(DEFAULT_TASK_FILTERS);
 

@@ -30,7 +30,7 @@ export function WorkspaceRoute() {
 }
 
 function WorkspaceLayout({ workspaceId }: { workspaceId: string }) {
-  const period = usePeriod();
+  const period = usePeriod('month', 'workspace period');
   const query = useQuery(() => ipcClient.workspaces.details({ id: workspaceId }), workspaceId);
   return (
     <QueryView isOfRecord query={query} skeleton={<Skeleton style={{ height: '20rem' }} />}>

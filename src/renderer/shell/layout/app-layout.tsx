@@ -1,6 +1,8 @@
 import { type ComponentType, Suspense, useEffect, useLayoutEffect, useRef } from 'react';
 import { Outlet, useLocation, useNavigate } from 'react-router';
+import { loadsEnded } from '../../client/loads-under-way';
 import { type GlobalDialog as GlobalDialogName, useUiStore } from '../../client/ui-state';
+import { useKeptState } from '../../client/use-kept-state';
 import { useLatest } from '../../client/use-latest';
 import { TakeOverNotice } from '../../screens/documents/archive/take-over';
 import { Skeleton } from '../../ui/skeleton';
@@ -86,6 +88,17 @@ export function AppLayout() {
   );
 }
 
+const MAX_LOADS_IN_A_ROW = 5;
+
+/** What is loaded may draw a part of the screen that loads the next one. */
+async function scrollBack(area: HTMLElement, top: number): Promise<void> {
+  for (let loads = 0; loads < MAX_LOADS_IN_A_ROW && area.scrollTop < top; loads += 1) {
+    await loadsEnded();
+    await new Promise(requestAnimationFrame);
+    area.scrollTop = top;
+  }
+}
+
 function Screen() {
   const { pathname } = useLocation();
   const area = useRef<HTMLElement>(null);
@@ -96,8 +109,17 @@ function Screen() {
     area.current!.scrollTop = 0;
   }, [pathname]);
 
+  const [position] = useKeptState('scroll', () => ({ top: 0 }));
+  useEffect(() => void scrollBack(area.current!, position.top), [position]);
+
   return (
-    <main ref={area} className="app-layout__screen">
+    <main
+      ref={area}
+      className="app-layout__screen"
+      onScroll={({ currentTarget }) => {
+        position.top = currentTarget.scrollTop;
+      }}
+    >
       <Suspense fallback={<Skeleton style={{ height: '20rem' }} />}>
         <Outlet />
       </Suspense>

@@ -2,7 +2,7 @@ import type { Color } from '@qor/core/colors';
 import { DOCUMENT_SORTS, type DocumentSort } from '@qor/core/documents';
 import { MAX_PAGE_SIZE } from '@qor/core/limits';
 import { DOCUMENT_VIEWS } from '@qor/core/settings';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import type { DocumentList, NamedStatusCount } from '../../../../shared/records/documents';
 import type { DocumentTypeRecord } from '../../../../shared/records/workspaces';
 import { Link } from '../../../ui/link';
@@ -11,6 +11,7 @@ import './archive.css';
 import { ipcClient } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
 import { useDebounced } from '../../../client/use-debounced';
+import { useKeptState } from '../../../client/use-kept-state';
 import { useQuery } from '../../../client/use-query';
 import { useSettings } from '../../../client/use-settings';
 import { uiTexts } from '../../../texts/ui-texts';
@@ -55,9 +56,9 @@ const VIEW_CHOICES = DOCUMENT_VIEWS.map((view) => [view, texts.views[view]] as c
 function useArchive(workspaceId: string | undefined) {
   const view = useSettings().settings.documentView;
   const period = usePeriod('all');
-  const [filters, setFilters] = useState(DOCUMENT_FILTER_DEFAULTS);
-  const [sort, setSort] = useState(DEFAULT_DOCUMENT_SORT);
-  const [limit, setLimit] = useState(DOCUMENT_PAGE_SIZE);
+  const [filters, setFilters] = useKeptState('filters', () => DOCUMENT_FILTER_DEFAULTS);
+  const [sort, setSort] = useKeptState('sort', () => DEFAULT_DOCUMENT_SORT);
+  const [limit, setLimit] = useKeptState('limit', () => DOCUMENT_PAGE_SIZE);
 
   const search = useDebounced(filters.search, SEARCH_DELAY_MS);
   const filter = archiveFilter({ ...filters, search }, workspaceId, period.bounds);

@@ -1,5 +1,6 @@
 import { formatDateTime } from '@qor/core/formats';
 import type { Reminder } from '@qor/core/payloads';
+import { anchorRecurrence } from '@qor/core/recurrence';
 import { useRef } from 'react';
 import type { TaskDetails, TaskRecord, TaskReminderRecord } from '../../../../shared/records/tasks';
 import { useQuickChanges } from '../../../client/use-quick-changes';
@@ -16,25 +17,38 @@ import '../tasks.css';
 
 /**
  * What the input of the due date does. A due date before the start pulls the start along, and whoever types "15"
- * slowly sends the 1st: the start goes back to where it was as soon as the due date allows it again.
+ * slowly sends the 1st: the start goes back to where it was as soon as the due date allows it again. Whoever empties
+ * the input to type another day gets back what can't be without one.
  */
-function useDueDate({ startDate }: Pick<TaskRecord, 'startDate'>, update: UpdateTask) {
+function useDueDate({ startDate, dueTime, recurrence, reminders }: TaskDetails, update: UpdateTask) {
   const pulledFrom = useRef<string | null>(null);
+  const emptied = useRef<(Pick<TaskRecord, 'dueTime' | 'recurrence'> & { reminders: Reminder[] }) | null>(
+    null,
+  );
+
+  function restored(dueDate: string) {
+    const { recurrence, ...rest } = emptied.current!;
+    emptied.current = null;
+    return { ...rest, recurrence: recurrence && anchorRecurrence(recurrence, dueDate) };
+  }
 
   return {
     // Whoever comes back to the input has seen where the start is now.
     onFocus() {
       pulledFrom.current = null;
+      emptied.current = null;
     },
     onChange(dueDate: string | null) {
+      if (!dueDate) emptied.current ??= { dueTime, recurrence, reminders: reminders.map(reminderPayload) };
+      const due = { dueDate, ...(dueDate && emptied.current && restored(dueDate)) };
       const start = pulledFrom.current ?? startDate;
       if (start && dueDate && dueDate < start) {
         pulledFrom.current = start;
-        return update({ dueDate });
+        return update(due);
       }
       const goesBack = pulledFrom.current !== null;
       pulledFrom.current = null;
-      return update(goesBack ? { dueDate, startDate: start } : { dueDate });
+      return update(goesBack ? { ...due, startDate: start } : due);
     },
   };
 }

@@ -59,8 +59,9 @@ const StageRow = memo(function StageRow({ stage, number }: StageRowProps) {
 
 export function TaskStages({ task }: { task: TaskDetails }) {
   const run = useAction();
-  const { form, input } = useAddLine(task.id, (title) =>
-    run(() => ipcClient.tasks.create({ workspaceId: task.workspaceId, parentId: task.id, title })),
+  const { form, input } = useAddLine(
+    (title) => run(() => ipcClient.tasks.create({ workspaceId: task.workspaceId, parentId: task.id, title })),
+    task.id,
   );
   const percent = subtaskPercent(task);
   return (

@@ -62,10 +62,10 @@ export function ChoiceListEditor({ list: { id, name, items } }: { list: ChoiceLi
     }),
   );
   const add = (added: readonly string[]) => change((now) => [...now, ...added].slice(0, MAX_LIST_ITEMS));
-  const { form, input } = useAddLine(id, async (text) => {
+  const { form, input } = useAddLine(async (text) => {
     await add(splitListItems(text));
     return true;
-  });
+  }, id);
   const isFull = items.length >= MAX_LIST_ITEMS;
 
   /** A column of cells becomes that many values; anything else is pasted as usual. */

@@ -20,15 +20,17 @@ export function QuickAddTask({ workspaceId, statusId }: QuickAddTaskProps) {
   const run = useAction();
   const { bounds, isPast, isFuture } = useWorkspacePeriod();
   const future = isFuture ? bounds : null;
-  const { form, input } = useAddLine(`${workspaceId} ${statusId}`, (title) =>
-    run(() =>
-      ipcClient.tasks.create({
-        workspaceId,
-        title,
-        ...(statusId && { statusId }),
-        ...(future && { startDate: future.from, dueDate: future.to }),
-      }),
-    ),
+  const { form, input } = useAddLine(
+    (title) =>
+      run(() =>
+        ipcClient.tasks.create({
+          workspaceId,
+          title,
+          ...(statusId && { statusId }),
+          ...(future && { startDate: future.from, dueDate: future.to }),
+        }),
+      ),
+    `${workspaceId} ${statusId}`,
   );
   if (isPast) return null;
 

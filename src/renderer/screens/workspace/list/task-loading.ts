@@ -1,9 +1,10 @@
 import { MAX_PAGE_SIZE } from '@qor/core/limits';
 import type { PeriodUnit } from '@qor/core/periods';
-import { useCallback, useState } from 'react';
+import { useCallback } from 'react';
 import type { TaskList } from '../../../../shared/records/tasks';
 import { ipcClient } from '../../../client/ipc-client';
 import { useDebounced } from '../../../client/use-debounced';
+import { useKeptState } from '../../../client/use-kept-state';
 import { SEARCH_DELAY_MS } from '../../../ui/search-input';
 import { useTimedQuery } from '../../shared/use-timed-query';
 import { useWorkspace, useWorkspacePeriod } from '../workspace-context';
@@ -62,14 +63,17 @@ export interface LoadedTaskList extends TaskListResult {
 export function useTaskList() {
   const { id: workspaceId } = useWorkspace();
   const period = useWorkspacePeriod();
-  const [filters, setFilters] = useState<TaskFilters>(DEFAULT_TASK_FILTERS);
-  const [limit, setLimit] = useState(PAGE_SIZE);
+  const [filters, setFilters] = useKeptState<TaskFilters>('filters', () => DEFAULT_TASK_FILTERS);
+  const [limit, setLimit] = useKeptState('limit', () => PAGE_SIZE);
   const search = useDebounced(filters.search, SEARCH_DELAY_MS).trim();
 
-  const setFilter = useCallback((patch: Partial<TaskFilters>) => {
-    setFilters((before) => ({ ...before, ...patch }));
-    setLimit(PAGE_SIZE);
-  }, []);
+  const setFilter = useCallback(
+    (patch: Partial<TaskFilters>) => {
+      setFilters((before) => ({ ...before, ...patch }));
+      setLimit(PAGE_SIZE);
+    },
+    [setFilters, setLimit],
+  );
 
   // A search covers all time.
   const unit = search ? 'all' : period.unit;

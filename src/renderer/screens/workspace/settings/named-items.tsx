@@ -91,7 +91,7 @@ interface AddNamedItemFormProps {
 export function AddNamedItemForm({ label, placeholder = label, onAdd, children }: AddNamedItemFormProps) {
   const [color, setColor] = useState<Color>('slate');
   const { id } = useWorkspace();
-  const { form, input } = useAddLine(`${id} ${label}`, (name) => onAdd({ name, color }));
+  const { form, input } = useAddLine((name) => onAdd({ name, color }), `${id} ${label}`);
   return (
     <form className="add-named-item" {...form}>
       <div className="add-named-item__fields">
@@ -116,7 +116,7 @@ interface AddNameFormProps {
 
 export function AddNameForm({ label, onAdd, children }: AddNameFormProps) {
   const { id } = useWorkspace();
-  const { form, input } = useAddLine(`${id} ${label}`, onAdd);
+  const { form, input } = useAddLine(onAdd, `${id} ${label}`);
   return (
     <form className="add-name-form" {...form}>
       <TextInput aria-label={label} placeholder={label} maxLength={MAX_NAME_LENGTH} {...input} />
