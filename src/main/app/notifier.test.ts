@@ -30,11 +30,22 @@ it.each([
   [document, 'Hết hiệu lực: 09/03/2026 · Cá nhân'],
   [{ ...document, expiresOn: null }, 'Cá nhân'],
   [
+    { type: 'summary', count: 4, titles: ['Nộp báo cáo', 'Ký hợp đồng', 'Gọi khách', 'Họp'] },
+    'Bạn có 4 lời nhắc: Nộp báo cáo; Ký hợp đồng; Gọi khách; Họp',
+  ],
+  [
     { type: 'phase_end', phase: 'focus', continues: true },
     'Phiên tập trung cho giai đoạn tiếp theo đã bắt đầu.',
   ],
 ] satisfies [AppNotification, string][])('says when something is due and where', (notification, body) => {
   expect(contentOf(notification, false).body).toBe(body);
+});
+
+it('names as many reminders at once as Windows shows', () => {
+  const titles = Array.from({ length: 30 }, (_, index) => `${index + 1}. Nộp tờ khai thuế giá trị gia tăng`);
+  const { body } = contentOf({ type: 'summary', count: 30, titles }, false);
+  expect(body).toMatch(/^Bạn có 30 lời nhắc: 1\. Nộp tờ khai th…; .*; 10\. Nộp .*… và 20 lời nhắc khác$/);
+  expect(body.length).toBeLessThan(256);
 });
 
 beforeEach(() => vi.useFakeTimers());
@@ -61,7 +72,7 @@ it('shows a notification unless it is unwanted, and nothing private while the sc
   notify(task, quiet);
   isScreenLocked = true;
   notify(task, quiet);
-  notify({ type: 'summary', count: 4 }, quiet);
+  notify({ type: 'summary', count: 4, titles: ['Lương', 'Thuế', 'Họp', 'Nợ'] }, quiet);
   expect(shown.map(({ title, body }) => [title, body])).toEqual([
     ['Nộp báo cáo', 'Hạn: 09/03/2026 14:30 · Cá nhân'],
     ['QOR', 'Bạn có một lời nhắc công việc.'],

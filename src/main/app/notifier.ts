@@ -2,6 +2,7 @@ import type { FocusPhase } from '@qor/core/focus-timer';
 import { formatDay } from '@qor/core/formats';
 import { isWithinDoNotDisturb } from '@qor/core/notifications';
 import type { Settings } from '@qor/core/settings';
+import { cutText } from '@qor/core/text';
 import type { AppNotification, DocumentReminder, TaskReminder } from '../base/notification';
 import type { Notifications } from '../platform/port';
 import { APP_NAME } from './build';
@@ -43,13 +44,31 @@ function reminderContent(
   return { title: reminder.title, body };
 }
 
+/** Windows shows 255 characters. Each title gets its share of them, and is cut to no less than can be recognised. */
+const TITLES_LENGTH = 200;
+const MIN_TITLE_LENGTH = 18;
+const BETWEEN_TITLES = '; ';
+
+function summaryText(count: number, titles: readonly string[]): string {
+  const text = `Bạn có ${count} lời nhắc`;
+  const named = titles.slice(0, Math.floor(TITLES_LENGTH / (MIN_TITLE_LENGTH + BETWEEN_TITLES.length)));
+  if (named.length === 0) return `${text}.`;
+  const share = Math.floor(TITLES_LENGTH / named.length) - BETWEEN_TITLES.length;
+  const list = named.map((title) => (title.length > share ? `${cutText(title, share - 1)}…` : title));
+  const others = count > named.length ? ` và ${count - named.length} lời nhắc khác` : '';
+  return `${text}: ${list.join(BETWEEN_TITLES)}${others}`;
+}
+
 /** Only reminders say anything private. */
 export function contentOf(notification: AppNotification, hideContent: boolean): NotificationContent {
   switch (notification.type) {
     case 'reminder':
       return reminderContent(notification, hideContent);
     case 'summary':
-      return { title: APP_NAME, body: `Bạn có ${notification.count} lời nhắc.` };
+      return {
+        title: APP_NAME,
+        body: summaryText(notification.count, hideContent ? [] : notification.titles),
+      };
     case 'phase_end':
       return notification.continues ? CONTINUES_TEXT : PHASE_END_TEXT[notification.phase];
     case 'focus_suspended':

@@ -23,7 +23,7 @@ export interface DocumentReminder extends Reminder {
 export type AppNotification =
   | TaskReminder
   | DocumentReminder
-  | { type: 'summary'; count: number }
+  | { type: 'summary'; count: number; titles: readonly string[] }
   | { type: 'phase_end'; phase: FocusPhase; continues: boolean }
   | { type: 'focus_suspended' }
   | { type: 'update_ready'; version: string };

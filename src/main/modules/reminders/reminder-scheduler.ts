@@ -5,7 +5,7 @@ import { prepared } from '../../database/statements';
 import type { SettingsService } from '../settings/settings-service';
 
 const CHECK_EVERY_MS = 15_000;
-/** More reminders at once are told as one number. */
+/** More reminders at once are told together. */
 const MAX_INDIVIDUAL = 3;
 
 const DUE = 'reminder.fired_at IS NULL AND reminder.deleted_at IS NULL AND reminder.remind_at <= ?';
@@ -76,8 +76,9 @@ export class ReminderScheduler {
       this.#markFired('reminders', ofTasks, now);
       this.#markFired('document_reminders', ofDocuments, now);
     })();
-    if (due.length > MAX_INDIVIDUAL) this.#notify({ type: 'summary', count: due.length });
-    else for (const reminder of due) this.#notify(reminder);
+    if (due.length > MAX_INDIVIDUAL) {
+      this.#notify({ type: 'summary', count: due.length, titles: due.map(({ title }) => title) });
+    } else for (const reminder of due) this.#notify(reminder);
   }
 
   #markFired(
