@@ -18,8 +18,11 @@ import { prepare, ROOT } from './prepare.js';
 const RELEASE = join(ROOT, 'release', 'QOR');
 const EXECUTABLE = join(RELEASE, process.platform === 'win32' ? 'qor.exe' : 'qor');
 
-/** Listed as dependencies, but used only to install, or to draw PDF pages outside a browser. */
-const NEVER_LOADED = new Set(['prebuild-install', '@napi-rs/canvas', 'node-readable-to-web-readable-stream']);
+/** Listed as dependencies, but used only to install, to draw PDF pages outside a browser, or on other systems. */
+const NEVER_LOADED = new Set([
+  ...['prebuild-install', '@napi-rs/canvas', 'node-readable-to-web-readable-stream'],
+  ...(process.platform === 'win32' ? ['@napi-rs/keyring'] : []),
+]);
 /** What compiling the database library needs and leaves behind. */
 const BUILD_LEFTOVER =
   /^node_modules\/better-sqlite3-multiple-ciphers\/(deps|src|build\/(?!Release(\/better_sqlite3\.node)?$))/;
@@ -148,17 +151,6 @@ function hideConsole() {
   writeFileSync(EXECUTABLE, bytes);
 }
 
-function nodeLicence() {
-  const folder = dirname(realpathSync(process.execPath));
-  const places = ['LICENSE', '../LICENSE', '../share/doc/nodejs/LICENSE', '../share/doc/nodejs/copyright'];
-  const path = places.map((place) => join(folder, place)).find(existsSync);
-  if (!path)
-    throw new Error(
-      'This Node.js has no LICENSE beside it, and may not be shipped without: use an official archive',
-    );
-  return readFileSync(path, 'utf8');
-}
-
 /** @param {string} folder */
 function packageNotice(folder) {
   const { name, version, license, author } = manifestOf(folder);
@@ -169,11 +161,10 @@ function packageNotice(folder) {
   return [`${name} ${version} (${license ?? 'see below'})${holder}`, ...texts].join('\n\n');
 }
 
-/** Also for the packages that are built into the window's scripts. */
+/** Also for Node.js and for the packages that are built into the window's scripts. */
 function writeNotices() {
   const others = join(ROOT, 'resources/licenses');
   const notices = [
-    `Node.js ${process.version}\n\n${nodeLicence()}`,
     ...[...packageFolders(Object.keys(manifestOf(ROOT).dependencies))].sort().map(packageNotice),
     ...readdirSync(others).map(
       (name) => `${basename(name, '.txt')}\n\n${readFileSync(join(others, name), 'utf8')}`,

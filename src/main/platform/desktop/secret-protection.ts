@@ -6,7 +6,7 @@ import type { KeyStore } from './key-stores';
 const AAD = 'qor:device-secret:v1';
 const KEY_BYTES = 32;
 
-function readKey(store: KeyStore): Buffer | null {
+function readKey(store: Pick<KeyStore, 'read'>): Buffer | null {
   const key = Buffer.from(store.read() ?? '', 'base64');
   // A damaged key opens nothing any more, and must not stop a new one.
   return key.length === KEY_BYTES ? key : null;
@@ -16,6 +16,19 @@ function makeKey(store: KeyStore): Buffer {
   const key = randomKey();
   store.write(key.toString('base64'));
   return key;
+}
+
+/** Opens what was sealed with the key of one of these stores. */
+export function openSecret(stores: readonly Pick<KeyStore, 'read'>[], bytes: Uint8Array): string {
+  for (const store of stores) {
+    try {
+      const key = readKey(store);
+      if (key) return unseal(key, Buffer.from(bytes), AAD).toString();
+    } catch {
+      // Sealed with the key of another store.
+    }
+  }
+  throw new DomainError(ErrorCode.INVALID_STATE, 'No key of this computer opens the secret');
 }
 
 /**
@@ -53,16 +66,6 @@ export function createSecretProtection(openStores: () => readonly KeyStore[]): S
       const store = firstStore();
       return seal(readKey(store) ?? makeKey(store), Buffer.from(text), AAD);
     },
-    unprotect(bytes) {
-      for (const store of openStores()) {
-        try {
-          const key = readKey(store);
-          if (key) return unseal(key, Buffer.from(bytes), AAD).toString();
-        } catch {
-          // Sealed with the key of another store.
-        }
-      }
-      throw new DomainError(ErrorCode.INVALID_STATE, 'No key of this computer opens the secret');
-    },
+    unprotect: (bytes) => openSecret(openStores(), bytes),
   };
 }

@@ -15,6 +15,7 @@ import { createWindowsPrinters } from './printers';
 import { runDialog, SystemProgram } from './programs';
 import { nameApp, windowsLoginItems } from './registry';
 import type { SystemEvent } from './requests';
+import { createWindowsSecrets } from './secrets';
 
 /** Every dialog stands before the window with the title `windowTitle`. */
 function createWindowsFileDialogs(windowTitle: string): FileDialogs {
@@ -88,7 +89,7 @@ function createTray(system: SystemProgram, { icon, tooltip, items, onClick }: Tr
   return { isShown: async () => true, remove: () => system.send({ kind: 'removeTray' }) };
 }
 
-export function createWindowsDesktop({ name, appId, tempFolder }: DesktopOptions): Omit<Desktop, 'secrets'> {
+export function createWindowsDesktop({ name, appId, tempFolder }: DesktopOptions): Desktop {
   nameApp(appId, name);
   const system = new SystemProgram(appId);
   const on = (kind: SystemEvent['kind']) => (listener: () => void) =>
@@ -109,6 +110,7 @@ export function createWindowsDesktop({ name, appId, tempFolder }: DesktopOptions
       idleSeconds: async () => idleSeconds(),
       close: () => system.close(),
     },
+    secrets: createWindowsSecrets(name),
     loginItems: windowsLoginItems,
     printers: createWindowsPrinters(tempFolder),
   };
