@@ -12,13 +12,13 @@ const BRIDGE = `globalThis.qor = {};
   new WebSocket('ws://' + location.host + '/calls').onopen = ({ target }) => target.send(QOR_TICKET);`;
 
 /** The real browser as a window, with an empty page in it. */
-async function openWindow(executablePath = browserPath()!) {
+async function openWindow(browsers = [browserPath()!]) {
   const folder = mkdtempSync(join(tmpdir(), 'qor-host-'));
   const bridgeFile = join(folder, 'bridge.js');
   writeFileSync(bridgeFile, BRIDGE);
   const devtoolsPort = await freePort();
   const host = await createWindowHost({
-    executablePath,
+    browsers,
     profileFolder: join(folder, 'window'),
     bridgeFile,
     read: async () => ({ status: 200, headers: { 'Content-Type': 'text/html' }, body: '<h1>QOR</h1>' }),
@@ -102,6 +102,21 @@ it('every other page that the browser opens is closed, and the window stays', as
 });
 
 it.skipIf(process.platform === 'win32')(
+  'the window opens in another browser where the first crashes, and at last without the private mode that it crashes in',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'qor-browser-'));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const broken = join(folder, 'broken');
+    const script = `#!/bin/sh\ncase "$*" in *--incognito*) exit 3;; esac\nexec "${browserPath()}" "$@"\n`;
+    writeFileSync(broken, script, { mode: 0o755 });
+    for (const browsers of [[broken, browserPath()!], [broken]]) {
+      const { origin, show } = await openWindow(browsers);
+      expect((await show()).page.url()).toBe(`${origin}/`);
+    }
+  },
+);
+
+it.skipIf(process.platform === 'win32')(
   'the window opens although the first browser hands over to one that is still ending, and leaves',
   async () => {
     const folder = mkdtempSync(join(tmpdir(), 'qor-browser-'));
@@ -109,7 +124,7 @@ it.skipIf(process.platform === 'win32')(
     const browser = join(folder, 'browser');
     const script = `#!/bin/sh\n[ -e "$0.left" ] && exec "${browserPath()}" "$@"\n: > "$0.left"\n`;
     writeFileSync(browser, script, { mode: 0o755 });
-    const { origin, show } = await openWindow(browser);
+    const { origin, show } = await openWindow([browser]);
     expect((await show()).page.url()).toBe(`${origin}/`);
   },
 );

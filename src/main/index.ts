@@ -10,7 +10,7 @@ import { readRendererFile } from './app/window';
 import { createPaths } from './base/paths';
 import { takeInstance } from './platform/browser/instance-lock';
 import { createWindowHost } from './platform/browser/window-host';
-import { browserPath } from './platform/browser-path';
+import { browserPaths } from './platform/browser-path';
 import type { Desktop } from './platform/port';
 
 const BRIDGE_FILE = fileURLToPath(new URL('../bridge/bridge.js', import.meta.url));
@@ -32,10 +32,10 @@ instance.onSecondStart((second) => {
 });
 
 async function startProgram(): Promise<Program> {
-  const executablePath = browserPath();
-  if (!executablePath) throw new Error('There is no Chromium, Chrome or Edge on this computer');
+  const browsers = browserPaths();
+  if (browsers.length === 0) throw new Error('There is no Chromium, Chrome or Edge on this computer');
   const host = await createWindowHost({
-    executablePath,
+    browsers,
     profileFolder: join(userData.folder, 'window'),
     bridgeFile: BRIDGE_FILE,
     read: readRendererFile,
@@ -61,18 +61,22 @@ async function openDesktop(): Promise<Desktop> {
   return createDesktop({ name: 'QOR', appId: APP_ID, tempFolder: paths.temp });
 }
 
+function stateAfter(error: unknown): string {
+  if ((error as { code?: unknown } | null)?.code === ErrorCode.FILE_CORRUPTED) {
+    return `Dữ liệu trong QOR bị hỏng hoặc bị thiếu. QOR chưa thay đổi gì.\nĐể dùng lại một bản sao lưu, hãy đổi tên thư mục ${paths.vault} rồi mở lại QOR.`;
+  }
+  const state = 'Dữ liệu của bạn chưa bị thay đổi.';
+  if (browserPaths().length > 0) return state;
+  return `Máy này chưa có trình duyệt nào để QOR hiện cửa sổ. Hãy cài Microsoft Edge hoặc Google Chrome rồi mở lại QOR.\n${state}`;
+}
+
+/** What cannot be shown here goes up to the launcher, which needs nothing but the system for its message. */
 async function reportFatal(error: unknown): Promise<never> {
   logger.error('startup', error);
-  const isDamaged = (error as { code?: unknown } | null)?.code === ErrorCode.FILE_CORRUPTED;
-  const state = isDamaged
-    ? `Dữ liệu trong QOR bị hỏng hoặc bị thiếu. QOR chưa thay đổi gì.\nĐể dùng lại một bản sao lưu, hãy đổi tên thư mục ${paths.vault} rồi mở lại QOR.`
-    : 'Dữ liệu của bạn chưa bị thay đổi.';
-  try {
-    const { messages } = await openDesktop();
-    await messages.showError('QOR không thể khởi động', `${state}\nChi tiết được ghi tại: ${paths.logs}`);
-  } finally {
-    process.exit(1);
-  }
+  const { messages } = await openDesktop();
+  const text = `${stateAfter(error)}\nChi tiết được ghi tại: ${paths.logs}`;
+  await messages.showError('QOR không thể khởi động', text);
+  process.exit(1);
 }
 
 function hasDisplay(): boolean {

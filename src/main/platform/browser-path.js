@@ -52,7 +52,12 @@ function isProgram(path) {
   }
 }
 
+/** The browsers of this computer that can be the window, the preferred one first. */
+export function browserPaths() {
+  return candidates().filter(isProgram);
+}
+
 /** The Chromium, Chrome or Edge of this computer, or null when there is none. */
 export function browserPath() {
-  return candidates().find(isProgram) ?? null;
+  return browserPaths()[0] ?? null;
 }

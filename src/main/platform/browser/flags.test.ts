@@ -3,7 +3,8 @@ import { windowFlags } from './flags';
 
 it('an ordinary user keeps the sandbox of the browser, and reads no warning about its flags', () => {
   vi.stubGlobal('process', { getuid: () => 1000 });
-  const flags = windowFlags({ address: '', profileFolder: '', isHeadless: false, devtoolsPort: null });
+  const window = { address: '', profileFolder: '', isPrivate: true, isHeadless: false };
+  const flags = windowFlags({ ...window, devtoolsPort: null });
   vi.unstubAllGlobals();
   expect(flags).toContain('--test-type');
   expect(flags).not.toContain('--no-sandbox');

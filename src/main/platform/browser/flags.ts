@@ -1,4 +1,4 @@
-import { HOST_NAME } from './loopback';
+import { HOST_NAME, LOOPBACK } from './loopback';
 
 const QUIET = [
   '--no-first-run',
@@ -43,6 +43,8 @@ export interface WindowFlags {
   address: string;
   /** The window's own browser profile: nothing of the user's browser is seen or touched. */
   profileFolder: string;
+  /** Else it writes what is typed into the files of its profile. */
+  isPrivate: boolean;
   /** Without a screen the window is there for a browser driver alone. */
   isHeadless: boolean;
   /** The port on which a development build lets a browser driver attach. */
@@ -50,17 +52,18 @@ export interface WindowFlags {
 }
 
 /** How the browser becomes the program's window: no page of its own, no service, no name but ours. */
-export function windowFlags({ address, profileFolder, isHeadless, devtoolsPort }: WindowFlags): string[] {
+export function windowFlags(window: WindowFlags): string[] {
+  const { address, profileFolder, isPrivate, isHeadless, devtoolsPort } = window;
   const flags = [
     ...QUIET,
     `--disable-features=${UNWANTED_FEATURES.join(',')}`,
-    `--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE ${HOST_NAME}`,
+    // By itself the name means ::1 too, where nobody listens, and Windows takes its time to say so.
+    `--host-resolver-rules=MAP ${HOST_NAME} ${LOOPBACK}, MAP * ~NOTFOUND`,
     // The countdown of the focus timer must go on in a window that is covered.
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
-    // Else it writes what is typed into the files of its profile. Edge has a word of its own for it.
-    '--incognito',
-    '--inprivate',
+    // Edge has a word of its own for it.
+    ...(isPrivate ? ['--incognito', '--inprivate'] : []),
     // Writing clean text to the clipboard needs no permission.
     '--deny-permission-prompts',
     '--lang=vi',

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { once } from 'node:events';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
@@ -29,12 +30,22 @@ function prepareProfile(folder: string): void {
 /** The user's close request is answered by the program. What asks the page itself whether it may go isn't trusted. */
 const HOLD_PAGE = `addEventListener('beforeunload', (event) => event.isTrusted && event.preventDefault());`;
 
+function removeProfile(folder: string): void {
+  try {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  } catch {
+    // The next start tries again.
+  }
+}
+
 const STARTING_MS = 30_000;
+const LEAVING_MS = 1_000;
 const MAX_STARTS = 3;
 const TOOLS_ADDRESS = 'devtools://';
 
 export interface BrowserOptions {
-  executablePath: string;
+  /** The preferred one first. */
+  browsers: readonly string[];
   profileFolder: string;
   bridgeFile: string;
   loopback: Loopback;
@@ -52,8 +63,7 @@ interface Target {
 
 /** Starts a browser and gives its page everything that the program's own page needs. Nothing is loaded yet. */
 export async function launchBrowser(options: BrowserOptions): Promise<BrowserPage> {
-  const { profileFolder, loopback, bridgeFile, hasTools } = options;
-  prepareProfile(profileFolder);
+  const { loopback, bridgeFile, hasTools } = options;
   const [{ browser, devtools, targetId }, bridge] = await Promise.all([
     startBrowser(options),
     readFile(bridgeFile, 'utf8'),
@@ -80,15 +90,50 @@ export async function launchBrowser(options: BrowserOptions): Promise<BrowserPag
   return new BrowserPage({ browser, devtools, targetId, session });
 }
 
+interface Way {
+  executablePath: string;
+  profileFolder: string;
+  isPrivate: boolean;
+}
+
+/** How the window may open, the best way first. No browser takes the profile of a newer one, so each has its own. */
+function waysToOpen({ browsers, profileFolder }: BrowserOptions): Way[] {
+  const privately = browsers.map((executablePath, index) => ({
+    executablePath,
+    profileFolder: index === 0 ? profileFolder : `${profileFolder}-${index + 1}`,
+    isPrivate: true,
+  }));
+  // Edge 134 to 136 crashes when the window of a program is to be private.
+  const openly = browsers.slice(0, 1).map((executablePath) => ({
+    executablePath,
+    profileFolder: `${profileFolder}-open`,
+    isPrivate: false,
+  }));
+  return [...privately, ...openly];
+}
+
+async function startBrowser(options: BrowserOptions) {
+  const ways = waysToOpen(options);
+  // One that was killed may have left what was typed.
+  for (const { isPrivate, profileFolder } of ways) if (!isPrivate) removeProfile(profileFolder);
+  for (const way of ways) {
+    const started = await startOne(options, way);
+    if (started) return started;
+  }
+  throw new Error('No browser of this computer opens a window');
+}
+
 /**
  * The browser of a program that was just killed may still hold the profile. A new one then hands its address to that
- * one and leaves, and the old one goes on ending: so it is started again.
+ * one and leaves, and the old one goes on ending: so it is started again. Null when it opens no window.
  */
-async function startBrowser(options: BrowserOptions) {
-  const { executablePath, loopback } = options;
+async function startOne(options: BrowserOptions, { executablePath, profileFolder, isPrivate }: Way) {
+  const { loopback } = options;
+  const address = `${loopback.origin}/`;
+  prepareProfile(profileFolder);
   for (let start = 0; start < MAX_STARTS; start++) {
     loopback.expectWindow();
-    const browser = spawn(executablePath, windowFlags({ ...options, address: `${loopback.origin}/` }), {
+    const browser = spawn(executablePath, windowFlags({ ...options, address, profileFolder, isPrivate }), {
       // The protocol takes the two places after the usual ones.
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
       // Ctrl+C in a terminal is for the program, which ends its browser in good order.
@@ -96,19 +141,27 @@ async function startBrowser(options: BrowserOptions) {
       // On Linux the browser takes the language of its date fields from here, elsewhere from its flag.
       env: { ...process.env, LANGUAGE: 'vi' },
     });
-    // It also closes the pipe.
+    // One that cannot be started closes the pipe too.
     browser.on('error', () => {});
+    const ended = once(browser, 'exit').catch(() => [null]);
+    if (!isPrivate) ended.then(() => removeProfile(profileFolder));
     const devtools = new Devtools(browser.stdio[3] as Writable, browser.stdio[4] as Readable);
     const targetId = await firstPage(devtools);
     if (targetId) return { browser, devtools, targetId };
+    // One that hangs, or that may not be steered, would stay with a window of its own.
+    const timer = setTimeout(() => browser.kill('SIGKILL'), LEAVING_MS);
+    const [exitCode] = await ended;
+    clearTimeout(timer);
+    // One that hands over leaves in good order.
+    if (exitCode !== 0) return null;
   }
-  throw new Error('The browser left without opening a window');
+  return null;
 }
 
-/** Null when the browser leaves first. */
+/** Null when the browser leaves first, or hangs. */
 function firstPage(devtools: Devtools): Promise<string | null> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error('The browser opened no window')), STARTING_MS).unref();
+  return new Promise((resolve) => {
+    const timer = setTimeout(() => resolve(null), STARTING_MS).unref();
     devtools.on<{ targetInfo: Target }>('Target.targetCreated', ({ targetInfo }) => {
       if (targetInfo.type !== 'page') return;
       clearTimeout(timer);

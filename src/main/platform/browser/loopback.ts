@@ -6,9 +6,9 @@ import { type WebSocket, WebSocketServer } from 'ws';
 import type { ContentReader } from '../port';
 
 export const HOST_NAME = 'qor.localhost';
+export const LOOPBACK = '127.0.0.1';
 export const COOKIE_NAME = 'qor';
 
-const LOOPBACK = '127.0.0.1';
 const CALLS_PATH = '/calls';
 const SECRET_BYTES = 32;
 /** How long refusals wait at most for a window to have its page. */

@@ -29,7 +29,7 @@ function createMessageBoxes(windowTitle: string): MessageBoxes {
   return {
     ask: async (question) => (await runDialog({ kind: 'ask', question, windowTitle })) as number,
     async showError(title, text) {
-      await runDialog({ kind: 'error', title, text, windowTitle }).catch(() => {});
+      await runDialog({ kind: 'error', title, text, windowTitle });
     },
   };
 }
