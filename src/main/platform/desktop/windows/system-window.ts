@@ -112,8 +112,9 @@ export function runSystemWindow(appId: string): void {
   });
   const icon = new TrayIcon(window);
   const balloons = new BalloonQueue<Extract<SystemRequest, { kind: 'notify' }>>((balloon) => {
-    icon.notify(balloon);
+    if (!icon.notify(balloon)) return false;
     send({ kind: 'notificationShown', id: balloon.id });
+    return true;
   });
   RegisterSuspendResumeNotification(window, 0);
   WTSRegisterSessionNotification(window, 0);

@@ -37,6 +37,8 @@ const Shell_NotifyIconW = koffi
   .func('__stdcall', 'Shell_NotifyIconW', 'int', ['uint32', koffi.pointer(IconData)]);
 
 const NO_GUID = new Uint8Array(16);
+/** After a slow logon the system's desktop takes no icon at first. */
+const RETRY_MS = 2000;
 
 /** The program's icon beside the clock, which notifications come from. */
 export class TrayIcon {
@@ -44,35 +46,34 @@ export class TrayIcon {
   #look: { icon: string; tip: string } | null = null;
   #image: Pointer | null = null;
   #largeImage: Pointer | null = null;
+  #retry: NodeJS.Timeout | undefined;
 
   constructor(window: Pointer) {
     this.#window = window;
   }
 
   show(icon: string, tip: string): void {
-    const command = this.#look ? MODIFY : ADD;
     this.#look = { icon, tip };
-    this.#image ??= loadIcon(icon, SMALL);
-    this.#send(command, {
-      flags: HAS_MESSAGE | HAS_ICON | HAS_TIP,
-      message: ICON_MESSAGE,
-      icon: this.#image,
-      tip,
-    });
+    this.showAgain();
   }
 
-  /** The system's desktop started anew and has forgotten every icon. */
+  /** Also for when the system's desktop started anew and has forgotten every icon. */
   showAgain(): void {
+    clearTimeout(this.#retry);
     if (!this.#look) return;
     const { icon, tip } = this.#look;
-    this.#look = null;
-    this.show(icon, tip);
+    this.#image ??= loadIcon(icon, SMALL);
+    const data = { flags: HAS_MESSAGE | HAS_ICON | HAS_TIP, message: ICON_MESSAGE, icon: this.#image, tip };
+    // An addition that failed for taking too long may have come through all the same.
+    const isThere = this.#send(MODIFY, data) || this.#send(ADD, data);
+    if (!isThere) this.#retry = setTimeout(() => this.showAgain(), RETRY_MS);
   }
 
-  notify({ title, body, icon }: { title: string; body: string; icon: string }): void {
+  /** Answers whether it is on the screen. */
+  notify({ title, body, icon }: { title: string; body: string; icon: string }): boolean {
     if (!this.#look) this.show(icon, '');
     this.#largeImage ??= loadIcon(icon, LARGE);
-    this.#send(MODIFY, {
+    return this.#send(MODIFY, {
       flags: HAS_INFO,
       infoTitle: title,
       // Without a text nothing is shown.
@@ -83,12 +84,13 @@ export class TrayIcon {
   }
 
   remove(): void {
+    clearTimeout(this.#retry);
     if (this.#look) this.#send(DELETE, {});
     this.#look = null;
   }
 
-  #send(command: number, data: Record<string, unknown>): void {
-    Shell_NotifyIconW(command, {
+  #send(command: number, data: Record<string, unknown>): boolean {
+    const isDone = Shell_NotifyIconW(command, {
       tip: '',
       info: '',
       infoTitle: '',
@@ -98,5 +100,6 @@ export class TrayIcon {
       window: this.#window,
       id: ICON_ID,
     });
+    return isDone !== 0;
   }
 }
