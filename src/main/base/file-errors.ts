@@ -1,3 +1,5 @@
+import { DomainError, ErrorCode } from '@qor/core/errors';
+
 /** How the file system and the database say it. SQLITE_IOERR_SHMSIZE: no room for the index of the write-ahead log. */
 const DISK_FULL_CODES: ReadonlySet<unknown> = new Set(['ENOSPC', 'SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE']);
 /** NOTADB is what an encrypted database says of a first page that cannot be decrypted. */
@@ -15,4 +17,19 @@ export function isDatabaseDamaged(error: unknown): boolean {
 
 export function isDiskFull(error: unknown): boolean {
   return DISK_FULL_CODES.has((error as { code?: unknown } | null | undefined)?.code);
+}
+
+const REFUSALS: ReadonlySet<string | null> = new Set(['EBUSY', 'EPERM', 'EACCES', 'EROFS']);
+
+/** What is wrong with the place that the user chose for a file. Every other failure stays what it is. */
+export function placeError(error: unknown, destination: string): unknown {
+  const code = fileErrorCode(error);
+  const { path, syscall } = (error ?? {}) as NodeJS.ErrnoException;
+  const fail = (reason: ErrorCode) => new DomainError(reason, `${code} at the chosen place`);
+  // What is written may have failed to be read. A file lies beside its destination until it is whole.
+  if (!path?.startsWith(destination)) return error;
+  if (code === 'ENOENT') return fail(ErrorCode.FOLDER_MISSING);
+  if (!REFUSALS.has(code)) return error;
+  // Only the renaming touches a file that is already there.
+  return fail(syscall === 'rename' ? ErrorCode.FILE_IN_USE : ErrorCode.FOLDER_READ_ONLY);
 }

@@ -1,4 +1,5 @@
 import type { Canceled, SaveResult } from '../../shared/records/dialogs';
+import { placeError } from '../base/file-errors';
 
 /** The reader refuses the older formats with a text that says how to save them anew. */
 export const TEMPLATE_FILTER = [{ name: 'Excel, Word', extensions: ['xlsx', 'docx', 'xls', 'doc'] }];
@@ -15,13 +16,25 @@ export async function withChoice<Choice extends string | string[], Answer>(
   return value === null || value.length === 0 ? { canceled: true } : proceed(value);
 }
 
+/** Writes where the user chose to, who hears what is wrong with that place. */
+export async function writeAt<Answer>(
+  destination: string,
+  write: (destination: string) => Promise<Answer>,
+): Promise<Answer> {
+  try {
+    return await write(destination);
+  } catch (error) {
+    throw placeError(error, destination);
+  }
+}
+
 /** Asks where to save, then writes there: a closed dialog leaves no file behind. */
 export function saveTo(
   destination: Promise<string | null>,
   write: (destination: string) => Promise<unknown>,
 ): Promise<SaveResult> {
   return withChoice(destination, async (path) => {
-    await write(path);
+    await writeAt(path, write);
     return { canceled: false };
   });
 }

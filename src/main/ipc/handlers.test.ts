@@ -80,6 +80,8 @@ it('opens no save dialog in a folder that somebody else put into a file name', a
 
   const proposed = dialogs.saveFile.mock.calls.map(([options]) => options.defaultPath);
   expect(proposed).toEqual(['Hợp đồng.xlsx', 'Hợp đồng.xlsx']);
+  // Else Windows leaves a name that is typed anew without its extension.
+  expect(dialogs.saveFile.mock.calls[0]![0].filters).toMatchObject([{ extensions: ['xlsx'] }]);
   expect(services.attachments!.saveAs).toHaveBeenCalledWith(id, '/chosen.xlsx');
 });
 

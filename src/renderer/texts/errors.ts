@@ -30,6 +30,10 @@ export const errors = {
   DISK_FULL: 'Ổ đĩa đã đầy. Hãy giải phóng dung lượng rồi thử lại.',
   DATABASE_DAMAGED:
     'Dữ liệu trên máy này bị hỏng một phần nên không sao lưu được nữa. Hãy khôi phục bản sao lưu gần nhất trong Cài đặt, Sao lưu. Nếu QOR không mở được: thoát hẳn QOR, đổi tên thư mục data/vault, mở lại rồi khôi phục từ màn hình đầu tiên.',
+  FILE_IN_USE:
+    'Tệp này đang mở trong một chương trình khác, hoặc chỉ cho đọc. Hãy đóng tệp rồi lưu lại, hoặc lưu với tên khác.',
+  FOLDER_READ_ONLY: 'Thư mục này không cho ghi tệp. Hãy chọn thư mục khác.',
+  FOLDER_MISSING: 'Thư mục này không còn nữa. Hãy kiểm tra ổ đĩa hoặc chọn thư mục khác.',
   LAN_UNAVAILABLE: 'Máy này chưa có nơi bảo vệ khóa của Windows nên không kết nối thiết bị được.',
   LAN_UNREACHABLE:
     'Không kết nối được thiết bị đó. Kiểm tra hai máy cùng một mạng, máy kia đang mở QOR, và tường lửa cho phép QOR.',

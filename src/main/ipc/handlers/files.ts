@@ -1,5 +1,6 @@
+import { extensionOf } from '@qor/core/file-names';
 import { sanitizeFileName } from '../../files/file-names';
-import type { FileDialogs, FileFilter } from '../../platform/port';
+import type { FileDialogs } from '../../platform/port';
 import type { CallsOf } from '../call-types';
 import { saveTo, withChoice } from '../dialogs';
 import type { HandlerParts } from '../handler-parts';
@@ -12,12 +13,12 @@ type OwnedFileService = 'attachments' | 'documentFiles';
  * The name of a stored file may come from another computer or an imported workspace. One with folders in it would
  * open the dialog where somebody else chose.
  */
-export function askForCopy(
-  dialogs: FileDialogs,
-  storedName: string,
-  filters?: FileFilter[],
-): Promise<string | null> {
-  return dialogs.saveFile({ defaultPath: sanitizeFileName(storedName), filters });
+export function askForCopy(dialogs: FileDialogs, storedName: string): Promise<string | null> {
+  const defaultPath = sanitizeFileName(storedName);
+  const extension = extensionOf(defaultPath).slice(1).toLowerCase();
+  // The dialog adds it to a name that is typed anew.
+  const filters = extension ? [{ name: extension.toUpperCase(), extensions: [extension] }] : [];
+  return dialogs.saveFile({ defaultPath, filters });
 }
 
 export async function saveCopy(

@@ -39,7 +39,7 @@ export function reportTemplateHandlers({ session, dialogs }: HandlerParts): Call
     saveFile: async ({ id }) => {
       const templates = serviceOf(session, 'reportTemplates');
       const { fileName } = templates.exportFile(id);
-      return saveTo(askForCopy(dialogs, fileName, EXCEL_FILTER), (path) => templates.saveFile(id, path));
+      return saveTo(askForCopy(dialogs, fileName), (path) => templates.saveFile(id, path));
     },
     exportReport: async ({ title, ...content }) => {
       // Filled first: a report that can't be made asks nothing.
