@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { Settings } from '@qor/core/settings';
@@ -9,6 +9,7 @@ import type { SessionState, SessionStatus, ShownRecoveryKey } from '../../shared
 import type { AccountClient } from '../account/account-client';
 import type { BackupManifest } from '../backup/backup-file';
 import { RestoreService } from '../backup/restore-service';
+import { emptyWorkFolder } from '../backup/work-folder';
 import { importWorkspace } from '../backup/workspace-import';
 import { Mutex } from '../base/mutex';
 import type { AppNotification } from '../base/notification';
@@ -92,7 +93,7 @@ export class AppSession {
     return this.#changes.run(async () => {
       await mkdir(this.paths.root, { recursive: true });
       await finishSwap(this.paths);
-      await rm(this.paths.temp, { recursive: true, force: true });
+      await emptyWorkFolder(this.paths.temp);
       await this.#openWithoutPassword();
     });
   }
