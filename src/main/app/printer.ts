@@ -25,6 +25,8 @@ export interface Printer {
   list(): Promise<PrinterRecord[]>;
   print(job: PrintJob): Promise<SaveResult>;
   toPdf(page: Size): Promise<Uint8Array>;
+  /** Answers when the system has everything that was printed. Never fails. */
+  whenDone(): Promise<unknown>;
 }
 
 export interface PrinterOptions {
@@ -43,6 +45,8 @@ export function paperOf(width: number, height: number): Paper {
 
 /** Prints what the window's page shows in print mode. The margins are part of its pages. */
 export function createPrinter({ printers, getContents }: PrinterOptions): Printer {
+  let jobs: Promise<unknown> = Promise.resolve();
+
   async function list(): Promise<PrinterRecord[]> {
     const installed = await printers.list();
     return installed.map(({ name, displayName }) => ({ name, displayName: displayName || name }));
@@ -67,6 +71,7 @@ export function createPrinter({ printers, getContents }: PrinterOptions): Printe
   return {
     list,
     toPdf,
+    whenDone: () => jobs,
     async print(job) {
       if (job.printer && !(await list()).some(({ name }) => name === job.printer)) {
         throw new DomainError(ErrorCode.PRINTER_MISSING, 'The printer is not there');
@@ -77,7 +82,9 @@ export function createPrinter({ printers, getContents }: PrinterOptions): Printe
           // The dialog doesn't tell how it was closed, and nobody is to wait for a paper that never comes.
           return { canceled: true };
         }
-        await send(job);
+        const sending = send(job);
+        jobs = Promise.allSettled([jobs, sending]);
+        await sending;
         return { canceled: false };
       } catch (error) {
         const reason = error instanceof Error ? error.message : String(error);

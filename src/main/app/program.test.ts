@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { createPaths } from '../base/paths';
 import type { Desktop, HostWindow, Tray, WindowHost, WindowOptions } from '../platform/port';
@@ -9,10 +10,15 @@ import { Program } from './program';
 import { AppSession } from './session';
 import type { SessionServices } from './session-services';
 
-const state = vi.hoisted(() => ({ mayLoseUnsaved: true, installer: null as string | null }));
+const state = vi.hoisted(() => ({
+  mayLoseUnsaved: true,
+  installer: null as string | null,
+  printing: Promise.resolve<unknown>(null),
+}));
 
 vi.mock('./build', async (original) => ({ ...(await original<object>()), IS_PACKAGED: true }));
 vi.mock('./unsaved-designs', () => ({ createUnsavedQuestion: () => async () => state.mayLoseUnsaved }));
+vi.mock('./printer', () => ({ createPrinter: () => ({ whenDone: () => state.printing }) }));
 vi.mock('../update/create-updater', () => ({
   createUpdater: async ({ launch }: UpdaterOptions) => ({
     start: async () => {},
@@ -87,4 +93,12 @@ it('an installer that cannot be started is logged before the program leaves', as
   state.installer = join(folder, 'missing.exe');
   await program.end();
   expect(happened).toEqual(['update-launch', 'exit']);
+});
+
+it('what was printed is with the system before the program leaves', async () => {
+  const { program, happened } = await startProgram();
+  state.installer = null;
+  state.printing = wait(200).then(() => happened.push('printed'));
+  await program.end();
+  expect(happened).toEqual(['printed', 'exit']);
 });

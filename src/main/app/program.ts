@@ -18,7 +18,7 @@ import { IS_PACKAGED, VERSION } from './build';
 import { createFirewall, lanOptions } from './development-lan';
 import type { Logger } from './logger';
 import { createNotifier, type Notifier } from './notifier';
-import { createPrinter } from './printer';
+import { createPrinter, type Printer } from './printer';
 import { osSecureStorage } from './secure-storage';
 import { AppSession } from './session';
 import { startSession } from './start-session';
@@ -32,6 +32,7 @@ const ICON = fileURLToPath(new URL('../../resources/icon.png', import.meta.url))
 const WINDOW_CLOSING_MS = 15_000;
 /** The window has loaded by then, and hardly anybody views a file so soon. */
 const FONTS_AFTER_MS = 5_000;
+const PRINTING_MS = 60_000;
 
 export interface ProgramParts {
   args: readonly string[];
@@ -60,6 +61,7 @@ export class Program {
   readonly #notify: Notifier;
   readonly #mayLoseUnsaved: () => Promise<boolean>;
   readonly #mainWindow: HostWindow;
+  readonly #printer: Printer;
   #tray: Tray | null = null;
   #updater: UpdateService | null = null;
   #installerStart: Promise<unknown> | null = null;
@@ -110,6 +112,7 @@ export class Program {
       onCloseRequest: () => this.#answerClose(),
       onClosed: () => void this.quit(),
     });
+    this.#printer = createPrinter({ printers: desktop.printers, getContents: () => this.#mainWindow });
     this.#mayLoseUnsaved = createUnsavedQuestion({
       messages: desktop.messages,
       services: () => this.#session.services,
@@ -135,7 +138,7 @@ export class Program {
       handlers: createHandlers({
         session: this.#session,
         dialogs: createDialogs(desktop.dialogs, this.#mainWindow),
-        printer: createPrinter({ printers: desktop.printers, getContents: () => this.#mainWindow }),
+        printer: this.#printer,
         startup: this.#startup,
         shell: desktop.shell,
         appInfo: { version: VERSION, platform: process.platform },
@@ -186,6 +189,8 @@ export class Program {
       logger.error('shutdown', error),
     );
     await this.#session.close().catch((error) => logger.error('shutdown', error));
+    // The program that prints would end with this one.
+    await Promise.race([this.#printer.whenDone(), wait(PRINTING_MS)]);
     // The installer replaces the program's files: it may start only now that the database is closed.
     this.#updater?.launchPending();
     // A failure to start it is told a moment later, and must reach the log.
