@@ -11,7 +11,12 @@ import { makeYearOfWork, type YearOptions } from '../year-of-work';
 /** Makes a vault without a password in a user data folder. Whoever asks closes its session and its desktop. */
 export async function openNewVault(userData: string) {
   const paths = createPaths(join(userData, 'data'));
-  const desktop = await createDesktop({ name: 'QOR', appId: APP_ID, tempFolder: paths.temp });
+  const desktop = await createDesktop({
+    name: 'QOR',
+    appId: APP_ID,
+    windowProcess: () => null,
+    tempFolder: paths.temp,
+  });
   const session = new AppSession({
     paths,
     secureStorage: osSecureStorage(desktop.secrets),

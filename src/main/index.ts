@@ -11,7 +11,7 @@ import { createPaths } from './base/paths';
 import { takeInstance } from './platform/browser/instance-lock';
 import { createWindowHost } from './platform/browser/window-host';
 import { browserPaths } from './platform/browser-path';
-import type { Desktop } from './platform/port';
+import type { Desktop, WindowHost } from './platform/port';
 
 const BRIDGE_FILE = fileURLToPath(new URL('../bridge/bridge.js', import.meta.url));
 
@@ -45,7 +45,7 @@ async function startProgram(): Promise<Program> {
     devtoolsPort: IS_PACKAGED ? null : Number(process.env.QOR_DEVTOOLS_PORT) || null,
   });
   // Loaded while the browser starts, which takes longer.
-  const [{ Program }, desktop] = await Promise.all([import('./app/program'), openDesktop()]);
+  const [{ Program }, desktop] = await Promise.all([import('./app/program'), openDesktop(host)]);
   const program = new Program({ args, userData, paths, logger, desktop, host });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void program.end());
   await program.start().catch((error) => {
@@ -56,9 +56,10 @@ async function startProgram(): Promise<Program> {
   return program;
 }
 
-async function openDesktop(): Promise<Desktop> {
+async function openDesktop(host?: WindowHost): Promise<Desktop> {
   const { createDesktop } = await import('./platform/desktop/create-desktop');
-  return createDesktop({ name: 'QOR', appId: APP_ID, tempFolder: paths.temp });
+  const windowProcess = () => host?.processId ?? null;
+  return createDesktop({ name: 'QOR', appId: APP_ID, tempFolder: paths.temp, windowProcess });
 }
 
 function stateAfter(error: unknown): string {

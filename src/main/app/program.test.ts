@@ -43,7 +43,7 @@ async function startProgram(tray: Tray | null = null) {
   const show = async () => void happened.push('window');
   const window = { isOpen: false, show, settle: async () => {} } as HostWindow;
   const createWindow = vi.fn((_: WindowOptions) => window);
-  const host: WindowHost = { origin: '', handle() {}, createWindow, close: async () => {} };
+  const host: WindowHost = { origin: '', processId: null, handle() {}, createWindow, close: async () => {} };
   const desktop: Desktop = {
     dialogs: idle(),
     messages: idle(),

@@ -58,6 +58,8 @@ export interface ContentAnswer {
 export interface WindowHost extends CallRegistry {
   /** The origin of the program's own page. */
   readonly origin: string;
+  /** The process that shows the window; null before there was one. */
+  readonly processId: number | null;
   /** Nothing is seen of the window before it is shown. */
   createWindow(options: WindowOptions): HostWindow;
   close(): Promise<void>;
@@ -94,7 +96,7 @@ export interface Question {
 export interface MessageBoxes {
   /** Answers the index of the chosen button. Fails when nobody can be asked. */
   ask(question: Question): Promise<number>;
-  /** Answers once the user has read it; where nothing can be shown, at once. */
+  /** Answers once the user has read it. */
   showError(title: string, text: string): Promise<void>;
 }
 
@@ -194,6 +196,8 @@ export interface DesktopOptions {
   appId: string;
   /** Emptied at every start, so that nothing readable outlasts a crash there. */
   tempFolder: string;
+  /** The process of the window that dialogs stand before. */
+  windowProcess(): number | null;
 }
 
 /** Everything of the desktop but the window. */

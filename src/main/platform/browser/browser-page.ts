@@ -36,6 +36,10 @@ export class BrowserPage {
     this.closed = Promise.race([isDestroyed, devtools.closed]);
   }
 
+  get processId(): number | null {
+    return this.#parts.browser.pid ?? null;
+  }
+
   async load(url: string): Promise<void> {
     const { errorText } = await this.#send<{ errorText?: string }>('Page.navigate', { url });
     if (errorText) throw new Error(`The window did not load: ${errorText}`);

@@ -50,6 +50,7 @@ export async function takeInstance(folder: string, args: readonly string[]): Pro
       .filter((name) => NOTICE.test(name))
       .map((name) => join(folder, name));
   if (!tryLock(folder)) {
+    if (process.platform === 'win32') (await import('../desktop/windows/foreground')).passForegroundOn();
     const own = join(folder, `second-start-${randomUUID()}.json`);
     await writeAtomically(own, [Buffer.from(JSON.stringify(args))]);
     for (const end = Date.now() + MAX_WAIT_MS; !tryLock(folder); await wait(RETRY_MS)) {

@@ -30,8 +30,10 @@ export async function createWindowHost({
       answerCalls(socket, handlers, { sender: { url: `${loopback.origin}/`, isTopFrame: true } }, answers);
     },
   });
+  let processId: number | null = null;
   async function launch() {
     const page = await launchBrowser({ ...options, loopback });
+    processId = page.processId;
     page.closed.then(() => answers.clear());
     return page;
   }
@@ -42,6 +44,9 @@ export async function createWindowHost({
 
   return {
     origin: loopback.origin,
+    get processId() {
+      return processId;
+    },
     handle(channel, handler) {
       handlers.set(channel, handler);
     },

@@ -3,7 +3,7 @@ import { startCom } from './com';
 import { chooseFiles } from './file-dialog';
 import { ask, showError } from './message-box';
 import { findOwner } from './owner-window';
-import type { DialogAnswer, DialogRequest } from './requests';
+import type { DialogAnswer, PlacedRequest } from './requests';
 
 const SHOW_AS_STARTED = 10;
 const CAPTION = 0xc00000;
@@ -36,11 +36,11 @@ function open(target: string): void {
   if (result <= LAST_SHELL_ERROR) throw new Error(`Nothing opens it: ${result}`);
 }
 
-function answer(request: DialogRequest): unknown {
+function answer(request: PlacedRequest): unknown {
   SetProcessDPIAware();
   startCom();
   spendHiddenWindow();
-  const owner = findOwner(request.windowTitle);
+  const owner = findOwner(request.windowProcess);
   switch (request.kind) {
     case 'choose':
       return chooseFiles(request.choice, request.options, owner);
@@ -50,12 +50,14 @@ function answer(request: DialogRequest): unknown {
       return showError(request.title, request.text, owner);
     case 'open':
       return open(request.target);
+    case 'timeZone':
+      return Intl.DateTimeFormat().resolvedOptions().timeZone;
   }
 }
 
 /** Answers one request with a window of the system. */
 export function runDialogProgram(): void {
-  process.once('message', (request: DialogRequest) => {
+  process.once('message', (request: PlacedRequest) => {
     let reply: DialogAnswer;
     try {
       reply = { value: answer(request) ?? null };

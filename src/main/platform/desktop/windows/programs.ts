@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 import { enableOwner } from './owner-window';
-import type { DialogAnswer, DialogRequest, SystemEvent, SystemRequest } from './requests';
+import type { DialogAnswer, PlacedRequest, SystemEvent, SystemRequest } from './requests';
 
 /** It lies beside the main script. */
 const PROGRAM = fileURLToPath(new URL('desktop-program.js', import.meta.url));
@@ -17,13 +17,13 @@ function start(...task: ['dialog'] | ['system', appId: string]): ChildProcess {
 }
 
 /** Shows one dialog and answers what the user chose. */
-export function runDialog(request: DialogRequest): Promise<unknown> {
+export function runDialog(request: PlacedRequest): Promise<unknown> {
   return new Promise((resolve, reject) => {
     const program = start('dialog');
     let isAnswered = false;
     function giveUp(): void {
       if (isAnswered) return;
-      enableOwner(request.windowTitle);
+      enableOwner(request.windowProcess);
       reject(new Error('The dialog ended by itself'));
     }
     program.once('message', (answer: DialogAnswer) => {

@@ -2,12 +2,15 @@ import type { FileDialogOptions, Question } from '../../port';
 import type { FileChoice } from '../file-dialogs';
 
 /** What the main process asks a dialog program, which shows one thing and ends. */
-export type DialogRequest = { windowTitle: string } & (
+export type DialogRequest =
   | { kind: 'choose'; choice: FileChoice; options: FileDialogOptions }
   | { kind: 'ask'; question: Question }
   | { kind: 'error'; title: string; text: string }
   | { kind: 'open'; target: string }
-);
+  | { kind: 'timeZone' };
+
+/** Before the window of that process, if there is one. */
+export type PlacedRequest = DialogRequest & { windowProcess: number | null };
 
 export type DialogAnswer = { value: unknown } | { failure: string };
 
@@ -21,4 +24,4 @@ export type SystemEvent =
   | { kind: 'trayClick' }
   | { kind: 'menuClick'; index: number }
   | { kind: 'notificationShown' | 'notificationClick'; id: number }
-  | { kind: 'suspend' | 'resume' | 'screenLock' | 'sessionEnd' };
+  | { kind: 'timeChange' | 'suspend' | 'resume' | 'screenLock' | 'sessionEnd' };

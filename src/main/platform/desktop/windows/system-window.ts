@@ -1,5 +1,6 @@
 import koffi from 'koffi';
 import { BalloonQueue } from './balloon-queue';
+import { passForegroundOn } from './foreground';
 import { deliverMessages, openMessageWindow } from './message-window';
 import type { SystemEvent, SystemRequest } from './requests';
 import { ICON_MESSAGE, TrayIcon } from './tray-icon';
@@ -7,6 +8,7 @@ import { chooseFromMenu } from './tray-menu';
 
 const QUERY_END_SESSION = 0x11;
 const END_SESSION = 0x16;
+const TIME_CHANGE = 0x1e;
 const POWER = 0x218;
 const SUSPENDS = 4;
 const RESUMES = 0x12;
@@ -22,7 +24,6 @@ const BALLOON_ENDS: ReadonlySet<number> = new Set([0x403, 0x404, BALLOON_CLICK])
 /** The system ends programs that keep it waiting for five seconds. */
 const MAX_FAREWELL_MS = 4000;
 const FAREWELL_STEP_MS = 50;
-const ANY_PROCESS = 0xffffffff;
 
 const user = koffi.load('user32.dll');
 const SetCurrentProcessExplicitAppUserModelID = koffi
@@ -30,7 +31,6 @@ const SetCurrentProcessExplicitAppUserModelID = koffi
   .func('int __stdcall SetCurrentProcessExplicitAppUserModelID(str16 id)');
 const SetProcessDPIAware = user.func('int __stdcall SetProcessDPIAware()');
 const RegisterWindowMessageW = user.func('uint32 __stdcall RegisterWindowMessageW(str16 name)');
-const AllowSetForegroundWindow = user.func('int __stdcall AllowSetForegroundWindow(uint32 process)');
 const RegisterSuspendResumeNotification = user.func(
   'void * __stdcall RegisterSuspendResumeNotification(void *window, uint32 flags)',
 );
@@ -65,9 +65,8 @@ export function runSystemWindow(appId: string): void {
   const desktopStarted = RegisterWindowMessageW('TaskbarCreated');
   let menu: readonly (string | null)[] = [];
 
-  /** Only the program that was clicked may bring a window to the front, and may pass that on. */
   function sendClick(event: SystemEvent): void {
-    AllowSetForegroundWindow(ANY_PROCESS);
+    passForegroundOn();
     send(event);
   }
 
@@ -87,6 +86,9 @@ export function runSystemWindow(appId: string): void {
     switch (message) {
       case ICON_MESSAGE:
         onIcon(lParam);
+        return 0;
+      case TIME_CHANGE:
+        send({ kind: 'timeChange' });
         return 0;
       case POWER:
         if (wParam === SUSPENDS) send({ kind: 'suspend' });

@@ -14,29 +14,29 @@ import { checkedAddress, checkedFolder } from '../targets';
 import { createWindowsPrinters } from './printers';
 import { runDialog, SystemProgram } from './programs';
 import { nameApp, windowsLoginItems } from './registry';
-import type { SystemEvent } from './requests';
+import type { DialogRequest, SystemEvent } from './requests';
 import { createWindowsSecrets } from './secrets';
 
-/** Every dialog stands before the window with the title `windowTitle`. */
-function createWindowsFileDialogs(windowTitle: string): FileDialogs {
+type ShowDialog = (request: DialogRequest) => Promise<unknown>;
+
+function createWindowsFileDialogs(show: ShowDialog): FileDialogs {
   return createFileDialogs(
-    async (choice, options) =>
-      (await runDialog({ kind: 'choose', choice, options, windowTitle })) as string[],
+    async (choice, options) => (await show({ kind: 'choose', choice, options })) as string[],
   );
 }
 
-function createMessageBoxes(windowTitle: string): MessageBoxes {
+function createMessageBoxes(show: ShowDialog): MessageBoxes {
   return {
-    ask: async (question) => (await runDialog({ kind: 'ask', question, windowTitle })) as number,
+    ask: async (question) => (await show({ kind: 'ask', question })) as number,
     async showError(title, text) {
-      await runDialog({ kind: 'error', title, text, windowTitle });
+      await show({ kind: 'error', title, text });
     },
   };
 }
 
-function createShell(windowTitle: string): SystemShell {
+function createShell(show: ShowDialog): SystemShell {
   const open = async (target: string) => {
-    await runDialog({ kind: 'open', target, windowTitle });
+    await show({ kind: 'open', target });
   };
   return {
     openAddress: async (address) => open(checkedAddress(address)),
@@ -89,17 +89,26 @@ function createTray(system: SystemProgram, { icon, tooltip, items, onClick }: Tr
   return { isShown: async () => true, remove: () => system.send({ kind: 'removeTray' }) };
 }
 
-export function createWindowsDesktop({ name, appId, tempFolder }: DesktopOptions): Desktop {
+/** Node.js asks for the time zone once, when it starts: only a new process knows of another. */
+async function followTimeZone(show: ShowDialog): Promise<void> {
+  process.env.TZ = (await show({ kind: 'timeZone' })) as string;
+  // The zone stays. The programs that are started from now on find out by themselves.
+  delete process.env.TZ;
+}
+
+export function createWindowsDesktop({ name, appId, tempFolder, windowProcess }: DesktopOptions): Desktop {
   nameApp(appId, name);
+  const show: ShowDialog = (request) => runDialog({ ...request, windowProcess: windowProcess() });
   const system = new SystemProgram(appId);
   const on = (kind: SystemEvent['kind']) => (listener: () => void) =>
     system.listen((event) => {
       if (event.kind === kind) listener();
     });
+  on('timeChange')(() => void followTimeZone(show).catch(() => {}));
   return {
-    dialogs: createWindowsFileDialogs(name),
-    messages: createMessageBoxes(name),
-    shell: createShell(name),
+    dialogs: createWindowsFileDialogs(show),
+    messages: createMessageBoxes(show),
+    shell: createShell(show),
     notifications: createNotifications(system),
     createTray: async (options) => createTray(system, options),
     system: {
