@@ -121,7 +121,14 @@ export function ReportFieldRow({ problem, isActive, onRemove, onFocus, ...detail
     onChange({ source, detail: defaultReportDetail(source, classNames) });
 
   return (
-    <li ref={row} className={classes('report-box', isActive && 'report-box--active')} onFocus={onFocus}>
+    // biome-ignore lint/a11y/useKeyWithClickEvents: keys bring the focus
+    <li
+      ref={row}
+      className={classes('report-box', isActive && 'report-box--active')}
+      // The panel above may go when a row is shown, and what is pressed would move away before its click.
+      onFocus={() => row.current!.matches(':active') || onFocus()}
+      onClick={onFocus}
+    >
       <div className="report-binding">
         <TextInput
           aria-label={texts.cell}

@@ -78,6 +78,15 @@ it('binds a label to the figure that it names, behind its text, and saves by key
     .toMatchObject([{ values: { config: { fields } } }]);
 });
 
+it('removes a binding at the first click, though the panel of the chosen cell goes', async () => {
+  const { bridge } = await openDialog();
+  await expect.element(button('Dùng gợi ý: Phòng ban')).toBeVisible();
+  await button('Bỏ ô B4').click();
+  await expect
+    .poll(() => bridge.sent('reportTemplates.keepDesign').at(-1))
+    .toMatchObject({ values: { config: { fields: [] } } });
+});
+
 it('stays on the sheet of a replaced file when a binding names one that is gone', async () => {
   const { bridge } = await openDialog({ ...TITLES, sheet: 'Cũ' });
   await page.getByRole('combobox', { name: 'Dữ liệu', exact: true }).click();
