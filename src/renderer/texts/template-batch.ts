@@ -15,6 +15,8 @@ export const templateBatch = {
     `Mỗi lần chỉ tạo tối đa ${most} tờ trình nên các dòng sau đã bị bỏ ra. Hãy thêm các dòng đó ở lần sau.`,
   missing: (columns: string) => `Không có cột: ${columns}.`,
   noLists: 'Danh sách lặp theo dòng chỉ ghi được khi tạo từng tờ trình.',
+  needsLists: (labels: string) =>
+    `Mẫu này bắt buộc nhập danh sách (${labels}), mà danh sách chỉ ghi được khi tạo từng tờ trình.`,
   row: (row: number) => `dòng ${row}`,
   addRow: 'Thêm dòng',
   removeRow: (row: number) => `Xóa dòng ${row}`,

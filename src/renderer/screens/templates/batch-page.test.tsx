@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { GeneratedDocument } from '../../../shared/records/templates';
 import { refuse } from '../../testing/fake-bridge';
+import { lastToast } from '../../testing/finders';
 import {
   asksBeforeClosing,
   button,
@@ -95,6 +96,17 @@ it("shows the user's own details in every new row, and prints none that were tak
     { title: 'Phiếu - An', values: { B5: '' } },
     { title: 'Phiếu - Bình', values: { B5: 'Chi' } },
   ]);
+});
+
+it('says why no row can be made where the template asks for a list', async () => {
+  const template = templateOf([
+    field('B2', 'Họ tên'),
+    field('B5', 'Tên hàng', { isRepeated: true, isRequired: true }),
+  ]);
+  await openTemplates('/form/batch', { templates: { get: () => template } });
+  await textbox('Họ tên, dòng 1').fill('An');
+  await button('Tạo 1 tờ trình').click();
+  await expect.poll(() => lastToast()?.text).toMatch(/^Mẫu này bắt buộc nhập danh sách \(Tên hàng\)/);
 });
 
 it('takes a paste back before what was typed earlier', async () => {

@@ -1,7 +1,7 @@
 import { toDateKey } from '@qor/core/dates';
 import { readySheets } from '@qor/core/field-checks';
 import { sourceContext } from '@qor/core/source-context';
-import type { TemplateField } from '@qor/core/template-fields';
+import { isAsked, type TemplateField } from '@qor/core/template-fields';
 import { resolveDocument } from '@qor/core/template-values';
 import { useMemo, useState } from 'react';
 import type { TemplateDetails } from '../../../../shared/records/templates';
@@ -47,6 +47,11 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
   const [documentDate, setDocumentDate] = useKeptState('date', () => toDateKey(new Date()));
   const { fields, columns, requestOf, checkRow } = useBatchSheet(template, sheet, documentDate);
 
+  const lists = fields.filter(({ isRepeated }) => isRepeated);
+  // No row can ever be complete.
+  const needed = lists.filter((field) => field.isRequired && isAsked(field)).map(({ label }) => label);
+  const listNote = needed.length > 0 ? texts.needsLists(needed.join(', ')) : texts.noLists;
+
   const [rows, setRows] = useKeptState('rows', startingRows);
   const [showsInvalid, setShowsInvalid] = useState(false);
   const [result, setResult] = useKeptState<BatchResult | null>('result', () => null);
@@ -65,7 +70,7 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
     setShowsInvalid(true);
     const wrong = toMake.filter((row) => checkRow(row).invalid.length > 0).length;
     if (wrong > 0) {
-      showToast({ text: texts.wrongRows(wrong), tone: 'danger' });
+      showToast({ text: needed.length > 0 ? listNote : texts.wrongRows(wrong), tone: 'danger' });
       return focusFirstInvalid();
     }
     const items = toMake.map((row) => ({ key: row.key, input: requestOf(row, rows.indexOf(row) + 1) }));
@@ -107,7 +112,7 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
         </Field>
         <WorkbookButtons name={template.name} columns={columns} isRunning={isRunning} onLoad={startOver} />
       </div>
-      {fields.some(({ isRepeated }) => isRepeated) && <p className="muted small">{texts.noLists}</p>}
+      {lists.length > 0 && <p className="muted small">{listNote}</p>}
       <BatchGrid
         columns={columns}
         rows={rows}
