@@ -129,15 +129,18 @@ function gapBetween(before: string, value: string): InsertionRange['gap'] {
   if (value === '' || !ENDS_WORD.test(before)) return '';
   if (before.endsWith('.') && ABBREVIATION.test(before.slice(0, -1))) return '';
   if (/\d$/.test(before) && /^\d/.test(value)) return isJoined(before, value) ? '' : ' ';
-  // The minutes of "...:..."
-  return /[.…_]:$/.test(before) && /^\d{1,2}$/.test(value) ? '' : ' ';
+  // The minutes of "...:..." and "...h..."
+  return /[.…_][:h]$/.test(before) && /^\d{1,2}$/.test(value) ? '' : ' ';
 }
+
+/** The signs of units stay as close to their figures as the form has them: "……m²", "……đ", "…h…". */
+const UNIT = /^(?:[cdkm]?m[²³23]?|k?g|m?l|ha|h|đ)(?![\p{L}\p{M}\d])|^h(?=[\d.…_])/u;
 
 /** Room that was white space keeps the text behind it in its column, as far as the value leaves some. */
 function trailerOf(room: string, value: string, after: string): string {
   if (value === '' || !/^[^\S\n]*[\p{L}\p{N}([{“‘«]/u.test(after)) return '';
   if (room.trim() === '' && room.includes('\t')) return '\t';
-  if (/^\s/.test(after)) return '';
+  if (/^\s/.test(after) || (/\d$/.test(value) && UNIT.test(after))) return '';
   return room.trim() === '' ? ' '.repeat(Math.max(1, room.length - 2 * value.length)) : ' ';
 }
 

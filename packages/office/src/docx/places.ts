@@ -13,7 +13,7 @@ import type {
 import { isObject, placePieces, type TextPiece } from '../text-layout';
 import { isNamed, textOf, walk } from '../xml';
 import { drawsLeader, findBlanks, paragraphText, wordsBefore } from './characters';
-import type { LineBox } from './layout/fragment';
+import type { LayoutBox, LineBox } from './layout/fragment';
 import type { LayoutPage } from './layout/pages';
 import type { WordParagraph } from './reading/blocks';
 import type { WordReader } from './reading/reader';
@@ -44,6 +44,8 @@ const LOOK_ALIGNMENTS: ReadonlyMap<string | undefined, ParagraphLook['align']> =
 /** A line box with its page's index and the corner of that page's text area. */
 interface PageLine {
   box: LineBox;
+  /** What a tab leads to in the same line. */
+  next: LayoutBox | undefined;
   page: number;
   left: number;
   top: number;
@@ -74,9 +76,11 @@ interface Fillable {
 /** The lines of the numbered paragraphs, in the order in which the pages show them. */
 function* linesOf(pages: readonly LayoutPage[]): Generator<[paragraph: number, line: PageLine]> {
   for (const [page, { boxes, section }] of pages.entries()) {
-    for (const box of boxes) {
+    for (const [index, box] of boxes.entries()) {
       if (!box.isSingle || box.paragraph === null) continue;
-      yield [box.paragraph, { box, page, left: section.left, top: section.top }];
+      const after = boxes[index + 1];
+      const next = after?.paragraph === box.paragraph && after.y0 === box.y0 ? after : undefined;
+      yield [box.paragraph, { box, next, page, left: section.left, top: section.top }];
     }
   }
 }
@@ -146,9 +150,10 @@ function roomBehind(
   metrics: FontMetrics,
 ): PageRect[] {
   if (!blank.isBare || !/^\s{0,3}$/.test(text.slice(last.end, blank.start))) return [];
+  const x = last.x + last.width;
   const white = text.slice(blank.start, blank.end).replaceAll('\t', TAB_ROOM);
-  const width = metrics.width(white, last.piece.font);
-  return [rectOf(line, last.x + last.width, Math.max(MIN_MARK_WIDTH, width))];
+  const width = line.next ? line.next.x0 - x : metrics.width(white, last.piece.font);
+  return [rectOf(line, x, Math.max(MIN_TARGET_WIDTH, width))];
 }
 
 /** The targets in one line: its paragraph, and the blanks that it shows some of. */

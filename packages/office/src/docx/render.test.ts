@@ -123,6 +123,18 @@ describe('places', () => {
     ]);
   });
 
+  it('are the room behind a colon up to the next words, but no dots of a table of contents', () => {
+    const tab = inRun('<w:tab/>');
+    const contents = `${run('C')}${tab}<w:r><w:fldChar w:fldCharType="begin"/></w:r>${inRun('<w:instrText>PAGEREF _Toc1</w:instrText>')}`;
+    const body = paragraph(run('A:') + tab + run('B:   ')) + paragraph(contents, LEADER) + PAGE;
+    const { targets } = renderWord(docxOf(body), { metrics });
+    const blanks = targets.filter(({ kind }) => kind === 'blank');
+    expect(blanks.map(({ address, rects }) => [address, rects[0]!.x, Math.round(rects[0]!.width)])).toEqual([
+      ['P1.1', 30, 13],
+      ['P1.2', 66, 30],
+    ]);
+  });
+
   it('begin where the dots begin, however narrow the letters before them are', () => {
     const narrow = { ...metrics, width: (text: string) => text.replaceAll('i', '').length * 10 };
     const { targets } = renderWord(docxOf(paragraph('Aiii...') + PAGE), { metrics: narrow });
