@@ -53,10 +53,10 @@ const NEXT_LABEL = new RegExp(
  * Dots and low lines. Two dots alone are a blank only where no word ends before them: "../../....", "năm 20..". A tab
  * parts two blanks.
  */
-const DOTS = /(?:[._…][^\S\t]?){3,}[._…]*|…[.…]*|_{2,}|(?<=^|[\s/(-]|(?<!\d)(?:19|20)\d?)\.{2}/g;
+const DOTS = /(?:[._…][^\S\t]?){3,}[._…]*|…[.…]*|_{2,}|(?<=\S\s|[/(-]|(?<!\d)(?:19|20)\d?)\.{2}|\.{2}(?=\/)/g;
 /** Room behind a colon, where nothing, a sign, a unit or the next label follows. Other text is an earlier value. */
 const ROOM = new RegExp(
-  String.raw`(?<=:)(?:(?:[^\S\n\t]{3,}|[^\S\n\t]*\t[^\S\n]*)(?=$|[\n/)%]|${LABEL})|[^\S\n\t]{5,}(?=\p{Ll}))`,
+  String.raw`(?<=:)(?:(?:[^\S\n\t]{3,}|[^\S\n\t]*\t[^\S\n]*)(?=$|[\n/)(%[]|${LABEL})|[^\S\n\t]{5,}(?=\p{Ll}))`,
   'gu',
 );
 /** Enough of the text before a blank to tell whose its first full stop is. */
@@ -64,23 +64,39 @@ const MAX_BEFORE = 20;
 const LINE_NUMBER = /(?:^|\n)\s*\d{1,2}$/;
 const ABBREVIATION = /(?:^|[\s(])\p{Lu}{1,2}$/u;
 
-/** A blank without the full stop of the words before it: "1. ……", "TP. ……", "Q.……". */
-export function withoutStop(text: string, { start, end }: TextRange): TextRange {
-  const before = text.slice(Math.max(0, start - MAX_BEFORE), start);
-  const [stop] = /^\.\s?(?=[._…])/.exec(text.slice(start, end)) ?? [];
-  if (!stop || !/[\p{L}\p{M}\p{N})]$/u.test(before)) return { start, end };
-  const next = text.slice(start + stop.length, end);
+/** How many characters at the start of a blank are the full stop of the words before it: "1. ……", "TP. ……", "Q.……". */
+function stopBefore(before: string, dots: string): number {
+  const [stop] = /^\.\s?(?=[._…])/.exec(dots) ?? [];
+  if (!stop || !/[\p{L}\p{M}\p{N})]$/u.test(before)) return 0;
+  const rest = dots.slice(stop.length);
   const isStop =
     LINE_NUMBER.test(before) ||
-    next.startsWith('_') ||
-    (stop === '.' ? next.startsWith('…') && ABBREVIATION.test(before) : /^(?:…|\.{2})/.test(next));
-  return { start: isStop ? start + stop.length : start, end };
+    rest.startsWith('_') ||
+    (stop === '.' ? rest.startsWith('…') && ABBREVIATION.test(before) : /^(?:…|\.{2})/.test(rest));
+  return isStop ? stop.length : 0;
+}
+
+/** Behind dots only the full stop of "./.", with which letters end, can be told from them. */
+function stopBehind(dots: string, after: string): number {
+  const [stop] = /(?<=_)\s?\.$/.exec(dots) ?? [];
+  if (stop) return stop.length;
+  return dots.length > 1 && dots.endsWith('.') && /^\/\.(?![.…_\d])/.test(after) ? 1 : 0;
+}
+
+/** A blank without the full stops of the words around it. */
+export function withoutStops(text: string, { start, end }: TextRange): TextRange {
+  const dots = text.slice(start, end);
+  const before = text.slice(Math.max(0, start - MAX_BEFORE), start);
+  return {
+    start: start + stopBefore(before, dots),
+    end: end - stopBehind(dots, text.slice(end, end + './.'.length)),
+  };
 }
 
 /** The places of a text that are meant to be written in, in its order. */
 export function findRooms(text: string): TextRange[] {
   const found = [...text.matchAll(DOTS), ...text.matchAll(ROOM)].map(({ 0: match, index }) =>
-    withoutStop(text, { start: index, end: index + (match.trimEnd().length || match.length) }),
+    withoutStops(text, { start: index, end: index + (match.trimEnd().length || match.length) }),
   );
   return found.sort((one, other) => one.start - other.start);
 }

@@ -56,8 +56,8 @@ function labelledPlace(text: string): Pick<Proposal, 'label' | 'placement'> | un
   const isBlank = BLANK.test(text.slice(place.start, place.end));
   const words = text.slice(0, place.start);
   if (!isBlank && words.trimEnd().length > MAX_GUESS_LABEL + 1) return undefined;
-  const label = cleanFieldLabel(words.split(LEADER).at(-1)!);
-  return { label, placement: place.start === text.length ? 'after' : 'colon' };
+  const [named = ''] = words.split(LEADER).at(-1)!.split(/:(?!\d)/);
+  return { label: cleanFieldLabel(named), placement: place.start === text.length ? 'after' : 'colon' };
 }
 
 /** The nearest bold text above a cell, in one of its columns. */
