@@ -50,8 +50,8 @@ const NEXT_LABEL = new RegExp(
 );
 
 /**
- * Dots and low lines. Two dots alone are a blank only where no word ends before them: "../../....", "năm 20..". A tab
- * parts two blanks.
+ * Dots and low lines, two dots only where no word touches them: "../../....", "tháng ..", "năm 20..". A tab parts two
+ * blanks.
  */
 const DOTS = /(?:[._…][^\S\t]?){3,}[._…]*|…[.…]*|_{2,}|(?<=\S\s|[/(-]|(?<!\d)(?:19|20)\d?)\.{2}|\.{2}(?=\/)/g;
 /** Room behind a colon, where nothing, a sign, a unit or the next label follows. Other text is an earlier value. */

@@ -1,5 +1,4 @@
 import { usesClock, usesDate } from './moments';
-import { DATE_PHRASE } from './placement';
 import { contextValue, type SourceContext } from './source-context';
 import type { TemplateField } from './template-fields';
 import { readTypedMoment } from './typed-moments';
@@ -56,8 +55,4 @@ export function headerColumns(headers: readonly string[], names: readonly string
 /** What a form offers for a field before the user types. */
 export function sourceValue(field: Pick<TemplateField, 'source'>, context: Partial<SourceContext>): string {
   return field.source === 'none' ? '' : contextValue(context, field.source);
-}
-
-export function hasDatePhrase(text: string): boolean {
-  return DATE_PHRASE.test(text);
 }

@@ -20,6 +20,9 @@ describe('proposals', () => {
     C6: { text: '2', style: 1 },
     A7: ' 1 ',
     B7: 'Ngày ký: {{ngày ký}}',
+    A8: 'Lúc 8:30, tại ……',
+    A9: 'Số tiền',
+    B9: '…… đồng',
   });
 
   it.each([
@@ -31,8 +34,10 @@ describe('proposals', () => {
     ['A3', `${SENTENCE}: đúng`, 'replace', {}],
     ['B3', SENTENCE, 'after', {}],
     ['C7', 'Họ tên (dòng 1)', 'replace', { column: 'Họ tên' }],
-    ['F9', '', 'replace', {}],
     ['B7', 'Ngày ký', 'placeholder', { token: 'ngày ký', type: 'dateTime' }],
+    ['F10', '', 'replace', {}],
+    ['A8', 'Lúc 8:30, tại', 'colon', {}],
+    ['B9', 'Số tiền', 'colon', {}],
   ])('%s is "%s"', (ref, label, placement, more) => {
     expect(guessFieldFromCell(view, ref)).toMatchObject({ label, placement, ...more });
   });
@@ -43,6 +48,9 @@ describe('proposals', () => {
     ['paragraph', 'Kính gửi: ', 'Kính gửi', 'after'],
     ['paragraph', 'Kính gửi: Ban giám đốc', 'Kính gửi', 'colon'],
     ['paragraph', 'ngày 1 tháng 2 năm 2026', 'Ngày lập', 'replace'],
+    ['paragraph', 'Tôi là An, sinh ngày … tháng … năm …', 'sinh ngày', 'replace'],
+    ['paragraph', 'Mẹ:    Lớp:', 'Mẹ', 'colon'],
+    ['paragraph', 'Tôi là …… đồng ý', 'Tôi là', 'colon'],
     ['paragraph', `${SENTENCE}: đúng`, SENTENCE.slice(0, 40), 'replace'],
     ['paragraph', 'Kính gửi: {{noi_nhan}}', 'Noi nhan', 'placeholder'],
   ] as const)('a %s at "%s" is "%s"', (kind, text, label, placement) => {

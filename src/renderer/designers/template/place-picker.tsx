@@ -144,8 +144,9 @@ function PlacesPreview({ rendered: { pages, images, targets }, marks, onPick }: 
     const targetOf = ({ dataset }: SVGElement) => targets.find(({ address }) => address === dataset.place);
     const blank = pressed.matches('[data-taken]') ? undefined : blankBehind(pressed, press);
     const found = blank && targetOf(blank);
-    // A date line is one place, whichever of its blanks comes next.
-    onPick((found && !isOfDateLine(found) ? found : targetOf(pressed))!);
+    // A date line is one place, unless its blanks have fields of their own.
+    const isWhole = !found || (isOfDateLine(found) && !blank.matches('[data-taken]'));
+    onPick((isWhole ? targetOf(pressed) : found)!);
   }
 
   return (

@@ -1,9 +1,8 @@
 import { lastCellOf, parseCell } from '@qor/core/cells';
 import { DEFAULT_TIME } from '@qor/core/moments';
 import { describe, marksIn } from '@qor/core/placeholders';
-import { behindLabel } from '@qor/core/placement';
+import { behindLabel, DATE_PHRASE } from '@qor/core/placement';
 import { MAX_LABEL, MAX_TOKEN_LENGTH, type TemplateField } from '@qor/core/template-fields';
-import { hasDatePhrase } from '@qor/core/template-forms';
 import { cutText } from '@qor/core/text';
 import type { FillTarget } from '@qor/office/page-model';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
@@ -28,6 +27,9 @@ interface Proposal
 
 export type PlacedProposal = Proposal & Pick<TemplateField, 'sheet' | 'cell'>;
 
+/** "sinh ngày", "cấp ngày", but not "Hà Nội ngày" and "hôm nay ngày". */
+const OTHER_DAY = /(?:^|\s)(?!nay)\p{Ll}[\p{L}\p{M}]*\s+$|:\s*$/u;
+
 const DOCUMENT_DATE_PRESET: Proposal = {
   label: uiTexts.template.documentDate,
   placement: 'replace',
@@ -49,6 +51,17 @@ function markedPlace(text: string): Proposal | undefined {
   return mark && { ...describe(mark.token), placement: 'placeholder', token: mark.token };
 }
 
+/** For a date line. Where it is another day than the document's own, it is asked for. */
+function proposeDay(text: string): Proposal | undefined {
+  const phrase = DATE_PHRASE.exec(text);
+  if (!phrase) return undefined;
+  const before = text.slice(0, phrase.index);
+  if (!OTHER_DAY.test(before)) return DOCUMENT_DATE_PRESET;
+  const [day] = phrase[0].split(/[\s.…_\d]/);
+  const label = cleanFieldLabel(`${before.split(CLAUSE_END).at(-1)}${day}`);
+  return { ...DOCUMENT_DATE_PRESET, label, source: 'none' };
+}
+
 /** The place behind the first label of a text, unless a blank is all there is. */
 function labelledPlace(text: string): Pick<Proposal, 'label' | 'placement'> | undefined {
   const place = behindLabel(text);
@@ -56,7 +69,10 @@ function labelledPlace(text: string): Pick<Proposal, 'label' | 'placement'> | un
   const isBlank = BLANK.test(text.slice(place.start, place.end));
   const words = text.slice(0, place.start);
   if (!isBlank && words.trimEnd().length > MAX_GUESS_LABEL + 1) return undefined;
-  const [named = ''] = words.split(LEADER).at(-1)!.split(/:(?!\d)/);
+  const [named = ''] = words
+    .split(LEADER)
+    .at(-1)!
+    .split(/:(?!\d)/);
   return { label: cleanFieldLabel(named), placement: place.start === text.length ? 'after' : 'colon' };
 }
 
@@ -76,12 +92,13 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   const position = parseCell(ref)!;
   const cell = cellAt(view, position) ?? blankCell(position);
   const { text } = cell;
-  const marked = markedPlace(text);
-  if (marked) return marked;
-  if (hasDatePhrase(text)) return DOCUMENT_DATE_PRESET;
+  const told = markedPlace(text) ?? proposeDay(text);
+  if (told) return told;
   const named = labelledPlace(text);
   if (named?.label) return named;
 
+  // Beside its label or under it, "…… đồng" keeps its unit.
+  const placement = named?.placement ?? 'replace';
   const left = view.cells
     .filter((other) => other.row === cell.row && other.column < cell.column)
     .map((other) => other.text.trim())
@@ -91,10 +108,8 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   if (header) {
     const column = cleanFieldLabel(header.text);
     const label = cutText(uiTexts.template.rowLabel(column, rowNumber), MAX_LABEL);
-    return { label, column, placement: 'replace' };
+    return { label, column, placement };
   }
-  // Beside its label, "…… đồng" keeps its unit.
-  const placement = named?.placement ?? 'replace';
   return { label: cleanFieldLabel(left.at(-1) ?? '') || cleanFieldLabel(text), placement };
 }
 
@@ -107,17 +122,16 @@ export function guessFieldFromText({
     const label = cleanFieldLabel(before.split(CLAUSE_END).at(-1)!) || cleanFieldLabel(before);
     return { label, placement: 'replace' };
   }
-  const marked = markedPlace(text);
-  if (marked) return marked;
-  if (hasDatePhrase(text)) return DOCUMENT_DATE_PRESET;
   return (
+    markedPlace(text) ??
+    proposeDay(text) ??
     labelledPlace(text) ?? { label: cutText(cleanFieldLabel(text), MAX_GUESS_LABEL), placement: 'replace' }
   );
 }
 
 /** Whether a blank is the day, the month or the year of a date line. */
 export function isOfDateLine({ text, before }: FillTarget): boolean {
-  return hasDatePhrase(text) && DATE_WORD.test(before.normalize('NFC'));
+  return DATE_PHRASE.test(text) && DATE_WORD.test(before.normalize('NFC'));
 }
 
 /** The blanks that no field stands on, each once, although one that runs over a page break is listed for both pages. */
@@ -126,5 +140,11 @@ export function unboundBlanks(
   fields: readonly TemplateField[],
 ): FillTarget[] {
   const taken = new Set(fields.map(({ cell }) => cell));
-  return targets.filter(({ kind, address }) => kind === 'blank' && !taken.has(address) && taken.add(address));
+  const days = fields.filter(({ type, placement }) => type === 'dateTime' && placement === 'replace');
+  return targets.filter((target) => {
+    const { kind, address } = target;
+    if (kind !== 'blank' || taken.has(address)) return false;
+    const isFilled = isOfDateLine(target) && days.some(({ cell }) => address.startsWith(`${cell}.`));
+    return !isFilled && taken.add(address);
+  });
 }
