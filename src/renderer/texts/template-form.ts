@@ -11,8 +11,10 @@ export const templateForm = {
   preview: 'Xem trước',
   scopes: { sheet: 'Mẫu đang nhập', all: 'Tất cả mẫu' },
   fullPreview: 'Xem toàn màn hình',
-  unfilledMarks: (tokens: readonly string[]) =>
-    `Mẫu có chỗ chưa có ô nhập nên để trống trên giấy tờ: ${tokens.map((token) => `{{${token}}}`).join(', ')}.`,
+  unfilledMarks: (tokens: readonly string[]) => {
+    const shown = tokens.slice(0, 10).map((token) => `{{${token}}}`);
+    return `Mẫu có chỗ chưa có ô nhập nên để trống trên giấy tờ: ${shown.join(', ')}${tokens.length > 10 ? '…' : '.'}`;
+  },
   generalInfo: 'Thông tin chung',
   hovered: (cell: string) => `Ô ${cell}`,
   noPictures: 'Hình ảnh không hiện ở đây nhưng vẫn có trong tệp.',
