@@ -14,6 +14,7 @@ import { type CellReference, parseReference } from '../../formula/references';
 import { Failure } from '../../formula/values';
 import { attribute, elements, first, localName, textOf, walk, type XmlElement } from '../../xml';
 import { readableFormula } from '../cell-formulas';
+import { chartParts } from '../charts';
 import { RangeIndex } from '../range-index';
 import { cellsOf } from '../ranges';
 import type { Sheet } from '../sheet';
@@ -99,7 +100,8 @@ const CRITERIA: Readonly<Record<string, Places>> = {
 const NUMBER_RULES = new Set(
   'cellIs colorScale dataBar iconSet top10 aboveAverage timePeriod whole decimal date time'.split(' '),
 );
-const CHARTED = new Set(['val', 'xVal', 'yVal', 'bubbleSize']);
+/** What a chart draws; the names beside it may be texts. */
+const CHARTED = new Set(['val', 'xVal', 'yVal', 'bubbleSize', 'numDim']);
 
 /** How the readers of a cell take it: some calculate with it, or they only join it to texts, or show it as it is. */
 export type CellUse = 'calculated' | 'joined' | 'copied';
@@ -172,8 +174,10 @@ export class CellReaders {
         this.#note('copied', areas);
       }
       this.#readRules(sheet);
-      this.#readCharts(sheet);
+      // Small charts in cells, and the younger kinds of conditional formats.
+      this.#readNames(first(sheet.root, 'extLst'), sheet);
     }
+    this.#readCharts();
     this.#handOn('calculated');
     this.#handOn('joined');
     this.#followCopies();
@@ -411,21 +415,20 @@ export class CellReaders {
     }
   }
 
-  #readCharts(sheet: Sheet): void {
-    const { archive } = this.#workbook;
+  #readNames(root: XmlElement | undefined, sheet: Sheet): void {
+    if (!root) return;
     const place = { sheet, address: WHOLE.from, rows: 0, columns: 0 };
-    const read = (node: XmlElement) => {
+    walk(root, (node) => {
       if (localName(node) === 'f') this.#note('calculated', this.#formula(textOf(node), place).areas);
-    };
-    for (const drawing of archive.relationships(sheet.partName).values()) {
-      if (drawing.type !== 'drawing') continue;
-      for (const { type, target } of archive.relationships(drawing.target).values()) {
-        const chart = type === 'chart' ? archive.xml(target) : undefined;
-        if (chart) walk(chart, (node) => CHARTED.has(localName(node)) && walk(node, read));
-      }
+    });
+  }
+
+  #readCharts(): void {
+    const { archive, sheets } = this.#workbook;
+    for (const part of chartParts(this.#workbook)) {
+      walk(archive.xml(part)!, (node) => {
+        if (CHARTED.has(localName(node))) this.#readNames(node, sheets[0]!);
+      });
     }
-    // Small charts in cells, and the younger kinds of conditional formats.
-    const younger = first(sheet.root, 'extLst');
-    if (younger) walk(younger, read);
   }
 }

@@ -6,6 +6,7 @@ import { showsDay } from '../../formula/format-code';
 import type { CellReaders } from '../calculation/cell-readers';
 import type { CellRun } from '../cell-texts';
 import type { ChangedFormats } from '../changed-formats';
+import { sizeOf } from '../ranges';
 import type { AlignmentChanges } from '../styles';
 import { type FilledContent, type FilledMoment, GENERAL, OPEN_FORMATS } from './content';
 import { textWidth } from './fit-text';
@@ -123,14 +124,15 @@ function newNumberFormat(target: FieldTarget, content: FilledContent): string | 
 
 /**
  * Numbers and dates go to the right by themselves. That suits lists and the columns of a table, but a mark that no lines
- * set apart stands beside its caption.
+ * set apart stands beside its caption, and so does what was typed into a line that runs over several columns.
  */
 function strays(
   { sheet, address }: FieldTarget,
-  { placement, isRepeated }: TemplateField,
+  { type, placement, isRepeated }: TemplateField,
   { kind }: FilledContent,
 ) {
-  if (kind === 'text' || placement === 'replace' || isRepeated) return false;
+  const isLine = type === 'text' && sizeOf(sheet.range(address)).columns > 1;
+  if (kind === 'text' || isRepeated || (placement === 'replace' && !isLine)) return false;
   const { horizontal, border } = sheet.workbook.styles.describe(sheet.styleIndex(address));
   return horizontal === 'general' && !border?.left && !border?.right;
 }
