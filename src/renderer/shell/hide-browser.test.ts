@@ -1,4 +1,6 @@
 import { beforeAll, expect, it } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { toasts } from '../testing/finders';
 import { hideBrowser } from './hide-browser';
 
 beforeAll(hideBrowser);
@@ -12,12 +14,25 @@ it.each<[string, KeyboardEventInit, boolean]>([
   ['the window closed by its other key', { key: 'F4', ctrlKey: true }, false],
   ['the page loaded anew', { key: 'F5' }, false],
   ['the page loaded anew by a key of its own', { key: 'BrowserRefresh' }, false],
+  ["the browser's task manager", { key: 'Escape', shiftKey: true }, false],
   ['copying', { key: 'c', ctrlKey: true }, true],
   ['a letter', { key: 'n' }, true],
   ['a letter of the second layer', { key: 'e', ctrlKey: true, altKey: true }, true],
 ])('leaves %s to the browser: %o, %s', (_what, key, expected) => {
   const event = new KeyboardEvent('keydown', { ...key, bubbles: true, cancelable: true });
   expect(isLeftAlone(event)).toBe(expected);
+});
+
+it('says itself what is wrong with the first field of a form, and leads there', async () => {
+  document.body.innerHTML =
+    '<form><input value="x"><input type="password" minlength="8"><input required></form>';
+  const password = document.querySelectorAll('input')[1]!;
+  // The browser counts only what somebody has typed.
+  await userEvent.type(password, 'ngắn');
+  password.blur();
+  document.querySelector('form')!.requestSubmit();
+  expect(toasts()).toEqual(['Hãy nhập ít nhất 8 ký tự.']);
+  expect(document.activeElement).toBe(password);
 });
 
 it("shows the browser's menu only where there is a text to edit or copy", () => {

@@ -1,3 +1,7 @@
+import { formatDay } from '@qor/core/formats';
+import { useUiStore } from '../client/ui-state';
+import { uiTexts } from '../texts/ui-texts';
+
 /** With Ctrl: windows, tabs, files and lists of the browser, its search and print, and the page loaded anew. */
 const LETTERS = new Set('defghjklnoprstuw');
 const FUNCTION_KEYS = new Set(['F1', 'F3', 'F5', 'F7', 'BrowserRefresh']);
@@ -8,7 +12,8 @@ function refuseKey(event: KeyboardEvent): void {
   // Ctrl and Alt together write letters on some keyboards.
   const isBrowsers = LETTERS.has(event.key.toLowerCase()) || event.key === 'F4';
   const isShortcut = event.ctrlKey && !event.altKey && !IS_MAC && isBrowsers;
-  if (isShortcut || FUNCTION_KEYS.has(event.key)) event.preventDefault();
+  const isTaskManager = event.shiftKey && event.key === 'Escape';
+  if (isShortcut || isTaskManager || FUNCTION_KEYS.has(event.key)) event.preventDefault();
 }
 
 /** The menu stays where there is a text to cut, copy or paste. */
@@ -17,10 +22,29 @@ function refuseMenu(event: MouseEvent): void {
   if (!isField && getSelection()!.isCollapsed) event.preventDefault();
 }
 
+function invalidText({ type, min, max, minLength, validity }: HTMLInputElement): string {
+  const limit = (value: string) => (type === 'date' ? formatDay(value) : value);
+  if (validity.valueMissing) return uiTexts.common.missingValue;
+  if (validity.tooShort) return uiTexts.common.tooShort(minLength);
+  if (validity.rangeOverflow) return uiTexts.common.tooHigh(limit(max));
+  if (validity.rangeUnderflow) return uiTexts.common.tooLow(limit(min));
+  return uiTexts.errors.VALIDATION;
+}
+
+/** In place of the browser's bubble, which speaks the browser's language. Each invalid field of a form hears of it. */
+function explainInvalid(event: Event): void {
+  event.preventDefault();
+  const field = event.target as HTMLInputElement;
+  if (field.form?.querySelector(':invalid:not(fieldset)') !== field) return;
+  field.focus();
+  useUiStore.getState().showToast({ text: invalidText(field), tone: 'danger' });
+}
+
 /** The window is a browser's. What would show that does nothing, unless a screen takes it. */
 export function hideBrowser(): void {
   window.addEventListener('keydown', refuseKey);
   window.addEventListener('contextmenu', refuseMenu);
+  window.addEventListener('invalid', explainInvalid, true);
 }
 
 /** The browser opens a file that is dropped on a page. Here nothing happens, unless a screen takes the file. */

@@ -18,4 +18,8 @@ export const common = {
   all: 'Tất cả',
   loadMore: 'Tải thêm',
   saved: 'Đã lưu',
+  missingValue: 'Hãy nhập ô còn trống.',
+  tooShort: (length: number) => `Hãy nhập ít nhất ${length} ký tự.`,
+  tooHigh: (most: string) => `Giá trị lớn nhất là ${most}.`,
+  tooLow: (least: string) => `Giá trị nhỏ nhất là ${least}.`,
 };
