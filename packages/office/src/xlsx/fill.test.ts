@@ -3,7 +3,7 @@ import { newField, type TemplateField } from '@qor/core/template-fields';
 import { describe, expect, test } from 'vitest';
 import { createFontMetrics } from '../font-metrics';
 import { writeTables } from '../tables/write-tables';
-import { element } from '../xml';
+import { element, first, textOf } from '../xml';
 import { storedValue } from './calculation/stored-value';
 import { workbookOf } from './calculation/test-workbook';
 import { SheetEditor } from './edit';
@@ -51,13 +51,16 @@ test('marks that no field fills go before anything is written', () => {
       ...{ B3: '{{tuổi}}', C3: '=B3+1', D3: `{{${'dài '.repeat(20)}}}` },
     },
   });
+  const header = element('oddHeader', {}, ['&C{{Đơn vị}} trang &P']);
+  workbook.sheets[0]!.root.children.push(element('headerFooter', {}, [header]));
   const items = [
     { field: field({ placement: 'placeholder', token: 'ten' }), value: 'Mẫu {{ma}}' },
     { field: field({ cell: 'F2', placement: 'placeholder', token: 'nơi nhận' }), value: 'An' },
   ].map((item) => ({ ...item, offset: 0 }));
   const { bytes, unfilledMarks } = fillWorkbookMarked(workbook.save(), items, OPTIONS);
-  expect(unfilledMarks).toEqual(['ma', 'nơi nhận', 'tuổi', 'dài '.repeat(20)]);
+  expect(unfilledMarks).toEqual(['ma', 'nơi nhận', 'tuổi', 'dài '.repeat(20), 'Đơn vị']);
   const sheet = Workbook.open(bytes).sheets[0]!;
+  expect(textOf(first(sheet.root, 'headerFooter', 'oddHeader'))).toBe('&C trang &P');
   const shown = ['B2', 'C2', 'D2', 'E2', 'F2', 'B3', 'C3', 'D3'].map((cell) => sheet.displayText(at(cell)));
   expect(shown).toEqual(['Mẫu {{ma}}', '', 'Gửi , .', '{{', 'Họ tên: An', '', '1', '']);
 });

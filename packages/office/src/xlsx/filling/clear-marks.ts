@@ -1,9 +1,38 @@
+import type { CellAddress } from '@qor/core/cells';
 import { marksIn } from '@qor/core/placeholders';
 import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
+import { elements, first, textOf } from '../../xml';
+import type { Sheet } from '../sheet';
 import type { Workbook } from '../workbook';
 import { targetOf } from './target';
 import { sliceRuns } from './write';
+
+type Runs = ReturnType<Sheet['runs']>;
+type Mark = ReturnType<typeof marksIn>[number];
+
+const textIn = (runs: Runs) => runs.map((run) => run.text).join('');
+
+function withoutMarks(runs: Runs, marks: readonly Mark[]): Runs {
+  const { length } = textIn(runs);
+  return marks.reduceRight(
+    (rest, { start, end }) => [...sliceRuns(rest, 0, start), ...sliceRuns(rest, end, length)],
+    runs,
+  );
+}
+
+/** Headers and footers have no places for fields, so none of their marks is filled. */
+function clearHeaders(sheet: Sheet): Mark[] {
+  return elements(first(sheet.root, 'headerFooter')).flatMap((header) => {
+    const text = textOf(header);
+    const marks = marksIn(text);
+    if (marks.length > 0) {
+      header.children = [textIn(withoutMarks([{ text, properties: null }], marks))];
+      sheet.markChanged();
+    }
+    return marks;
+  });
+}
 
 /**
  * Takes the marks that no field fills out of the visible sheets, and answers their tokens. It runs before anything is
@@ -11,34 +40,27 @@ import { sliceRuns } from './write';
  */
 export function clearMarks(workbook: Workbook, fields: readonly TemplateField[]): string[] {
   const targets = fields.map((field) => ({ field, ...targetOf(workbook, field) }));
-  const tokens = new Set<string>();
-  for (const sheet of workbook.sheets) {
-    if (sheet.isHidden) continue;
+
+  function isFilled(sheet: Sheet, { row, column }: CellAddress, text: string, mark: Mark): boolean {
+    return targets.some(({ field, address, ...target }) => {
+      if (target.sheet !== sheet || address.row !== row || address.column !== column) return false;
+      if (field.placement === 'placeholder') return field.token === mark.token;
+      const { start, end } = insertionRange(field, text, '');
+      return start <= mark.start && mark.end <= end;
+    });
+  }
+
+  const cleared: Mark[] = [];
+  for (const sheet of workbook.sheets.filter(({ isHidden }) => !isHidden)) {
     for (const [address] of sheet.cells()) {
       const runs = sheet.runs(address);
-      const text = runs.map((run) => run.text).join('');
-      const marks = marksIn(text);
+      const text = textIn(runs);
+      const marks = marksIn(text).filter((mark) => !isFilled(sheet, address, text, mark));
       if (marks.length === 0 || sheet.hasFormula(address)) continue;
-      const { row, column } = address;
-      const ranges = targets
-        .filter((target) => target.sheet === sheet && target.address.row === row)
-        .filter((target) => target.address.column === column)
-        .map(({ field }) => ({ field, ...insertionRange(field, text, '') }));
-      const isFilled = ({ token, start, end }: (typeof marks)[number]) =>
-        ranges.some(
-          ({ field, ...range }) =>
-            (field.placement === 'placeholder' && field.token === token) ||
-            (range.start <= start && end <= range.end),
-        );
-      const left = marks.filter((mark) => !isFilled(mark));
-      if (left.length === 0) continue;
-      for (const { token } of left) tokens.add(token);
-      const kept = left.reduceRight(
-        (rest, { start, end }) => [...sliceRuns(rest, 0, start), ...sliceRuns(rest, end, text.length)],
-        runs,
-      );
-      sheet.setRuns(address, kept);
+      sheet.setRuns(address, withoutMarks(runs, marks));
+      cleared.push(...marks);
     }
+    cleared.push(...clearHeaders(sheet));
   }
-  return [...tokens];
+  return [...new Set(cleared.map(({ token }) => token))];
 }
