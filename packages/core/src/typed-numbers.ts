@@ -52,12 +52,16 @@ function parseExactNumber(text: string): number | null {
  */
 const CODE = /^0\d(?=.*\d)|^\+84(?=(?:\D*\d){9,10}$)|^\d{15}|\n|\s(?!\d{3}(?!\d))/s;
 
+const GROUPS = /\d[.,\s]\d{3}(?!\d)/;
+
 /** What was typed as an amount or, with "%", as a rate; 10% has the value 0.1. */
 export interface TypedFigure {
   value: number;
   isRate: boolean;
   /** What stands behind the digits of an amount of money: " đ". */
   unit: string;
+  /** Whether its thousands stand apart. */
+  isGrouped: boolean;
 }
 
 /** The amount or rate that a text stands for. Null for any other text, and for codes, which stay as they were typed. */
@@ -67,8 +71,9 @@ export function readFigure(text: string): TypedFigure | null {
   const digits = typed.slice(0, typed.length - unit.length).replace(BRACKETS, '-$1');
   const number = CODE.test(digits) ? null : parseExactNumber(digits);
   if (number === null) return null;
-  if (!typed.endsWith('%')) return { value: number, isRate: false, unit };
-  return { value: Number((number / 100).toPrecision(CELL_DIGITS)), isRate: true, unit: '' };
+  const isGrouped = Math.abs(number) >= 1000 && GROUPS.test(digits);
+  if (!typed.endsWith('%')) return { value: number, isRate: false, unit, isGrouped };
+  return { value: Number((number / 100).toPrecision(CELL_DIGITS)), isRate: true, unit: '', isGrouped };
 }
 
 const ENTRY = /^[+-]?(?!0\d)[\d.,\s]+$/;

@@ -26,16 +26,19 @@ export interface CellMoment {
 export function momentIn(workbook: Workbook, format: number, text: string, year?: number): CellMoment | null {
   if (!workbook.styles.isDate(format)) return null;
   const code = workbook.styles.formatCode(format);
-  const read = (typed: string): CellMoment | null => {
-    const { date, clock, isWhole } = readTypedMoment(typed, showsDay(code) ? year : undefined);
+  const typed = text.trim();
+  const read = (moment: string) => {
+    const { date, clock, isWhole } = readTypedMoment(moment, showsDay(code) ? year : undefined);
     // What is no time of day may be a duration.
-    const value = isWhole ? momentSerial(workbook, date, clock) : readMoment(typed);
-    if (value === null) return null;
-    const shown = withoutZeros(workbook.formatNumber(value, format));
-    const written = withoutZeros(text.trim());
-    const isPart = Number.isInteger(value) && written.includes(shown);
-    return { value, isShown: written === shown || isPart || hasWords(code) };
+    return isWhole ? momentSerial(workbook, date, clock) : readMoment(moment);
   };
-  const month = read(`1/${text.trim()}`);
-  return read(text) ?? (month?.isShown ? month : null);
+  const shown = (value: number) => withoutZeros(workbook.formatNumber(value, format));
+  const written = withoutZeros(typed);
+
+  const month = read(`1/${typed}`);
+  if (month !== null && shown(month) === written) return { value: month, isShown: true };
+  const value = read(typed);
+  if (value === null) return null;
+  const isPart = Number.isInteger(value) && written.includes(shown(value));
+  return { value, isShown: isPart || shown(value) === written || hasWords(code) };
 }

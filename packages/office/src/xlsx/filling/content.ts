@@ -38,8 +38,6 @@ const PERCENT = 100;
 const THOUSAND = 1000;
 /** What makes a number format one for figures. */
 const FIGURES = /[#0?]|general/i;
-/** Thousands that stand apart. */
-const GROUPED = /\d[.,\s]\d{3}(?!\d)/;
 /** So long a number is mostly that of an account, which cells that copy it would show as 1.90367E+13. */
 const LONG_NUMBER = /^\d{12}/;
 const WHOLE_YEAR = /\d{4}/;
@@ -57,7 +55,7 @@ export interface Setting {
 }
 
 export function settingOf(readers: CellReaders, items: readonly FillItem[], now: Date): Setting {
-  const grouped = items.filter(({ value }) => GROUPED.test(value)).map(({ field }) => field.id);
+  const grouped = items.filter(({ value }) => readFigure(value)?.isGrouped).map(({ field }) => field.id);
   return { readers, year: now.getFullYear(), grouped: new Set(grouped) };
 }
 
@@ -106,9 +104,7 @@ function chosenMoment(target: FieldTarget, field: FilledField, value: string): F
   const index = target.sheet.styleIndex(target.address);
   const code = workbook.styles.formatCode(index);
   const hasOwn = workbook.styles.isDate(index) && hasWords(code) && showsDay(code) === usesDate(field.time);
-  if (hasOwn && value !== '') {
-    return shownIn(workbook, index, serial);
-  }
+  if (hasOwn && value !== '') return shownIn(workbook, index, serial);
   const content = cellValue(field, value);
   if (content.kind !== 'moment') return content;
   const { value: text, format } = content;
@@ -179,9 +175,9 @@ function typedContent(
   // Spreadsheet programs, too, take a 10 that is typed into a cell for percentages as 10%.
   const isBare = code.includes('%') && !figure.isRate && Math.abs(figure.value) >= 1;
   if (isBare) return { kind: 'number', value: steady(figure.value / PERCENT) };
-  return content.kind === 'number'
-    ? content
-    : { kind: 'number', value: figure.value, ...(figure.isRate && { format: rateFormat(figure.value) }) };
+  if (content.kind === 'number') return content;
+  const { value: number, isRate } = figure;
+  return { kind: 'number', value: number, format: isRate ? rateFormat(number) : undefined };
 }
 
 /** Numbers and moments stay what they are only where they stand alone; among other text they are written out. */
