@@ -21,6 +21,8 @@ export class BrowserPage {
   /** Where the page has gone since it was loaded. */
   address: string | null = null;
   readonly #parts: BrowserPageParts;
+  /** Shows the window again that Windows has hidden. */
+  #unhide: (() => Promise<void>) | null = null;
 
   constructor(parts: BrowserPageParts) {
     const { devtools, targetId } = parts;
@@ -48,6 +50,8 @@ export class BrowserPage {
   }
 
   async bringToFront(): Promise<void> {
+    await this.#unhide?.();
+    this.#unhide = null;
     if ((await this.#window()).bounds.windowState === 'minimized') await this.#setWindowState('normal');
     await this.#send('Page.bringToFront');
   }
@@ -78,7 +82,13 @@ export class BrowserPage {
   }
 
   async hide(): Promise<void> {
-    await this.#setWindowState('minimized');
+    if (process.platform === 'win32') {
+      const { hideWindow } = await import('../desktop/windows/owner-window');
+      // Asked twice, it finds nothing the second time.
+      this.#unhide = (await hideWindow(this.processId)) ?? this.#unhide;
+    }
+    // Elsewhere nobody but the browser itself reaches its window.
+    if (!this.#unhide) await this.#setWindowState('minimized');
   }
 
   async ignoreInput(ignore: boolean): Promise<void> {

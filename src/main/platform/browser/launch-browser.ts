@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
@@ -61,33 +61,10 @@ interface Target {
   url: string;
 }
 
-/** Starts a browser and gives its page everything that the program's own page needs. Nothing is loaded yet. */
-export async function launchBrowser(options: BrowserOptions): Promise<BrowserPage> {
-  const { loopback, bridgeFile, hasTools } = options;
-  const [{ browser, devtools, targetId }, bridge] = await Promise.all([
-    startBrowser(options),
-    readFile(bridgeFile, 'utf8'),
-  ]);
-  const { sessionId: session } = await devtools.send<{ sessionId: string }>('Target.attachToTarget', {
-    targetId,
-    flatten: true,
-  });
-  closeOtherPages(devtools, targetId, hasTools);
-  const { origin, secret, ticket } = loopback;
-  refuseOtherAddresses(devtools, session, origin);
-  const source = `{const QOR_TICKET=${JSON.stringify(ticket)};${bridge}}${HOLD_PAGE}`;
-  const cookie = { name: COOKIE_NAME, value: secret, domain: HOST_NAME, path: '/' };
-  const plantCookie = () =>
-    devtools.send('Network.setCookie', { ...cookie, httpOnly: true, sameSite: 'Strict' }, session);
-  loopback.onCookieLost(() => plantCookie().catch(() => {}));
-  await Promise.all([
-    devtools.send('Page.enable', {}, session),
-    devtools.send('Page.setDownloadBehavior', { behavior: 'deny' }, session),
-    devtools.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }, session),
-    plantCookie(),
-    devtools.send('Page.addScriptToEvaluateOnNewDocument', { source }, session),
-  ]);
-  return new BrowserPage({ browser, devtools, targetId, session });
+interface StartedBrowser {
+  browser: ChildProcess;
+  devtools: Devtools;
+  targetId: string;
 }
 
 interface Way {
@@ -112,13 +89,18 @@ function waysToOpen({ browsers, profileFolder }: BrowserOptions): Way[] {
   return [...privately, ...openly];
 }
 
-async function startBrowser(options: BrowserOptions) {
+/** Starts a browser and gives its page everything that the program's own page needs. Nothing is loaded yet. */
+export async function launchBrowser(options: BrowserOptions): Promise<BrowserPage> {
+  const bridge = await readFile(options.bridgeFile, 'utf8');
   const ways = waysToOpen(options);
   // One that was killed may have left what was typed.
   for (const { isPrivate, profileFolder } of ways) if (!isPrivate) removeProfile(profileFolder);
   for (const way of ways) {
-    const started = await startOne(options, way);
-    if (started) return started;
+    const started = await startBrowser(options, way);
+    // It may also crash while its window comes up.
+    const page = started && (await preparePage(options, started, bridge).catch(() => null));
+    if (page) return page;
+    started?.browser.kill('SIGKILL');
   }
   throw new Error('No browser of this computer opens a window');
 }
@@ -127,7 +109,10 @@ async function startBrowser(options: BrowserOptions) {
  * The browser of a program that was just killed may still hold the profile. A new one then hands its address to that
  * one and leaves, and the old one goes on ending: so it is started again. Null when it opens no window.
  */
-async function startOne(options: BrowserOptions, { executablePath, profileFolder, isPrivate }: Way) {
+async function startBrowser(
+  options: BrowserOptions,
+  { executablePath, profileFolder, isPrivate }: Way,
+): Promise<StartedBrowser | null> {
   const { loopback } = options;
   const address = `${loopback.origin}/`;
   prepareProfile(profileFolder);
@@ -171,6 +156,33 @@ function firstPage(devtools: Devtools): Promise<string | null> {
     devtools.closed.then(leave);
     devtools.send('Target.setDiscoverTargets', { discover: true }).catch(leave);
   });
+}
+
+async function preparePage(
+  { loopback, hasTools }: BrowserOptions,
+  { browser, devtools, targetId }: StartedBrowser,
+  bridge: string,
+): Promise<BrowserPage> {
+  const { sessionId: session } = await devtools.send<{ sessionId: string }>('Target.attachToTarget', {
+    targetId,
+    flatten: true,
+  });
+  closeOtherPages(devtools, targetId, hasTools);
+  const { origin, secret, ticket } = loopback;
+  refuseOtherAddresses(devtools, session, origin);
+  const source = `{const QOR_TICKET=${JSON.stringify(ticket)};${bridge}}${HOLD_PAGE}`;
+  const cookie = { name: COOKIE_NAME, value: secret, domain: HOST_NAME, path: '/' };
+  const plantCookie = () =>
+    devtools.send('Network.setCookie', { ...cookie, httpOnly: true, sameSite: 'Strict' }, session);
+  loopback.onCookieLost(() => plantCookie().catch(() => {}));
+  await Promise.all([
+    devtools.send('Page.enable', {}, session),
+    devtools.send('Page.setDownloadBehavior', { behavior: 'deny' }, session),
+    devtools.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }, session),
+    plantCookie(),
+    devtools.send('Page.addScriptToEvaluateOnNewDocument', { source }, session),
+  ]);
+  return new BrowserPage({ browser, devtools, targetId, session });
 }
 
 /** No key, menu or link may open a second window. The browser's own switch against its tools would end our pipe too. */

@@ -4,6 +4,8 @@ import type { Pointer } from './com';
 /** The kind of window that a browser opens, also for its menus. */
 const WINDOW_CLASS = 'Chrome_WidgetWin_1';
 const ROOT_OWNER = 3;
+const HIDE = 0;
+const SHOW = 5;
 
 const user = koffi.load('user32.dll');
 const FindWindowExW = user.func(
@@ -14,6 +16,7 @@ const GetWindowThreadProcessId = user.func(
 );
 const IsWindowVisible = user.func('int __stdcall IsWindowVisible(void *window)');
 const GetAncestor = user.func('void * __stdcall GetAncestor(void *window, uint32 kind)');
+const ShowWindow = user.func('int __stdcall ShowWindow(void *window, int command)');
 const EnableWindow = user.func('int __stdcall EnableWindow(void *window, int isEnabled)');
 
 /** The window of a browser, which a dialog stands before and shuts off as long as it is open. */
@@ -32,4 +35,14 @@ export function enableOwner(processId: number | null): void {
   const owner = findOwner(processId);
   // The window has to answer, and the main process doesn't wait for it.
   if (owner) EnableWindow.async(owner, 1, () => {});
+}
+
+/** Takes the window off the screen and off the taskbar. Answers what brings it back, or null when there is none. */
+export async function hideWindow(processId: number | null): Promise<(() => Promise<void>) | null> {
+  const window = findOwner(processId);
+  if (!window) return null;
+  const set = (command: number) =>
+    new Promise<void>((resolve) => ShowWindow.async(window, command, () => resolve()));
+  await set(HIDE);
+  return () => set(SHOW);
 }
