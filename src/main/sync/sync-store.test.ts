@@ -72,6 +72,16 @@ describe('batches', () => {
     expect([titles(copied), titles(b)]).toEqual(Array(2).fill(['1', '2', '3', 'Mới']));
   });
 
+  it('go on after an ordinary start, also when another device sends back what came from here', () => {
+    const { a, b } = paired();
+    a.workspaces.update({ id: a.personalId, description: 'Nhà' });
+    pull(b, a);
+    const started = openTestDevice('a', 0, { ...a.backUp(), isCopied: true });
+    const { epoch } = started.sync;
+    settle(started, b);
+    expect(started.sync.epoch).toBe(epoch);
+  });
+
   it('are measured in bytes, not in letters', () => {
     const { a, b, workspaceId } = paired();
     for (const title of ['1', '2', '3']) a.tasks.create({ workspaceId, title, notes: 'ệ'.repeat(1_000) });

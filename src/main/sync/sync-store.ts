@@ -6,6 +6,7 @@ import { prepared } from '../database/statements';
 import { ChangeLog, type SyncBatch, type SyncChange, type SyncCursor } from './change-log';
 import { type AppliedBatch, applyChanges, isChange } from './incoming-batch';
 import { BATCH_ROWS, type BatchLimits, collectChanges } from './outgoing-batch';
+import { PERSONAL } from './sync-tables';
 
 const EPOCH_KEY = 'sync.epoch';
 /** Followed by a device id: the workspaces of which changes of that device were passed over. */
@@ -138,8 +139,11 @@ export class SyncStore {
   }
 
   /** Whether this device once made the change and no longer knows of it. */
-  readonly #isLost = ({ table, key, hlc }: SyncChange): boolean =>
-    parseStamp(hlc)!.node === this.clock.node && hlc > (this.#log.entry(table, key)?.hlc ?? '');
+  readonly #isLost = ({ table, key, hlc }: SyncChange): boolean => {
+    if (parseStamp(hlc)!.node !== this.clock.node) return false;
+    const known = this.#log.entry(table, key === PERSONAL ? this.personalId()! : key);
+    return hlc > (known?.hlc ?? '');
+  };
 
   #markClock(): void {
     this.#stateStore.set(MARK_KEY, { seq: this.maxSeq(), stamp: this.clock.stamp() } satisfies ClockMark);
