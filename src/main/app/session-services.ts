@@ -96,7 +96,11 @@ export async function createServices(parts: ServiceParts) {
     appVersion,
     scryptParams,
     onProgress: (progress) => hooks.emit?.('backup:progress', progress),
-    onError: (error) => hooks.logError?.('scheduled-backup', error),
+    onError(error) {
+      hooks.logError?.('scheduled-backup', error);
+      // The window asks again whether there is something to tell.
+      hooks.emit?.('data:changed', undefined);
+    },
   });
   const lan = await createLan({ ...parts, stateStore, fileStore, backup });
   const focus = new FocusService({

@@ -22,14 +22,14 @@ import { copyWorkspace } from './workspace-copy';
 import { type BackupProgress, writeBackup } from './write-backup';
 
 const CHECK_EVERY_MS = 600_000;
+/** The ids of the stored files that were there at the last automatic backup. */
+const HELD_KEY = 'backup.heldFiles';
 const LAST_KEY = 'backup.lastAutomatic';
 
 /** Known also while the drive with the backups is away. */
 interface LastAutomatic {
   madeAt: number | null;
-  /** The ids of the stored files that were there. */
-  held: string[];
-  /** Those of the files that have vanished since an earlier one. */
+  /** The ids of the stored files that have vanished since an earlier one. */
   lost: string[];
 }
 
@@ -213,21 +213,22 @@ export class BackupService {
   }
 
   #lastAutomatic(): LastAutomatic {
-    return (this.#stateStore.get(LAST_KEY) as LastAutomatic | null) ?? { madeAt: null, held: [], lost: [] };
+    return (this.#stateStore.get(LAST_KEY) as LastAutomatic | null) ?? { madeAt: null, lost: [] };
   }
 
   /** What vanishes from the disk, as when a virus scanner takes it, is in no later backup. */
   async #keepLostFiles(): Promise<void> {
     const [newest] = await this.#automaticBackups();
-    const last = this.#lastAutomatic();
+    const { madeAt, lost } = this.#lastAutomatic();
     const { files, missingFiles } = await this.#findFiles();
-    const [held, lost] = [new Set(last.held), new Set(last.lost)];
+    const held = new Set((this.#stateStore.get(HELD_KEY) as string[] | null) ?? []);
     if (newest && missingFiles.some((id) => held.has(id))) await this.#folders.keep(newest);
-    this.#stateStore.set(LAST_KEY, {
-      madeAt: last.madeAt,
-      held: files.map(({ id }) => id),
-      lost: missingFiles.filter((id) => held.has(id) || lost.has(id)),
-    } satisfies LastAutomatic);
+    const known = new Set([...held, ...lost]);
+    this.#stateStore.set(LAST_KEY, { madeAt, lost: missingFiles.filter((id) => known.has(id)) });
+    this.#stateStore.set(
+      HELD_KEY,
+      files.map(({ id }) => id),
+    );
   }
 
   #metadata() {

@@ -89,12 +89,17 @@ function assigned(fields: Fields): { columns: string[]; values: SqlValue[] } {
   return { columns, values };
 }
 
-/** A name-based UUID (RFC 9562, version 8): what two computers make of the same thing gets the same one. */
-export function derivedId(id: string, name: string): string {
-  const bytes = sha256(`${id} ${name}`).subarray(0, 16);
-  bytes[6] = 0x80 | (bytes[6]! & 0x0f);
-  bytes[8] = 0x80 | (bytes[8]! & 0x3f);
-  return bytes.toString('hex').replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
+/** The same UUID for the same parts on every computer: what two of them make of one thing is one row. */
+export function derivedId(...parts: (string | number)[]): string {
+  const hash = sha256(parts.join(':')).toString('hex');
+  // A UUID keeps its version in one digit and its variant in another.
+  return [
+    hash.slice(0, 8),
+    hash.slice(8, 12),
+    `4${hash.slice(13, 16)}`,
+    `a${hash.slice(17, 20)}`,
+    hash.slice(20, 32),
+  ].join('-');
 }
 
 /** Adds a row and answers its id, which is a new one unless `fields` bring it. */

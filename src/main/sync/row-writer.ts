@@ -12,6 +12,7 @@ const MAX_ALIAS_STEPS = 64;
 const JSON_REFERENCES = SYNC_TABLES.flatMap(({ references = [] }) =>
   references.filter(({ isJson }) => isJson),
 );
+const OWNERS = new Set(SYNC_TABLES.map(({ owner }) => owner?.table));
 const UUIDS = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g;
 
 /** One version of a row, in the ids of this device. */
@@ -286,27 +287,32 @@ export class RowWriter {
    * One device may have edited a row after another removed it. It lives on, and so does what was removed with it or,
    * like the content of its files, since then.
    */
-  #reviveOwned({ name }: SyncTableSpec, key: string): void {
-    const owned = SYNC_TABLES.filter(({ owner }) => owner?.table === name);
-    if (owned.length === 0) return;
-    const removedAt = prepared<number | null>(this.#db, `SELECT deleted_at FROM ${quote(name)} WHERE id = ?`)
+  #reviveOwned({ name }: SyncTableSpec, key: string, removedAt = this.#removedAt(name, key)): void {
+    if (!removedAt) return;
+    for (const table of SYNC_TABLES) {
+      if (table.owner?.table !== name) continue;
+      const wentAlong = `${quote(table.owner.column)} = ? AND deleted_at >= ?`;
+      for (const id of this.#revive(table, wentAlong, key, removedAt))
+        this.#reviveOwned(table, id, removedAt);
+    }
+  }
+
+  /** 0 where only the name was vacated. */
+  #removedAt(table: string, key: string): number | null | undefined {
+    if (!OWNERS.has(table)) return null;
+    return prepared<number | null>(this.#db, `SELECT deleted_at FROM ${quote(table)} WHERE id = ?`)
       .pluck()
       .get(key);
-    // A vacated name is no removal.
-    if (!removedAt) return;
-    for (const table of owned)
-      this.#revive(table, `${quote(table.owner!.column)} = ? AND deleted_at >= ?`, key, removedAt);
   }
 
   /** One whose name was taken meanwhile stays removed. */
-  #revive({ name, file }: SyncTableSpec, condition: string, ...values: SqlValue[]): void {
-    const revive = `UPDATE OR IGNORE ${quote(name)} SET deleted_at = NULL WHERE ${condition} RETURNING id`;
-    for (const id of prepared<string>(this.#db, revive)
-      .pluck()
-      .all(...values)) {
-      this.#amend(name, id);
-      if (file) this.#revivedFiles.push(id);
-    }
+  #revive({ name, file }: SyncTableSpec, condition: string, ...values: SqlValue[]): string[] {
+    const sql = `UPDATE OR IGNORE ${quote(name)} SET deleted_at = NULL WHERE ${condition} RETURNING id`;
+    const revive = prepared<string>(this.#db, sql).pluck();
+    const ids = revive.all(...values);
+    for (const id of ids) this.#amend(name, id);
+    if (file) this.#revivedFiles.push(...ids);
+    return ids;
   }
 
   #amend(table: string, key: string): void {

@@ -391,6 +391,7 @@ describe('a row that one computer removed and another one edited later', () => {
     const stages = ['1', '2', '3'].map((title) => a.tasks.create({ workspaceId, title, parentId: id }).id);
     const document = a.documents.create({ workspaceId, title: 'Công văn' });
     const scan = await a.documentFiles.add(document.id, 'scan.pdf');
+    const draft = await a.attachments.add(stages[1]!, 'nháp.docx');
     const classification = a.classifications.create({ workspaceId, name: 'Phòng' });
     a.options.create({ classificationId: classification.id, name: 'Kế toán', color });
     a.tasks.remove({ id: stages[0]! });
@@ -398,13 +399,13 @@ describe('a row that one computer removed and another one edited later', () => {
 
     a.tasks.remove({ id });
     a.documents.remove(document);
-    await a.storage.remove({ items: [{ kind: 'removed', id: scan.id }] });
+    await a.storage.remove({ items: [scan, draft].map((file) => ({ kind: 'removed', id: file.id })) });
     a.classifications.remove(classification);
     b.tasks.update({ id, notes: 'Nộp trước thứ Sáu' });
     b.documents.update({ ...document, title: 'Công văn hỏa tốc' });
     b.classifications.update({ ...classification, name: 'Phòng ban' });
     pull(b, a);
-    expect(a.sync.apply(b.id, b.sync.changesSince({})).files).toEqual([scan.id]);
+    expect(a.sync.apply(b.id, b.sync.changesSince({})).files.sort()).toEqual([scan.id, draft.id].sort());
     settle(a, b);
     for (const { tasks, documentFiles, workspaces } of [a, b]) {
       expect(tasks.get({ id }).subtasks.map((stage) => stage.id)).toEqual(stages.slice(1));

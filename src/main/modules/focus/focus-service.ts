@@ -1,4 +1,4 @@
-import { createHash, randomUUID } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import { MINUTE_MS } from '@qor/core/dates';
 import { DomainError, ErrorCode, notFound } from '@qor/core/errors';
 import {
@@ -21,6 +21,7 @@ import type { FocusQueue, FocusSessionEntry, FocusState } from '../../../shared/
 import { type ClockStamp, isUsableStamp } from '../../base/hlc';
 import type { AppStateStore } from '../../database/app-state-store';
 import type { Database } from '../../database/connection';
+import { derivedId } from '../../database/records';
 import type { SettingsService } from '../settings/settings-service';
 import type { TaskRepository } from '../tasks/task-repository';
 import type { TaskService } from '../tasks/task-service';
@@ -37,16 +38,7 @@ function nextSessionId(
   previousId: string | null | undefined,
   { cyclesCompleted, phase }: Pick<FocusTimer, 'cyclesCompleted' | 'phase'>,
 ): string {
-  if (!previousId) return randomUUID();
-  const hash = createHash('sha256').update(`${previousId}:${cyclesCompleted}:${phase}`).digest('hex');
-  // A UUID keeps its version in one digit and its variant in another.
-  return [
-    hash.slice(0, 8),
-    hash.slice(8, 12),
-    `4${hash.slice(13, 16)}`,
-    `a${hash.slice(17, 20)}`,
-    hash.slice(20, 32),
-  ].join('-');
+  return previousId ? derivedId(previousId, cyclesCompleted, phase) : randomUUID();
 }
 
 const TICK_MS = 1_000;

@@ -65,7 +65,7 @@ export function insertTask(context: TaskContext, input: NewTask): string {
   const task = { id, workspaceId };
   repository.replaceTags(task, tagIds);
   applyChoices(context, task, classify);
-  replaceReminders(repository, id, reminders, schedule, now, (index) => derivedId(id, `reminder ${index}`));
+  replaceReminders(repository, id, reminders, schedule, now, (index) => derivedId(id, 'reminder', index));
   repository.addHistory(task, 'created', null, title);
   return id;
 }

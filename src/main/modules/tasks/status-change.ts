@@ -48,7 +48,7 @@ function nextTaskId(
     'SELECT deleted_at IS NULL AND recurrence = ? AND due_date > ? FROM tasks WHERE id = ?',
   ).pluck();
   for (let count = 1; ; count++) {
-    const nextId = derivedId(id, `next ${count}`);
+    const nextId = derivedId(id, 'next', count);
     const isSame = earlier.get(JSON.stringify(rule), dueDate, nextId);
     if (isSame === undefined) return nextId;
     if (isSame) return null;
