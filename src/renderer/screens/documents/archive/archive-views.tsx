@@ -6,6 +6,7 @@ import type { DocumentRecord } from '../../../../shared/records/documents';
 import { grouped } from '../../../client/item-lists';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
+import { classes } from '../../../ui/classes';
 import { Icon } from '../../../ui/icon';
 import { IconButton } from '../../../ui/icon-button';
 import { FileKindBadge } from '../../shared/file-kind-badge';
@@ -134,7 +135,7 @@ const DocumentTableRow = memo(function DocumentTableRow({ document, showWorkspac
         </button>
       </td>
       {textCell('number', document.number)}
-      <td>
+      <td className={columnLook('type')}>
         {document.typeName ? (
           <DocumentType document={document} />
         ) : (
@@ -144,7 +145,7 @@ const DocumentTableRow = memo(function DocumentTableRow({ document, showWorkspac
       <td>
         <DocumentStatusChip document={document} />
       </td>
-      <td className="figures">{formatDay(document.documentDate)}</td>
+      <td className={classes('figures', columnLook('documentDate'))}>{formatDay(document.documentDate)}</td>
       {textCell('people', document.people)}
       {showWorkspace && textCell('workspace', document.workspaceName)}
       <td className={columnLook('actions')}>
