@@ -119,8 +119,12 @@ const BEGUN_NUMBER = /(?<!\d)(0\d*)$/;
 /** Phones and tax codes have ten digits, identity cards twelve. */
 const WHOLE_NUMBER = /^(?:\d{10}|\d{12})$/;
 
-/** What is still to be written behind figures that the form has already, such as those of "năm 20.." and "ĐT: 09……". */
+const LAST_WORD = /(?<![\p{L}\p{M}])(\p{Ll}[\p{L}\p{M}]* )\s*$/u;
+
+/** What is still to be written behind what the form has already: the "ngày" of a date, "năm 20..", "ĐT: 09……". */
 function restOf(before: string, value: string): string {
+  const [, word] = LAST_WORD.exec(before) ?? [];
+  if (word && value.startsWith(word)) return value.slice(word.length);
   const [, year] = BEGUN_YEAR.exec(before) ?? [];
   if (year && /^\d{1,4}$/.test(value)) {
     const whole = year.slice(0, YEAR_LENGTH - value.length) + value;
@@ -139,7 +143,7 @@ function isJoined(before: string, value: string): boolean {
 }
 
 /** What needs a space before the next word: all but opening signs, hyphens, slashes and the like. */
-const ENDS_WORD = /[\p{L}\p{M}\p{N}.:,;!?%)\]}”’»…_]$|(?<![\s(]|^)"$/u;
+const ENDS_WORD = /[\p{L}\p{M}\p{N}.:,;!?%)\]}…_]$|(?<![\s(]|^)["”’»]$/u;
 
 function gapBetween(before: string, value: string): InsertionRange['gap'] {
   if (value === '' || !ENDS_WORD.test(before)) return '';
@@ -152,9 +156,11 @@ function gapBetween(before: string, value: string): InsertionRange['gap'] {
 /** The signs of units stay as close to their figures as the form has them: "……m²", "……đ", "…h…". */
 const UNIT = /^(?:[cdkm]?m[²³23]?|k?g|m?l|ha|h|đ)(?![\p{L}\p{M}\d])|^h(?=[\d.…_])/u;
 
+const BEGINS_WORD = /^[^\S\n]*(?:[\p{L}\p{N}([{]|[“‘«][\p{L}\p{N}])/u;
+
 /** Room that was white space keeps the text behind it in its column, as far as the value leaves some. */
 function trailerOf(room: string, value: string, after: string): string {
-  if (value === '' || !/^[^\S\n]*[\p{L}\p{N}([{“‘«]/u.test(after)) return '';
+  if (value === '' || !BEGINS_WORD.test(after)) return '';
   if (room.trim() === '' && room.includes('\t')) return '\t';
   if (/^\s/.test(after) || (/\d$/.test(value) && UNIT.test(after))) return '';
   return room.trim() === '' ? ' '.repeat(Math.max(1, room.length - 2 * value.length)) : ' ';

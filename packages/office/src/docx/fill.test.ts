@@ -62,6 +62,8 @@ describe('filling a Word template', () => {
     ['QĐ-……', field('P1.1'), 'UBND', 'QĐ-UBND', 'UBND'],
     ['V/v “……”', field('P1.1'), 'mua', 'V/v “mua”', 'mua'],
     ['Tên tôi. . . . . .', field('P1.1'), 'Đỗ Ba', 'Tên tôi Đỗ Ba', ' Đỗ Ba'],
+    ['V/v "……"', field('P1.1'), 'mua', 'V/v "mua"', 'mua'],
+    ['từ ngày ……', field('P1.1'), 'ngày 5 tháng 3', 'từ ngày 5 tháng 3', '5 tháng 3'],
     ['…-…-…', field('P1.2'), '3', '…-3-…', '3'],
     ['…:…', field('P1.2'), '30', '…:30', '30'],
     ['năm 20..', field('P1.1'), '2026', 'năm 2026', '26'],
