@@ -54,9 +54,17 @@ const NEXT_LABEL = new RegExp(
  * blanks.
  */
 const DOTS = /(?:[._…][^\S\t]?){3,}[._…]*|…[.…]*|_{2,}|(?<=\S\s|[/(-]|(?<!\d)(?:19|20)\d?)\.{2}|\.{2}(?=\/)/g;
-/** Room behind a colon, where nothing, a sign, a unit or the next label follows. Other text is an earlier value. */
+/**
+ * Room that nothing marks: behind a colon, where nothing, a sign or the next label follows, and inside a sentence. Other
+ * text behind a colon is an earlier value, and a date line is one place.
+ */
+const SPACES = String.raw`[^\S\n\t]`;
+const TABS = String.raw`${SPACES}*\t[^\S\n]*`;
 const ROOM = new RegExp(
-  String.raw`(?<=:)(?:(?:[^\S\n\t]{3,}|[^\S\n\t]*\t[^\S\n]*)(?=$|[\n/)(%[]|${LABEL})|[^\S\n\t]{5,}(?=\p{Ll}))`,
+  [
+    String.raw`(?<=:)(?:${SPACES}{3,}|${TABS})(?=$|[\n/)(%[]|${LABEL})`,
+    String.raw`(?<=[:\p{Ll}]\p{M}*)(?:${SPACES}{5,}(?!${MONTH}|${YEAR})(?=\p{Ll}|[,;.)])|${TABS}(?=[,;]))`,
+  ].join('|'),
   'gu',
 );
 /** Enough of the text before a blank to tell whose its first full stop is. */

@@ -44,6 +44,7 @@ describe('blanks', () => {
     ['a_b __ c.. d', ['__']],
     ['1. …… tại TP. …… (Q.……)', ['……', '……', '……']],
     ['năm 202.., ../../....', ['....', '..', '..', '..']],
+    ['Tôi là      , lớp      của      tại ngày      tháng      năm 2026', ['      ', '      ', '      ']],
     ['Số:     /QĐ, họ tên:     Lớp: 5A, gửi:     Ban Giám đốc', ['     ', '     ']],
   ])('of "%s"', (text, blanks) => {
     const found = findBlanks(parseXml(paragraph(text)));
