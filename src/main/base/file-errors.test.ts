@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { placeError } from './file-errors';
+import { choiceError } from './file-errors';
 
 const CHOSEN = 'D:\\Hồ sơ\\a.xlsx';
 
@@ -9,10 +9,11 @@ it.each([
   { reason: 'FOLDER_READ_ONLY', code: 'EPERM', syscall: 'open' },
   { reason: 'FOLDER_READ_ONLY', code: 'EROFS', syscall: 'open' },
   { reason: 'FOLDER_MISSING', code: 'ENOENT', syscall: 'open' },
+  { reason: 'FILE_UNREADABLE', code: 'EBUSY', syscall: 'open', path: CHOSEN },
   // A full disk has an answer of its own, and a file of the vault is no place that somebody chose.
   { reason: 'ENOSPC', code: 'ENOSPC', syscall: 'write' },
   { reason: 'ENOENT', code: 'ENOENT', syscall: 'open', path: 'C:\\vault\\files\\1' },
-])('$code of $syscall at the chosen place is $reason', ({ reason, path = `${CHOSEN}.tmp`, ...failure }) => {
+])('$code of $syscall at what was chosen is $reason', ({ reason, path = `${CHOSEN}.tmp`, ...failure }) => {
   const error = Object.assign(new Error(), { ...failure, path });
-  expect(placeError(error, CHOSEN)).toMatchObject({ code: reason });
+  expect(choiceError(error, CHOSEN)).toMatchObject({ code: reason });
 });

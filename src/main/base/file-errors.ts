@@ -19,17 +19,17 @@ export function isDiskFull(error: unknown): boolean {
   return DISK_FULL_CODES.has((error as { code?: unknown } | null | undefined)?.code);
 }
 
-const REFUSALS: ReadonlySet<string | null> = new Set(['EBUSY', 'EPERM', 'EACCES', 'EROFS']);
+const OUT_OF_REACH: ReadonlySet<string | null> = new Set(['ENOENT', 'EBUSY', 'EPERM', 'EACCES', 'EROFS']);
 
-/** What is wrong with the place that the user chose for a file. Every other failure stays what it is. */
-export function placeError(error: unknown, destination: string): unknown {
+/** What is wrong with the file or folder that the user chose. Every other failure stays what it is. */
+export function choiceError(error: unknown, chosen: string): unknown {
   const code = fileErrorCode(error);
   const { path, syscall } = (error ?? {}) as NodeJS.ErrnoException;
+  if (!path?.startsWith(chosen) || !OUT_OF_REACH.has(code)) return error;
   const fail = (reason: ErrorCode) => new DomainError(reason, `${code} at the chosen place`);
-  // What is written may have failed to be read. A file lies beside its destination until it is whole.
-  if (!path?.startsWith(destination)) return error;
+  // Only reading touches the file itself: what is written lies beside it until it is whole.
+  if (path === chosen) return fail(ErrorCode.FILE_UNREADABLE);
   if (code === 'ENOENT') return fail(ErrorCode.FOLDER_MISSING);
-  if (!REFUSALS.has(code)) return error;
   // Only the renaming touches a file that is already there.
   return fail(syscall === 'rename' ? ErrorCode.FILE_IN_USE : ErrorCode.FOLDER_READ_ONLY);
 }

@@ -1,5 +1,5 @@
 import type { Canceled, SaveResult } from '../../shared/records/dialogs';
-import { placeError } from '../base/file-errors';
+import { choiceError } from '../base/file-errors';
 
 /** The reader refuses the older formats with a text that says how to save them anew. */
 export const TEMPLATE_FILTER = [{ name: 'Excel, Word', extensions: ['xlsx', 'docx', 'xls', 'doc'] }];
@@ -7,24 +7,17 @@ export const EXCEL_FILTER = [{ name: 'Excel', extensions: ['xlsx'] }];
 export const PDF_FILTER = [{ name: 'PDF', extensions: ['pdf'] }];
 export const BACKUP_FILTER = [{ name: 'QOR Backup', extensions: ['qorbackup'] }];
 
-/** Goes on with what the user chose; nothing happens after a closed dialog. */
+/** Goes on with what the user chose, and says what is wrong with it. Nothing happens after a closed dialog. */
 export async function withChoice<Choice extends string | string[], Answer>(
   choice: Promise<Choice | null>,
   proceed: (choice: Choice) => Promise<Answer>,
 ): Promise<Canceled | Answer> {
   const value = await choice;
-  return value === null || value.length === 0 ? { canceled: true } : proceed(value);
-}
-
-/** Writes where the user chose to, who hears what is wrong with that place. */
-export async function writeAt<Answer>(
-  destination: string,
-  write: (destination: string) => Promise<Answer>,
-): Promise<Answer> {
+  if (value === null || value.length === 0) return { canceled: true };
   try {
-    return await write(destination);
+    return await proceed(value);
   } catch (error) {
-    throw placeError(error, destination);
+    throw typeof value === 'string' ? choiceError(error, value) : error;
   }
 }
 
@@ -34,7 +27,7 @@ export function saveTo(
   write: (destination: string) => Promise<unknown>,
 ): Promise<SaveResult> {
   return withChoice(destination, async (path) => {
-    await writeAt(path, write);
+    await write(path);
     return { canceled: false };
   });
 }

@@ -1,6 +1,6 @@
 import { fileNameFromTitle } from '@qor/core/file-names';
 import type { CallsOf } from '../call-types';
-import { BACKUP_FILTER, withChoice, writeAt } from '../dialogs';
+import { BACKUP_FILTER, withChoice } from '../dialogs';
 import type { HandlerParts } from '../handler-parts';
 import { serviceOf } from '../services';
 
@@ -13,16 +13,16 @@ export function backupHandlers({ session, dialogs, shell }: HandlerParts): Calls
     create: () => serviceOf(session, 'backup').create(),
     exportTo: async ({ passphrase }) => {
       const backups = serviceOf(session, 'backup');
-      return withChoice(askDestination(backups.suggestedFileName()), (path) =>
-        writeAt(path, (destination) => backups.writeTo(destination, { passphrase })),
+      return withChoice(askDestination(backups.suggestedFileName()), (destination) =>
+        backups.writeTo(destination, { passphrase }),
       );
     },
     exportWorkspace: async ({ workspaceId, passphrase }) => {
       const backups = serviceOf(session, 'backup');
       const { name } = await serviceOf(session, 'workspaces').details({ id: workspaceId });
       const fileName = fileNameFromTitle(name, `-${backups.suggestedFileName()}`);
-      return withChoice(askDestination(fileName), (path) =>
-        writeAt(path, (destination) => backups.writeWorkspace(destination, { workspaceId, passphrase })),
+      return withChoice(askDestination(fileName), (destination) =>
+        backups.writeWorkspace(destination, { workspaceId, passphrase }),
       );
     },
     importWorkspace: () => session.importWorkspace(),

@@ -7,7 +7,7 @@ import type { FontMetrics } from '@qor/office/font-metrics';
 import type { ValidPayload } from '../../../shared/ipc-contract';
 import type { DocumentExport, DocumentImport, FileFailure } from '../../../shared/records/documents';
 import type { DocumentFileRecord, StoredFileView } from '../../../shared/records/files';
-import { fileErrorCode, placeError } from '../../base/file-errors';
+import { choiceError, fileErrorCode } from '../../base/file-errors';
 import type { Database } from '../../database/connection';
 import { type AuditedRecord, insertRecord, requireRecord, softDelete } from '../../database/records';
 import { prepared } from '../../database/statements';
@@ -174,7 +174,7 @@ export class DocumentFileService {
           await this.saveAs(id, await freePath(folder, this.exportFile(id).fileName));
           count += 1;
         } catch (error) {
-          const reason = placeError(error, folder);
+          const reason = choiceError(error, folder);
           const code = reason instanceof DomainError ? reason.code : ErrorCode.FILE_UNREADABLE;
           failed.push({ fileName, code });
         }
