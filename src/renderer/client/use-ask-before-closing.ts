@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 
-/** The page ends with its window. While a screen holds work that is stored nowhere, the browser asks first. */
+/** The page ends with its window. While a screen holds work that is stored nowhere, the program asks first. */
 export function useAskBeforeClosing(hasUnsentWork: boolean): void {
   useEffect(() => {
     if (!hasUnsentWork) return;

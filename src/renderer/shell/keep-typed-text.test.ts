@@ -10,7 +10,7 @@ function type(field: HTMLInputElement, text: string): void {
   field.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
-it('lets the browser ask while a form holds text that was typed and not sent', () => {
+it('has the program ask while a form holds text that was typed and not sent', () => {
   document.body.innerHTML = '<input><form><input></form>';
   const [alone, inForm] = document.querySelectorAll('input');
   type(alone!, 'Một việc');

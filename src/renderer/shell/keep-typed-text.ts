@@ -6,7 +6,7 @@ const isFilled = (field: Element) =>
 
 /**
  * The page ends with its window. A field that saves by itself does so when it is left; while a form holds text that
- * somebody has typed and not sent, the browser asks first.
+ * somebody has typed and not sent, the program asks first.
  */
 export function keepTypedText(): void {
   let form: HTMLFormElement | null = null;
