@@ -88,6 +88,14 @@ describe('a pick', () => {
   });
 });
 
+it('names the parts of a day by the words before it', () => {
+  const text = 'Tôi là …, sinh ngày …/…/……';
+  const labels = ['Tôi là ', ', sinh ngày ', '/', '/'].map(
+    (before) => guessFieldFromText({ kind: 'blank', text, before }).label,
+  );
+  expect(labels).toEqual(['Tôi là', 'sinh ngày', 'sinh ngày', 'sinh ngày']);
+});
+
 it('adds blanks under labels of their own, as long as a label and the list have room', () => {
   const long = 'x'.repeat(80);
   const drafts = Array.from({ length: 196 }, () => newTemplateField('Word', { label: 'nội dung' }));
