@@ -41,7 +41,7 @@ it.each([
   ['Họ tên mẹ:      Lớp:     ', 'An', 'Họ tên mẹ: An  Lớp:     '],
   ['Họ tên: Ba     Lớp: 5A', 'An', 'Họ tên: An     Lớp: 5A'],
   ['Nghề: …… sinh năm 1990', 'học sinh', 'Nghề: học sinh sinh năm 1990'],
-  ['Ghi chú: xem mặt sau', 'An', 'Ghi chú: An'],
+  ['Ghi chú: xem mặt sau...', 'An', 'Ghi chú: An'],
   ['Ngày sinh: ../../....', '05/03/1990', 'Ngày sinh: 05/03/1990'],
   ['Lúc: … giờ … phút, ngày …/…/20…', '8h30 ngày 5/3/2026', 'Lúc: 8h30 ngày 5/3/2026'],
   ['Lúc 8:00 ngày ……', '5/3', 'Lúc 8:00 ngày 5/3'],

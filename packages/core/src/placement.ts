@@ -109,14 +109,17 @@ export function findRooms(text: string): TextRange[] {
   return found.sort((one, other) => one.start - other.start);
 }
 
+/** "xem mặt sau..." is an earlier value without a blank. */
+const TRAILS_OFF = /^[^.…_]*\p{L}(?:…|\.{3})\s*$/u;
+
 /** Behind the first label: its blank, or else its earlier value, up to the next label. */
 export function behindLabel(text: string): TextRange | undefined {
   const rooms = findRooms(text);
   const [colon, next = text.length] = [...text.matchAll(COLON)].map(({ index }) => index);
   if (colon === undefined) return rooms[0];
-  const room = rooms.find(({ start }) => start > colon && start < next);
-  if (room) return room;
   const rest = text.slice(colon + 1);
+  const room = rooms.find(({ start }) => start > colon && start < next);
+  if (room && !TRAILS_OFF.test(rest)) return room;
   const end = colon + 1 + (NEXT_LABEL.exec(rest)?.index ?? rest.length);
   return { start: Math.min(end, colon + 1 + /^\s*/.exec(rest)![0].length), end };
 }
