@@ -1,5 +1,7 @@
+import type { CellAddress } from '@qor/core/cells';
 import { elements, first, localName, textOf, walk, type XmlElement } from '../../xml';
 import { isNameOf } from '../calculation/sheet-names';
+import { readableFormula } from '../cell-formulas';
 import { chartParts } from '../charts';
 import type { Sheet } from '../sheet';
 import { changeReferences, type IsHere } from './shift';
@@ -34,17 +36,43 @@ function asPoints(node: XmlElement): void {
   });
 }
 
+/** Says of the references in formulas on a sheet whether they point at the edited one. */
+function pointerTo(edited: Sheet, sheet: Sheet): IsHere {
+  return (name) => (name === null ? sheet === edited : isNameOf(name, edited));
+}
+
+/** Whether a formula on a sheet may look at the edited one; elsewhere it must name it. */
+const mayLookAt = (edited: Sheet, sheet: Sheet, formula: string) => sheet === edited || formula.includes('!');
+
+interface FormulaCell {
+  sheet: Sheet;
+  address: CellAddress;
+  formula: string;
+  isHere: IsHere;
+}
+
+/** The cells of the workbook whose formulas may look at a sheet. */
+export function* formulasAbout(edited: Sheet): Generator<FormulaCell> {
+  for (const sheet of edited.workbook.sheets) {
+    const isHere = pointerTo(edited, sheet);
+    for (const address of sheet.formulaCells()) {
+      const formula = readableFormula(sheet, address) ?? '';
+      if (mayLookAt(edited, sheet, formula)) yield { sheet, address, formula, isHere };
+    }
+  }
+}
+
 /** Puts every formula, every defined name and what the charts of the workbook draw through `change`. */
 export function rewriteFormulas(edited: Sheet, change: FormulaChange): void {
   const { workbook } = edited;
-  const isNamed: IsHere = (name) => isNameOf(name, edited);
-  const isNamedOrOwn: IsHere = (name) => name === null || isNameOf(name, edited);
   for (const sheet of workbook.sheets) {
-    const isHere = sheet === edited ? isNamedOrOwn : isNamed;
+    const isHere = pointerTo(edited, sheet);
     walk(sheet.root, (node) => {
-      if (FORMULA_NODES.has(localName(node)) && rewrite(node, isHere, change)) sheet.markChanged();
+      const isFormula = FORMULA_NODES.has(localName(node)) && mayLookAt(edited, sheet, textOf(node));
+      if (isFormula && rewrite(node, isHere, change)) sheet.markChanged();
     });
   }
+  const isNamed: IsHere = (name) => isNameOf(name, edited);
   for (const name of elements(first(workbook.root, 'definedNames'), 'definedName')) {
     if (rewrite(name, isNamed, change)) workbook.archive.markChanged(workbook.partName);
   }

@@ -1,9 +1,8 @@
 import type { CellAddress } from '@qor/core/cells';
 import type { CellReference } from '../../formula/references';
 import { elements, type XmlElement } from '../../xml';
-import { isNameOf } from '../calculation/sheet-names';
 import { readableFormula } from '../cell-formulas';
-import { rewriteFormulas } from '../editing/formula-texts';
+import { formulasAbout, rewriteFormulas } from '../editing/formula-texts';
 import { isRunning, referencesOf } from '../editing/own-row';
 import { changeReferences } from '../editing/shift';
 import { formulasInLines } from '../editing/shift-sheet';
@@ -21,8 +20,8 @@ interface LineCopy {
 }
 
 /** The one cell at which all references of a formula look, as in =B4 and =IF(B4="","",B4). */
-function soleCell(formula: string | null): CellReference | null {
-  const [cell, ...others] = (formula && referencesOf(formula)) || [];
+function soleCell(formula: string): CellReference | null {
+  const [cell, ...others] = referencesOf(formula) ?? [];
   const isSame = ({ sheet, from, to }: CellReference) =>
     sheet === cell!.sheet && from.row === cell!.from.row && from.column === cell!.from.column && to === null;
   return cell?.to === null && others.every(isSame) ? cell : null;
@@ -33,18 +32,16 @@ function lineCopies(sheet: Sheet, lines: ListLines): LineCopy[] {
   const isInLines = ({ row, column }: CellAddress) =>
     row >= lines.row && row <= lines.row + lines.count && isOfLine(lines, column);
   const copies = new Map<string, LineCopy>();
-  for (const other of sheet.workbook.sheets) {
-    for (const address of other.formulaCells()) {
-      const { sheet: name = '', from } = soleCell(readableFormula(other, address)) ?? {};
-      const isHere = name === null ? other === sheet : isNameOf(name, sheet);
-      const cell = { row: from?.row ?? 0, column: from?.column ?? 0 };
-      if (!isHere || !isInLines(cell) || (other === sheet && isInLines(address))) continue;
-      const key = `${address.row}:${cell.row}!${other.name}`;
-      const copy = copies.get(key) ?? { sheet: other, line: cell.row, formulas: [], fields: 0 };
-      copies.set(key, copy);
-      copy.formulas.push(...elements(other.cell(address), 'f'));
-      if (lines.columns.has(cell.column)) copy.fields += 1;
-    }
+  for (const { sheet: other, address, formula, isHere } of formulasAbout(sheet)) {
+    const { sheet: name, from } = soleCell(formula) ?? {};
+    const cell = { row: from?.row ?? 0, column: from?.column ?? 0 };
+    if (name === undefined || !isHere(name) || !isInLines(cell) || (other === sheet && isInLines(address)))
+      continue;
+    const key = `${address.row}:${cell.row}!${other.name}`;
+    const copy = copies.get(key) ?? { sheet: other, line: cell.row, formulas: [], fields: 0 };
+    copies.set(key, copy);
+    copy.formulas.push(...elements(other.cell(address), 'f'));
+    if (lines.columns.has(cell.column)) copy.fields += 1;
   }
   return [...copies.values()].filter(({ fields }) => fields >= Math.min(lines.columns.size, 2));
 }

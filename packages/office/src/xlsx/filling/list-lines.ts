@@ -3,9 +3,9 @@ import { FormulaError } from '../../formula/formula-error';
 import { moveFormula } from '../../formula/rewrite';
 import type { SingleValue } from '../../formula/values';
 import { first, isYes } from '../../xml';
-import { isNameOf } from '../calculation/sheet-names';
 import { storedValue } from '../calculation/stored-value';
 import { readableFormula } from '../cell-formulas';
+import { formulasAbout } from '../editing/formula-texts';
 import {
   countsOn,
   followsLineAbove,
@@ -186,51 +186,52 @@ function looksAlike(sheet: Sheet, source: CellAddress, address: CellAddress): bo
   return one === other || (isRuled && described === JSON.stringify([otherLook, linesOf(otherBorder)]));
 }
 
-/** Whether something is calculated from the lines of a list down to this row, and no further. */
-function isTotalledTo(sheet: Sheet, lines: ListLines, row: number): boolean {
-  return sheet.workbook.sheets.some((other) => {
-    const isHere = (name: string | null) => (name === null ? other === sheet : isNameOf(name, sheet));
-    return other.formulaCells().some((cell) => {
-      const isInLine =
-        other === sheet && cell.row >= lines.row && cell.row <= row && isOfLine(lines, cell.column);
-      const formula = withRanges(readableFormula(other, cell) ?? '', row, isHere, isInLine);
-      return referencesOf(formula)?.some(
-        ({ sheet: name, to }) =>
-          to?.row === row && isOfLine(lines, to.column ?? 0) && isHere(name) && (to.isRowFixed || !isInLine),
-      );
-    });
-  });
-}
-
-function isFree(sheet: Sheet, lines: ListLines, row: number, taken: ReadonlySet<string>): boolean {
-  const cells = sheet.rows.get(row)?.cells;
-  if (!cells) return false;
-  const isFilled = (address: CellAddress) => taken.has(cellName(address)) || sheet.hasContent(address);
-  const filled = [...cells.keys()].map((column) => ({ row, column })).filter(isFilled);
-  const own = filled.filter(({ column }) => isOfLine(lines, column));
-  const isOpenOrPrinted = (address: CellAddress) =>
-    !taken.has(cellName(address)) && (isOpen(sheet, lines.row, address) || isPrinted(sheet, lines, address));
-  if (!own.every(isOpenOrPrinted)) return false;
-
-  // Where nothing is drawn, a row may as well stand below the list: under its total, or beside a date to sign at.
-  const isDrawn = own.length > 0 || [...lines.columns].some((column) => isRuled(sheet, { row, column }));
-  const isBeside = (column: number) => !isOfLine(lines, column) && isFilled({ row: row - 1, column });
-  const goesOnBeside = [...(sheet.rows.get(row - 1)?.cells.keys() ?? [])].some(isBeside);
-  if (!isDrawn && filled.length > 0 && !goesOnBeside) return false;
-  if (!isDrawn && isTotalledTo(sheet, lines, row - 1)) return false;
-
-  return [...lines.columns].every((column) => {
-    const { from, to } = sheet.range({ row, column });
-    return from.row === to.row && looksAlike(sheet, { row: lines.row, column }, { row, column });
-  });
+/** The rows down to which something is calculated from the lines of a list. */
+function totalledRows(sheet: Sheet, lines: ListLines): ReadonlySet<number> {
+  const rows = new Set<number>();
+  for (const { sheet: other, address, formula, isHere } of formulasAbout(sheet)) {
+    const isInLine = other === sheet && address.row >= lines.row && isOfLine(lines, address.column);
+    for (const { sheet: name, to } of referencesOf(withRanges(formula, lines.row, isHere, isInLine)) ?? []) {
+      const isRunning = isInLine && to?.row === address.row && !to.isRowFixed;
+      if (to?.row && isHere(name) && isOfLine(lines, to.column ?? 0) && !isRunning) rows.add(to.row);
+    }
+  }
+  return rows;
 }
 
 /** How many of its further lines a form already has room for. `taken` are the cells of fields, by name. */
 export function emptyRowsBelow(sheet: Sheet, lines: ListLines, taken: ReadonlySet<string>): number {
+  const isFilled = (address: CellAddress) => taken.has(cellName(address)) || sheet.hasContent(address);
+  const filledIn = (row: number) =>
+    [...(sheet.rows.get(row)?.cells.keys() ?? [])].map((column) => ({ row, column })).filter(isFilled);
+  const isOwn = ({ column }: CellAddress) => isOfLine(lines, column);
+  const isOpenOrPrinted = (address: CellAddress) =>
+    !taken.has(cellName(address)) && (isOpen(sheet, lines.row, address) || isPrinted(sheet, lines, address));
+  const isLike = (address: CellAddress) => {
+    const { from, to } = sheet.range(address);
+    return from.row === to.row && looksAlike(sheet, { ...address, row: lines.row }, address);
+  };
+
+  let totalled: ReadonlySet<number> | undefined;
+  /** Where nothing is drawn, a row may as well stand below the list: under its total, or beside a date to sign at. */
+  const isBelow = (row: number) => {
+    const isBesideEmpty = filledIn(row).length > 0 && filledIn(row - 1).every(isOwn);
+    totalled ??= totalledRows(sheet, lines);
+    return isBesideEmpty || totalled.has(row - 1);
+  };
+  const isFree = (row: number) => {
+    const cells = [...lines.columns].map((column) => ({ row, column }));
+    const own = filledIn(row).filter(isOwn);
+    const isDrawn = own.length > 0 || cells.some((cell) => isRuled(sheet, cell));
+    return (
+      sheet.rows.has(row) && own.every(isOpenOrPrinted) && cells.every(isLike) && (isDrawn || !isBelow(row))
+    );
+  };
+
   // What stands below a table is none of its lines.
   const last = Math.min(lines.row + lines.count, sheet.dataRows(lines.row)?.to ?? Number.POSITIVE_INFINITY);
   let { row } = lines;
-  while (row < last && isFree(sheet, lines, row + 1, taken)) row += 1;
+  while (row < last && isFree(row + 1)) row += 1;
   return row - lines.row;
 }
 
