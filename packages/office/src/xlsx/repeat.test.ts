@@ -241,6 +241,20 @@ test.each<[string, TestCells, string[]]>([
   expect(warnings.list()).toEqual(expected);
 });
 
+test('whoever sees the preview is told when the marks of a list stand in a row that is not repeated', () => {
+  const warnings = new Warnings();
+  const copies = ['B20', 'C20'].map((cell, index) => {
+    const pattern = `{${['tên', 'tiền'][index]}}`;
+    return { field: field(cell, { source: 'pattern', pattern, isRepeated: false }), value: '', offset: 0 };
+  });
+  const marked = lines(1, 'B5', 'C5').map((item) => {
+    const label = item.field.cell === 'B5' ? 'tên' : 'tiền';
+    return { ...item, field: { ...item.field, label } };
+  });
+  addRows(sheetOf({}, [5, 6]).workbook, [...marked, ...copies], warnings);
+  expect(warnings.list()).toEqual(['listCopies']);
+});
+
 test('whoever sees the preview is told when the two rows of each item are torn apart', () => {
   const warnings = new Warnings();
   addRows(sheetOf({}, [5, 6]).workbook, lines(1, 'B5', 'B6'), warnings);

@@ -78,6 +78,20 @@ function isTorn(sheet: Sheet, list: ListLines, drawn: number, own: readonly Fill
   return own.some(isNext) || (count > drawn && sheet.merges.some(reaches));
 }
 
+/** Whether the marks of a list also stand in a row that is not repeated, and so shows its first line alone. */
+function isShownOnce(items: readonly FillItem[], list: ListLines): boolean {
+  const rowOf = ({ field }: FillItem) => `${parseCell(field.cell)?.row}!${field.sheet}`;
+  const isOfList = (item: FillItem) => item.field.isRepeated && rowOf(item) === `${list.row}!${list.sheet}`;
+  const patterns = new Set(items.filter(isOfList).map(({ field }) => `{${field.label}}`));
+  const counts = new Map<string, number>();
+  for (const item of items) {
+    const { isRepeated, source, pattern } = item.field;
+    if (isRepeated || source !== 'pattern' || !patterns.has(pattern)) continue;
+    counts.set(rowOf(item), (counts.get(rowOf(item)) ?? 0) + 1);
+  }
+  return [...counts.values()].some((count) => count >= Math.min(patterns.size, 2));
+}
+
 /**
  * Makes room for every line of every list and gives the items with the cells in which they end up. A line without a
  * formula of its list would be missing in the totals: none is added, and one that the form has drawn gives a warning.
@@ -110,11 +124,11 @@ export function addRows(workbook: Workbook, items: readonly FillItem[], warnings
       followLastLine(sheet, list, insertion.row);
       follow(own, { kind: 'insertRows', ...insertion });
     }
+    if (isShownOnce(placed, list) || hasShortCopy(sheet, list)) warnings?.add('listCopies');
     spread(own, list);
     placed.push(...repeatShared(own, list));
     copyConstants(sheet, list, taken);
     if (formula && hasGap(sheet, list, formula)) warnings?.add('listFormulas');
-    if (hasShortCopy(sheet, list)) warnings?.add('listCopies');
   }
   return placed;
 }
