@@ -207,6 +207,15 @@ describe('what stands beside a list', () => {
     });
   });
 
+  test('is repeated where it looks at the line, as a second copy of the paper does', () => {
+    const sheet = sheetOf({ A5: 1, E5: '=A5', F5: '=IF(B5="","",B5)', B6: 'Cộng', F6: '=COUNTA(F5:F5)' });
+    addRows(sheet.workbook, lines(1, 'B5'));
+    expect(contentsOf(sheet)).toEqual({
+      ...{ A5: '1', E5: '=A5', F5: '=IF(B5="","",B5)', A6: '2', E6: '=A6', F6: '=IF(B6="","",B6)' },
+      ...{ B7: 'Cộng', F7: '=COUNTA(F5:F6)' },
+    });
+  });
+
   test('is another list when it has fields, with numbers of its own', () => {
     const sheet = sheetOf({ A5: 1, E5: 1, C6: 'Cộng' });
     addRows(sheet.workbook, lines(1, 'B5', 'F5'));
@@ -218,7 +227,8 @@ test.each<[string, TestCells]>([
   ['1', { A5: 1, A6: 2, A7: 3 }],
   ['a mark', { A5: '{{stt}}', A6: '2.', A7: '3.' }],
   ['a formula', { A5: 1, A6: '=A5+1', A7: '=A6+1' }],
-])('a field for the number, on %s, uses the lines that are numbered', (_, cells) => {
+  ['a dotted blank', { A5: '……', A6: '……', A7: '……' }],
+])('a field on %s uses the lines in which the form has printed the same or their number', (_, cells) => {
   const sheet = sheetOf(cells, [5, 6, 7]);
   expect(places(addRows(sheet.workbook, lines(2, 'A5', 'B5')))).toBe('A5 A6 A7 B5 B6 B7');
   expect(sheet.hasFormula(at('A6'))).toBe(false);

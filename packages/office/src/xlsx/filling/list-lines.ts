@@ -41,7 +41,7 @@ export interface ListLines extends GrowingList {
   runs: readonly ColumnRun[];
 }
 
-export const isOfLine = ({ runs }: ListLines, column: number) =>
+export const isOfLine = ({ runs }: Pick<ListLines, 'runs'>, column: number) =>
   runs.some(({ from, to }) => column >= from && column <= to);
 
 /** Whether a cell is framed; a line on one side alone may be that of its neighbour. */
@@ -62,8 +62,8 @@ function headingRow(sheet: Sheet, { row, columns }: GrowingList): number {
 
 /**
  * The lines of a list, with the columns that they have: those of the table, else all from its fields on that are framed,
- * have a heading or hold something, up to the first that does not. What stands beyond it, or beside the frame without
- * calculating for the line, is none of the list.
+ * have a heading or hold something, up to the first that does not. What stands beyond it, or beside the frame, is none
+ * of the list unless it calculates for the line.
  */
 export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
   const { row, columns } = list;
@@ -84,8 +84,8 @@ export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
   const isFilled = (column: number) => columns.has(column) || sheet.hasContent({ row, column });
 
   const runs: ColumnRun[] = [];
-  for (const column of [...columns].sort((a, b) => a - b)) {
-    if (column <= (runs.at(-1)?.to ?? 0)) continue;
+  const isOwn = (column: number | null) => isOfLine({ runs }, column ?? 0);
+  const addRun = (column: number) => {
     const table = tables.find((range) => rangeContains(range, { row, column }));
     const { from, to } = table ?? sheet.range({ row, column });
     const run = { from: from.column, to: to.column, start: from.column };
@@ -94,6 +94,19 @@ export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
     run.start = run.from;
     while (!isFilled(run.start)) run.start += 1;
     runs.push(run);
+  };
+  for (const column of [...columns].sort((a, b) => a - b)) if (!isOwn(column)) addRun(column);
+
+  // A second copy beside the first, or an amount behind an empty column, has a formula for each line.
+  const cells = [...(sheet.rows.get(row)?.cells.keys() ?? [])];
+  const isDrawnBelow = (column: number) => isSameFormula(sheet, { row, column }, { row: row + 1, column });
+  const hasDrawnLines = cells.some((column) => isOwn(column) && isDrawnBelow(column));
+  for (const column of cells) {
+    const references = referencesOf(readableFormula(sheet, { row, column }) ?? '') ?? [];
+    const looksAtLine = references.some(
+      ({ sheet: name, from, to }) => name === null && to === null && from.row === row && isOwn(from.column),
+    );
+    if (!isOwn(column) && looksAtLine && (isDrawnBelow(column) || !hasDrawnLines)) addRun(column);
   }
   return { ...list, runs };
 }
@@ -151,7 +164,7 @@ function isOpen(sheet: Sheet, row: number, address: CellAddress): boolean {
 
 /**
  * Whether a form has printed in a cell what the line gets there anyway: its number, the unit of every line, or a formula
- * that goes on from the line above. In the cell of a field, that can only be the number.
+ * that goes on from the line above.
  */
 function isPrinted(sheet: Sheet, lines: ListLines, address: CellAddress): boolean {
   const { row, column } = address;
@@ -162,24 +175,23 @@ function isPrinted(sheet: Sheet, lines: ListLines, address: CellAddress): boolea
     return (isNumber && countsOn(formula, address)) || (!isField && followsLineAbove(formula, address));
   }
   const source = { ...address, row: lines.row };
-  if (!isField && !isConstant(sheet, source)) return false;
   const printed = storedValue(sheet, address);
   // A field stands in place of the first number.
   const expected = runningNumber(sheet, lines, address) ?? (isField ? row - lines.row + 1 : null);
   const numberIn = (value: SingleValue) => Number(NUMBER.exec(String(value))?.[1]);
   if (isNumber && numberIn(printed) === numberIn(expected)) return true;
-  return !isField && printed === storedValue(sheet, source);
+  return isConstant(sheet, source) && printed === storedValue(sheet, source);
 }
 
 /**
  * Whether a cell looks like the one of the list row. In a drawn list the first and the last line are often framed by
- * other lines than those between them.
+ * other lines than those between them, and every second one may be shaded.
  */
 function looksAlike(sheet: Sheet, source: CellAddress, address: CellAddress): boolean {
   const { styles } = sheet.workbook;
   const [one, other] = [sheet.styleIndex(source), sheet.styleIndex(address)];
-  const { border, ...look } = styles.describe(one);
-  const { border: otherBorder, ...otherLook } = styles.describe(other);
+  const { border, fill, ...look } = styles.describe(one);
+  const { border: otherBorder, fill: otherFill, ...otherLook } = styles.describe(other);
   const linesOf = (sides: typeof border) => Object.values(sides ?? {}).map(Boolean);
   const isRuled = linesOf(border).includes(true);
   const described = JSON.stringify([look, linesOf(border)]);
