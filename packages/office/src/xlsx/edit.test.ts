@@ -131,12 +131,13 @@ describe('cells', () => {
     ['s="0"><v>45292.25</v>', '01/01/2024', 's="0"><v>45292.25</v>'],
     ['s="0"><v>45292.25</v>', '2/1/2024', 's="0"><v>45293</v>'],
     ['s="0">', '1.1.2024', 's="0"><v>45292</v>'],
+    ['s="2">', '8,5%', 's="2"><v>0.085</v>'],
     ['s="0">', '7h', 's="0" t="inlineStr"'],
     ['s="1"><v>45292</v>', '2024', 's="1"><v>45292</v>'],
     ['s="0" t="b"><v>1</v>', 'TRUE', 's="0" t="b"><v>1</v>'],
   ])('a cell with %s takes %s for what it shows', (stored, value, expected) => {
     const styles =
-      '<numFmts><numFmt numFmtId="164" formatCode="yyyy"/></numFmts><cellXfs><xf numFmtId="14"/><xf numFmtId="164"/></cellXfs>';
+      '<numFmts><numFmt numFmtId="164" formatCode="yyyy"/></numFmts><cellXfs><xf numFmtId="14"/><xf numFmtId="164"/><xf numFmtId="9"/></cellXfs>';
     const sheet = workbookOfParts([`<sheetData><row r="1"><c r="A1" ${stored}</c></row></sheetData>`], {
       'xl/styles.xml': `<styleSheet>${styles}</styleSheet>`,
     }).sheets[0]!;

@@ -1,10 +1,11 @@
 import { type CellAddress, MAX_COLUMN, MAX_ROW } from '@qor/core/cells';
-import { cellNumber } from '@qor/core/typed-numbers';
-import { showsDay } from '../../formula/format-code';
+import { cellNumber, readFigure } from '@qor/core/typed-numbers';
+import { masked, showsDay } from '../../formula/format-code';
 import { isAccepted, storedFormula } from '../../formula/typed';
 import { checkFormula } from '../calculation/check';
 import { TEXT_TYPES } from '../cell-content';
 import type { SheetEditor } from '../edit';
+import type { Sheet } from '../sheet';
 import { momentIn } from '../typed-moments';
 import { isCovered, readCell } from './places';
 import { refuse } from './refusal';
@@ -58,6 +59,12 @@ function enterShown({ sheet }: SheetEditor, address: CellAddress, text: string):
   return true;
 }
 
+function rateIn(sheet: Sheet, address: CellAddress, text: string): number | null {
+  const figure = readFigure(text);
+  const code = sheet.workbook.styles.formatCode(sheet.styleIndex(address));
+  return figure?.isRate && masked(code).includes('%') ? figure.value : null;
+}
+
 /** Enters what was typed into a cell: a formula after "=", a number or a text. */
 function enter(editor: SheetEditor, place: CellAddress, value: string): void {
   const { sheet } = editor;
@@ -69,7 +76,7 @@ function enter(editor: SheetEditor, place: CellAddress, value: string): void {
     return;
   }
   if (sheet.hasFormula(address)) editor.unshare();
-  const number = cellNumber(text);
+  const number = cellNumber(text) ?? rateIn(sheet, address, text);
   // A date may be shown by its year alone.
   const isShown = number === null || sheet.workbook.styles.isDate(sheet.styleIndex(address));
   if (isShown && enterShown(editor, address, text)) return;

@@ -28,9 +28,10 @@ export function dressCopies(
   for (const { sheet, address, areas } of readers.copies) {
     const { styles } = sheet.workbook;
     const index = sheet.styleIndex(address);
-    if (!OPEN_FORMATS.includes(styles.formatCode(index))) continue;
+    const value = storedValue(sheet, address);
+    if (typeof value !== 'number' || !OPEN_FORMATS.includes(styles.formatCode(index))) continue;
     const source = shown
-      .get(Number(storedValue(sheet, address)))
+      .get(value)
       ?.find((target) =>
         areas.some((area) => area.sheet === target.sheet && rangeContains(area.range, target.address)),
       );
