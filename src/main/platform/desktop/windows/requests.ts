@@ -22,6 +22,7 @@ export type SystemRequest =
 
 export type SystemEvent =
   | { kind: 'trayClick' }
+  | { kind: 'trayChange'; isShown: boolean }
   | { kind: 'menuClick'; index: number }
   | { kind: 'notificationShown' | 'notificationClick'; id: number }
   | { kind: 'timeChange' | 'suspend' | 'resume' | 'screenLock' | 'sessionEnd' };

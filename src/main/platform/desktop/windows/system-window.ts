@@ -112,7 +112,7 @@ export function runSystemWindow(appId: string): void {
         return undefined;
     }
   });
-  const icon = new TrayIcon(window);
+  const icon = new TrayIcon(window, (isShown) => send({ kind: 'trayChange', isShown }));
   const balloons = new BalloonQueue<Extract<SystemRequest, { kind: 'notify' }>>((balloon) => {
     if (!icon.notify(balloon)) return false;
     send({ kind: 'notificationShown', id: balloon.id });

@@ -43,13 +43,15 @@ const RETRY_MS = 2000;
 /** The program's icon beside the clock, which notifications come from. */
 export class TrayIcon {
   readonly #window: Pointer;
+  readonly #onChange: (isShown: boolean) => void;
   #look: { icon: string; tip: string } | null = null;
   #image: Pointer | null = null;
   #largeImage: Pointer | null = null;
   #retry: NodeJS.Timeout | undefined;
 
-  constructor(window: Pointer) {
+  constructor(window: Pointer, onChange: (isShown: boolean) => void) {
     this.#window = window;
+    this.#onChange = onChange;
   }
 
   show(icon: string, tip: string): void {
@@ -65,8 +67,9 @@ export class TrayIcon {
     this.#image ??= loadIcon(icon, SMALL);
     const data = { flags: HAS_MESSAGE | HAS_ICON | HAS_TIP, message: ICON_MESSAGE, icon: this.#image, tip };
     // An addition that failed for taking too long may have come through all the same.
-    const isThere = this.#send(MODIFY, data) || this.#send(ADD, data);
-    if (!isThere) this.#retry = setTimeout(() => this.showAgain(), RETRY_MS);
+    const isShown = this.#send(MODIFY, data) || this.#send(ADD, data);
+    this.#onChange(isShown);
+    if (!isShown) this.#retry = setTimeout(() => this.showAgain(), RETRY_MS);
   }
 
   /** Answers whether it is on the screen. */

@@ -79,14 +79,16 @@ function createNotifications(system: SystemProgram): Notifications {
 }
 
 function createTray(system: SystemProgram, { icon, tooltip, items, onClick }: TrayOptions): Tray {
+  let isShown = false;
   system.listen((event) => {
+    if (event.kind === 'trayChange') isShown = event.isShown;
     if (event.kind === 'trayClick') onClick();
     const item = event.kind === 'menuClick' ? items[event.index] : undefined;
     if (item && item !== 'separator') item.onClick();
   });
   const menu = items.map((item) => (item === 'separator' ? null : item.label));
   system.send({ kind: 'tray', icon, tooltip, menu });
-  return { isShown: async () => true, remove: () => system.send({ kind: 'removeTray' }) };
+  return { isShown: async () => isShown, remove: () => system.send({ kind: 'removeTray' }) };
 }
 
 /** Node.js asks for the time zone once, when it starts: only a new process knows of another. */
