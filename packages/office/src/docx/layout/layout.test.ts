@@ -122,6 +122,11 @@ describe('boxes for a worksheet', () => {
 });
 
 describe('tabs', () => {
+  it('are drawn as lines where they are underlined', () => {
+    const line = inRun('<w:rPr><w:u w:val="single"/></w:rPr><w:tab/>');
+    expect(words(paragraph(run('a') + line + run('b')))).toBe('a@0,0 __@12,0 b@36,0');
+  });
+
   const stop = (kind: string, points: number, leader = 'none') =>
     `<w:tabs><w:tab w:val="${kind}" w:pos="${points * 20}" w:leader="${leader}"/></w:tabs>`;
   const tabbed = (text: string) =>

@@ -149,9 +149,11 @@ class TabSetter {
     this.#x = start + width;
   }
 
-  #leader({ font, offset }: Tab, { leader }: TabStop, end: number): void {
-    const character = DOT_LEADERS.get(leader);
+  /** An underlined tab is a line to write on, as a leader is. */
+  #leader({ font: own, offset }: Tab, { leader }: TabStop, end: number): void {
+    const character = DOT_LEADERS.get(leader) ?? (own.underline ? '_' : undefined);
     if (!character) return;
+    const font = own.underline ? { ...own, underline: false } : own;
     const x0 = this.#x + SLACK;
     const x1 = end - SLACK;
     const step = this.#layout.metrics.width(character, font);
