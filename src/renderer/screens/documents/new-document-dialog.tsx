@@ -1,5 +1,5 @@
 import { MAX_TITLE_LENGTH } from '@qor/core/documents';
-import type { FormEvent } from 'react';
+import { type FormEvent, useLayoutEffect } from 'react';
 import { useBusy } from '../../client/use-busy';
 import '../../ui/overlays.css';
 import '../shared/drawer.css';
@@ -52,6 +52,11 @@ export function NewDocumentDialog() {
   });
 
   const { workspaceId, documentDate } = form;
+  // That of a kept text may have been archived meanwhile.
+  const isGone = workspaces.every(({ id }) => id !== workspaceId);
+  useLayoutEffect(() => {
+    if (isGone && workspaces[0]) change({ workspaceId: workspaces[0].id });
+  });
   const { data: details } = useQuery(() => ipcClient.workspaces.details({ id: workspaceId }), workspaceId);
   const types = details?.id === workspaceId ? details.documentTypes : [];
   // One that was chosen in another workspace counts no more.

@@ -5,6 +5,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import '../../ui/base.css';
 import type { WorkspaceDetails, WorkspaceRecord } from '../../../shared/records/workspaces';
+import { useAppState } from '../../client/app-state';
 import { useUiStore } from '../../client/ui-state';
 import { holdsDraft } from '../../client/use-draft';
 import { type FakeBridge, installFakeBridge, refuse } from '../../testing/fake-bridge';
@@ -114,8 +115,10 @@ it('keeps its text until it is sent or cancelled, however else the dialog goes',
   await expect.element(title).not.toBeInTheDocument();
   expect(holdsDraft()).toBe(true);
 
+  useAppState.setState({ workspaces: WORKSPACES.slice(1) });
   openDialog('newTask');
   await expect.element(title).toHaveValue('Một việc dài');
+  await expect.element(page.getByRole('combobox', { name: 'Không gian' })).toHaveValue('a');
   await page.getByRole('button', { name: 'Đóng' }).click();
   expect(holdsDraft()).toBe(false);
   openDialog('newTask');

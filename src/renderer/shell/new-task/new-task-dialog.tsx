@@ -1,7 +1,7 @@
 import { laterDay } from '@qor/core/dates';
 import { MAX_TITLE_LENGTH } from '@qor/core/documents';
 import { MAX_NOTES_LENGTH } from '@qor/core/limits';
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useLayoutEffect, useState } from 'react';
 import { useLocation } from 'react-router';
 import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
@@ -71,6 +71,11 @@ export function NewTaskDialog() {
     dialogProps,
   );
   const { workspaceId, title, startDate, dueDate } = fields;
+  // That of a kept text may have been archived meanwhile.
+  const isGone = workspaces.every(({ id }) => id !== workspaceId);
+  useLayoutEffect(() => {
+    if (isGone && first) change({ workspaceId: first.id, options: {} });
+  });
   const { data: details } = useQuery(() => ipcClient.workspaces.details({ id: workspaceId }), workspaceId);
   const isBlank = !title.trim();
 
