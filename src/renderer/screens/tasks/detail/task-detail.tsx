@@ -74,7 +74,8 @@ function TaskFooter({ taskId }: { taskId: string }) {
         variant="danger"
         onClick={() => {
           closeTask();
-          void remove(taskId);
+          // What the drawer still saves as it goes needs the task.
+          setTimeout(() => remove(taskId));
         }}
       >
         <Icon name="trash" />
