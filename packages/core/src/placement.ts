@@ -153,19 +153,18 @@ function isJoined(before: string, value: string): boolean {
   return BEGUN_NUMBER.test(before) || /\+\d+$/.test(before);
 }
 
-/** What needs a space before the next word: all but opening signs, hyphens, slashes and the like. */
-const ENDS_WORD = /[\p{L}\p{M}\p{N}.:,;!?%)\]}…_]$|(?<![\s(]|^)["”’»]$/u;
+/** What needs a space before the next word: all but opening signs, hyphens, slashes, the point of "TP." and the like. */
+const ENDS_WORD = /[\p{L}\p{M}\p{N}:,;!?%)\]}…_]$|(?<![\p{L}\p{M}])\.$|(?<![\s(]|^)["”’»]$/u;
 
 function gapBetween(before: string, value: string): InsertionRange['gap'] {
   if (value === '' || !ENDS_WORD.test(before)) return '';
-  if (before.endsWith('.') && ABBREVIATION.test(before.slice(0, -1))) return '';
   if (/\d$/.test(before) && /^\d/.test(value)) return isJoined(before, value) ? '' : ' ';
   // The minutes of "...:..." and "...h..."
   return /[.…_][:h]$/.test(before) && /^\d{1,2}$/.test(value) ? '' : ' ';
 }
 
 /** The signs of units stay as close to their figures as the form has them: "……m²", "……đ", "…h…". */
-const UNIT = /^(?:[cdkm]?m[²³23]?|k?g|m?l|ha|h|đ)(?![\p{L}\p{M}\d])|^h(?=[\d.…_])/u;
+const UNIT = /^(?:[cdkm]?m[²³23]?|k?g|m?l|ha|[hpđ])(?![\p{L}\p{M}\d])|^h(?=[\d.…_])/u;
 
 const BEGINS_WORD = /^[^\S\n]*(?:[\p{L}\p{N}([{]|[“‘«][\p{L}\p{N}])/u;
 
