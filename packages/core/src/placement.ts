@@ -54,13 +54,14 @@ const NEXT_LABEL = new RegExp(
  * blanks.
  */
 const DOTS = /(?:[._…][^\S\t]?){3,}[._…]*|…[.…]*|_{2,}|(?<=\S\s|[/(-]|(?<!\d)(?:19|20)\d?)\.{2}|\.{2}(?=\/)/g;
-/**
- * Room that nothing marks: behind a colon, where nothing, a sign or the next label follows, and inside a sentence. Other
- * text behind a colon is an earlier value, and a date line is one place.
- */
+
 const SPACES = String.raw`[^\S\n\t]`;
 const TABS = String.raw`${SPACES}*\t[^\S\n]*`;
-const ROOM = new RegExp(
+/**
+ * White space that was left to be written in: behind a colon, where nothing, a sign or the next label follows, and inside
+ * a sentence. Other text behind a colon is an earlier value, and a date line is one place.
+ */
+const OPEN_SPACE = new RegExp(
   [
     String.raw`(?<=:)(?:${SPACES}{3,}|${TABS})(?=$|[\n/)(%[]|${LABEL})`,
     String.raw`(?<=[:\p{Ll}]\p{M}*)(?:${SPACES}{5,}(?!${MONTH}|${YEAR})(?=\p{Ll}|[,;.)])|${TABS}(?=[,;]))`,
@@ -102,8 +103,8 @@ export function withoutStops(text: string, { start, end }: TextRange): TextRange
 }
 
 /** The places of a text that are meant to be written in, in its order. */
-export function findRooms(text: string): TextRange[] {
-  const found = [...text.matchAll(DOTS), ...text.matchAll(ROOM)].map(({ 0: match, index }) =>
+export function blanksIn(text: string): TextRange[] {
+  const found = [...text.matchAll(DOTS), ...text.matchAll(OPEN_SPACE)].map(({ 0: match, index }) =>
     withoutStops(text, { start: index, end: index + (match.trimEnd().length || match.length) }),
   );
   return found.sort((one, other) => one.start - other.start);
@@ -114,16 +115,17 @@ const TRAILS_OFF = /^[^.…_]*\p{L}(?:…|\.{3})\s*$/u;
 
 /** Behind the first label: its blank, or else its earlier value, up to the next label. */
 export function behindLabel(text: string): TextRange | undefined {
-  const rooms = findRooms(text);
+  const blanks = blanksIn(text);
   const [colon, next = text.length] = [...text.matchAll(COLON)].map(({ index }) => index);
-  if (colon === undefined) return rooms[0];
+  if (colon === undefined) return blanks[0];
   const rest = text.slice(colon + 1);
-  const room = rooms.find(({ start }) => start > colon && start < next);
-  if (room && !TRAILS_OFF.test(rest)) return room;
+  const blank = blanks.find(({ start }) => start > colon && start < next);
+  if (blank && !TRAILS_OFF.test(rest)) return blank;
   const end = colon + 1 + (NEXT_LABEL.exec(rest)?.index ?? rest.length);
   return { start: Math.min(end, colon + 1 + /^\s*/.exec(rest)![0].length), end };
 }
 
+/** The figures right before a blank, where its value goes on with them. */
 const BEGUN_YEAR = /(?<!\d)((?:19|20)\d?)$/;
 const YEAR_LENGTH = 4;
 const BEGUN_NUMBER = /(?<!\d)(0\d*)$/;
@@ -168,12 +170,12 @@ const UNIT = /^(?:[cdkm]?m[²³23]?|k?g|m?l|ha|[hpđ])(?![\p{L}\p{M}\d])|^h(?=[\
 
 const BEGINS_WORD = /^[^\S\n]*(?:[\p{L}\p{N}([{]|[“‘«][\p{L}\p{N}])/u;
 
-/** Room that was white space keeps the text behind it in its column, as far as the value leaves some. */
-function trailerOf(room: string, value: string, after: string): string {
+/** Behind white space the next words keep their column, as far as the value leaves room. */
+function trailerOf(blank: string, value: string, after: string): string {
   if (value === '' || !BEGINS_WORD.test(after)) return '';
-  if (room.trim() === '' && room.includes('\t')) return '\t';
+  if (blank.trim() === '' && blank.includes('\t')) return '\t';
   if (/^\s/.test(after) || (/\d$/.test(value) && UNIT.test(after))) return '';
-  return room.trim() === '' ? ' '.repeat(Math.max(1, room.length - 2 * value.length)) : ' ';
+  return blank.trim() === '' ? ' '.repeat(Math.max(1, blank.length - 2 * value.length)) : ' ';
 }
 
 /** What may be said twice: the unit of a figure, the money of "một triệu đồng chẵn", the signs behind a number. */
@@ -197,7 +199,7 @@ function endOfRepeated(text: string, { start, end }: TextRange, value: string): 
   const from = after.length - after.trimStart().length;
   for (let to = after.length; to > from; to -= 1) {
     const words = after.slice(from, to);
-    if (!said.endsWith(words) || /^[\p{L}\p{M}\p{N}]/u.test(after.slice(to))) continue;
+    if (!said.endsWith(words) || /^\d/.test(words) || /^[\p{L}\p{M}\p{N}]/u.test(after.slice(to))) continue;
     const rest = said.slice(0, -words.length);
     if (COUNTED.test(rest) || MONEY.test(words) || (rest && SIGNS.test(words))) return end + to;
   }
@@ -205,10 +207,10 @@ function endOfRepeated(text: string, { start, end }: TextRange, value: string): 
 }
 
 /** A value in a blank of a text. */
-export function writtenInto(text: string, room: TextRange, value: string): InsertionRange {
-  const { start } = room;
+export function writtenInto(text: string, blank: TextRange, value: string): InsertionRange {
+  const { start } = blank;
   const before = text.slice(0, start);
-  const end = endOfRepeated(text, room, value);
+  const end = endOfRepeated(text, blank, value);
   const rest = restOf(before, value);
   return {
     start,
@@ -241,8 +243,8 @@ export function insertionRange(
   if (placement === 'after' || placement === 'placeholder')
     return { start: end, end, gap: gapBetween(text, value), value, trailer: '' };
 
-  const room = placement === 'colon' && behindLabel(text);
-  if (room) return writtenInto(text, room, value);
+  const blank = placement === 'colon' && behindLabel(text);
+  if (blank) return writtenInto(text, blank, value);
   // "Hà Nội, ngày ... tháng ... năm ..." keeps its place name.
   const phrase = type === 'dateTime' && time.dateStyle === 'words' ? DATE_PHRASE.exec(text) : null;
   if (!phrase) return { start: 0, end, gap: '', value, trailer: '' };

@@ -1,4 +1,4 @@
-import { findRooms, type TextRange, withoutStops } from '@qor/core/placement';
+import { blanksIn, type TextRange, withoutStops } from '@qor/core/placement';
 import { attribute, copyOf, elements, first, isNamed, localName, sibling, type XmlElement } from '../xml';
 import { IGNORED, wordNode } from './markup';
 
@@ -171,8 +171,8 @@ export function findBlanks(paragraph: XmlElement, hasLeader = drawsLeader(paragr
       return withoutStops(text, { start: index, end: index + Math.max(1, dots.trimEnd().length) });
     });
   const inputs = apartFrom(numbered, inputRanges(items));
-  const rooms = apartFrom(inputs, apartFrom(numbered, findRooms(seenText(items))));
-  return [...numbered, ...[...inputs, ...rooms].sort((one, other) => one.start - other.start)];
+  const others = apartFrom(inputs, apartFrom(numbered, blanksIn(seenText(items))));
+  return [...numbered, ...[...inputs, ...others].sort((one, other) => one.start - other.start)];
 }
 
 /** For each blank the words between it and the blank before it. */
