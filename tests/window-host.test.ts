@@ -38,7 +38,7 @@ async function openWindow(browsers = [browserPath()!]) {
     await window.show();
     return attach(devtoolsPort);
   }
-  return { origin: host.origin, onCloseRequest, onClosed, window, show };
+  return { host, origin: host.origin, onCloseRequest, onClosed, window, show };
 }
 
 it('a window that was closed comes back where it was left', async () => {
@@ -87,6 +87,15 @@ it('a page that its user closes is only hidden, or stays until the program ends,
   await page.reload();
   expect(await page.title()).toBe('');
   expect(onCloseRequest).toHaveBeenCalledTimes(2);
+});
+
+it('what is being printed is drawn to the end before the window closes', async () => {
+  const { host, window, show } = await openWindow();
+  const { page } = await show();
+  await page.evaluate(`document.body.innerHTML = '<p style="break-after: page">QOR</p>'.repeat(500)`);
+  const pdf = window.toPdf({ width: 8, height: 11 });
+  await host.close();
+  expect(Buffer.from(await pdf).toString('latin1')).toContain('%%EOF');
 });
 
 it('every other page that the browser opens is closed, and the window stays', async () => {

@@ -26,6 +26,7 @@ export class BrowserWindow implements HostWindow {
   readonly #options: BrowserWindowOptions;
   #opening: Promise<BrowserPage> | null = null;
   #isEnding = false;
+  #drawing: Promise<unknown> = Promise.resolve();
   /** A window comes back where it was left. */
   #address: string;
 
@@ -68,7 +69,9 @@ export class BrowserWindow implements HostWindow {
   }
 
   async toPdf(page: PdfPage): Promise<Uint8Array> {
-    return (await this.#page()).toPdf(page);
+    const pdf = (await this.#page()).toPdf(page);
+    this.#drawing = Promise.allSettled([this.#drawing, pdf]);
+    return pdf;
   }
 
   async printWithDialog(): Promise<void> {
@@ -89,6 +92,7 @@ export class BrowserWindow implements HostWindow {
     this.#isEnding = true;
     const page = await this.#opening?.catch(() => null);
     await this.settle();
+    await this.#drawing;
     await page?.close();
   }
 
