@@ -277,6 +277,22 @@ test.each<[string, Form]>([
     },
   ],
   [
+    'a cash book with more lines than are drawn, and a count beside it',
+    {
+      cells: {
+        ...{ C1: 1000, C3: '=$C$1+B3', C4: '=C3+B4', D3: '=B3/SUM($B$3:$B$4)', D4: '=B4/SUM($B$3:$B$4)' },
+        ...{ C5: '=C4', F3: '=COUNT(B3:B4)', F4: '=F3*C1' },
+      },
+      fields: { B3: { type: 'number', isRepeated: true } },
+      entered: { B3: '500' },
+      lines: [{ B3: '-100' }, { B3: '600' }],
+      shows: {
+        ...{ C3: '1500', C4: '1400', C5: '2000', C6: '2000', D3: '0.5', D4: '-0.1', D5: '0.6' },
+        ...{ F3: '3', F4: '3000', F5: '' },
+      },
+    },
+  ],
+  [
     'a list with words around its marks',
     {
       cells: { A2: 'Ca {{ca}} giờ', B2: '{{tien}}', B3: '=SUM(B2:B2)' },
