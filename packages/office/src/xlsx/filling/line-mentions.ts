@@ -33,10 +33,10 @@ function lineCopies(sheet: Sheet, lines: ListLines): LineCopy[] {
     row >= lines.row && row <= lines.row + lines.count && isOfLine(lines, column);
   const copies = new Map<string, LineCopy>();
   for (const { sheet: other, address, formula, isHere } of formulasAbout(sheet)) {
-    const { sheet: name, from } = soleCell(formula) ?? {};
-    const cell = { row: from?.row ?? 0, column: from?.column ?? 0 };
-    if (name === undefined || !isHere(name) || !isInLines(cell) || (other === sheet && isInLines(address)))
-      continue;
+    const shown = soleCell(formula);
+    if (!shown || !isHere(shown.sheet) || (other === sheet && isInLines(address))) continue;
+    const cell = { row: shown.from.row ?? 0, column: shown.from.column ?? 0 };
+    if (!isInLines(cell)) continue;
     const key = `${address.row}:${cell.row}!${other.name}`;
     const copy = copies.get(key) ?? { sheet: other, line: cell.row, formulas: [], fields: 0 };
     copies.set(key, copy);

@@ -61,9 +61,9 @@ function headingRow(sheet: Sheet, { row, columns }: GrowingList): number {
 }
 
 /**
- * The lines of a list, with the columns that they have: those of the table, else all from its fields on that are framed,
- * have a heading or hold something, up to the first that does not. What stands beyond it, or beside the frame, is none
- * of the list unless it calculates for the line.
+ * Says which columns the lines of a list have: those of its table, else from its fields outwards each that is framed, has
+ * a heading or holds something. What stands behind an empty column, or beside the frame, is none of the list unless it
+ * calculates for the line.
  */
 export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
   const { row, columns } = list;
@@ -97,7 +97,7 @@ export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
   };
   for (const column of [...columns].sort((a, b) => a - b)) if (!isOwn(column)) addRun(column);
 
-  // A second copy beside the first, or an amount behind an empty column, has a formula for each line.
+  // A second copy beside the first, like an amount behind an empty column, has a formula for each line.
   const cells = [...(sheet.rows.get(row)?.cells.keys() ?? [])];
   const isDrawnBelow = (column: number) => isSameFormula(sheet, { row, column }, { row: row + 1, column });
   const hasDrawnLines = cells.some((column) => isOwn(column) && isDrawnBelow(column));
@@ -115,7 +115,8 @@ export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
 const NUMBER = /^(\d{1,9})([.)]?)$/;
 
 /** The cells of a line that hold something. */
-function filledCells(sheet: Sheet, lines: ListLines, row = lines.row): CellAddress[] {
+function filledCells(sheet: Sheet, lines: ListLines): CellAddress[] {
+  const { row } = lines;
   return [...(sheet.rows.get(row)?.cells.keys() ?? [])]
     .filter((column) => isOfLine(lines, column))
     .map((column) => ({ row, column }))
@@ -192,10 +193,10 @@ function looksAlike(sheet: Sheet, source: CellAddress, address: CellAddress): bo
   const [one, other] = [sheet.styleIndex(source), sheet.styleIndex(address)];
   const { border, fill, ...look } = styles.describe(one);
   const { border: otherBorder, fill: otherFill, ...otherLook } = styles.describe(other);
-  const linesOf = (sides: typeof border) => Object.values(sides ?? {}).map(Boolean);
-  const isRuled = linesOf(border).includes(true);
-  const described = JSON.stringify([look, linesOf(border)]);
-  return one === other || (isRuled && described === JSON.stringify([otherLook, linesOf(otherBorder)]));
+  const sidesOf = (line: typeof border) => Object.values(line ?? {}).map(Boolean);
+  const hasLines = sidesOf(border).includes(true);
+  const described = JSON.stringify([look, sidesOf(border)]);
+  return one === other || (hasLines && described === JSON.stringify([otherLook, sidesOf(otherBorder)]));
 }
 
 /** The rows down to which something is calculated from the lines of a list. */
@@ -247,7 +248,7 @@ export function emptyRowsBelow(sheet: Sheet, lines: ListLines, taken: ReadonlySe
   return row - lines.row;
 }
 
-/** Shows the drawn lines that a list uses, and empties the cells of its fields, in which the form has printed a number. */
+/** Shows the drawn lines that a list uses, and empties the cells of its fields, in which a number or dots are printed. */
 export function openDrawnLines(sheet: Sheet, { row, columns }: ListLines, drawn: number): void {
   for (let line = row + 1; line <= row + drawn; line += 1) {
     const { attributes } = sheet.rows.get(line)!.node;
