@@ -23,6 +23,7 @@ describe('proposals', () => {
     A8: 'Lúc 8:30, tại ……',
     A9: 'Số tiền',
     B9: '…… đồng',
+    A10: '………',
   });
 
   it.each([
@@ -36,6 +37,7 @@ describe('proposals', () => {
     ['C7', 'Họ tên (dòng 1)', 'replace', { column: 'Họ tên' }],
     ['B7', 'Ngày ký', 'placeholder', { token: 'ngày ký', type: 'dateTime' }],
     ['F10', '', 'replace', {}],
+    ['C10', '', 'replace', {}],
     ['A8', 'Lúc 8:30, tại', 'colon', {}],
     ['B9', 'Số tiền', 'colon', {}],
   ])('%s is "%s"', (ref, label, placement, more) => {

@@ -102,7 +102,7 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   const left = view.cells
     .filter((other) => other.row === cell.row && other.column < cell.column)
     .map((other) => other.text.trim())
-    .filter(Boolean);
+    .filter((words) => !BLANK.test(words));
   const [rowNumber] = left;
   const header = rowNumber && isNumericText(rowNumber) && boldHeaderAbove(view, cell);
   if (header) {

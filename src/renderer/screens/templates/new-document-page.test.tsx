@@ -66,7 +66,8 @@ it('marks what is missing, outlives a reload, and files the document once howeve
   await expect.element(page.getByText('để trống trên giấy tờ: {{chung_tu}}.')).toBeVisible();
   expect(asksBeforeClosing()).toBe(false);
   await line(1, 'Hàng').fill('Giấy');
-  await button('Thêm dòng').click();
+  await userEvent.keyboard('{Enter}{Enter}{Enter}');
+  await expect.element(line(2, 'Hàng')).toHaveFocus();
   await line(2, 'Tiền').fill('nhiều');
   expect(asksBeforeClosing()).toBe(true);
 

@@ -1,6 +1,6 @@
 import { type FieldValues, isAsked, type TemplateField } from '@qor/core/template-fields';
 import type { FieldList } from '@qor/core/template-values';
-import { memo, useId } from 'react';
+import { type KeyboardEvent, memo, useId } from 'react';
 import { flushSync } from 'react-dom';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
@@ -72,10 +72,17 @@ interface RepeatedLinesProps extends Pick<FieldEntriesCardProps, 'entries' | 'on
 
 function RepeatedLines({ list, entries, invalidOn, onActivate }: RepeatedLinesProps) {
   const { change, isFull } = entries;
+  const lines = entries.linesOf(list);
+
+  function add(): void {
+    change.addLine(list);
+    focusEntry(entryKey(list.fields[0]!.id, lines.length));
+  }
+
   return (
     <>
       <ol className="repeated-lines">
-        {entries.linesOf(list).map((line, index, lines) => (
+        {lines.map((line, index) => (
           <RepeatedLine
             key={line.key}
             list={list}
@@ -88,7 +95,7 @@ function RepeatedLines({ list, entries, invalidOn, onActivate }: RepeatedLinesPr
           />
         ))}
       </ol>
-      <Button variant="secondary" disabled={isFull} onClick={() => change.addLine(list)}>
+      <Button variant="secondary" disabled={isFull} onClick={add}>
         <Icon name="plus" />
         {texts.list.addLine}
       </Button>
@@ -196,6 +203,17 @@ function focusIn(entry: Element | null): void {
 /** Waits a frame, in which the sheet of the entry may still have to be drawn. */
 export function focusEntry(key: string): void {
   requestAnimationFrame(() => focusIn(document.querySelector(`[data-entry="${CSS.escape(key)}"]`)));
+}
+
+/** Enter leads to the next entry, as in a sheet, or to another line of a list: only the form's button files a document. */
+export function goOnWithEnter(event: KeyboardEvent<HTMLFormElement>): void {
+  const { key, target, currentTarget } = event;
+  if (key !== 'Enter' || !(target instanceof HTMLInputElement)) return;
+  event.preventDefault();
+  const stops = currentTarget.querySelectorAll<HTMLElement>(
+    'input, select, textarea, .repeated-lines + button',
+  );
+  [...stops].find((_, index) => stops[index - 1] === target)?.focus();
 }
 
 /** For the buttons below a sheet that `show` another one: its entries are filled from the top. */

@@ -26,7 +26,7 @@ import { DocumentStatusSelect } from '../../documents/document-fields';
 import { focusFirstInvalid } from '../field-input';
 import { templatesPath } from '../template-actions';
 import { FILED, UnsentWorkGuard } from '../unsent-work';
-import { beginSheet, FieldEntriesCard, focusEntry } from './field-entries';
+import { beginSheet, FieldEntriesCard, focusEntry, goOnWithEnter } from './field-entries';
 import { GeneratePreview } from './generate-preview';
 import { SheetChooser, SheetStepsNav } from './sheet-choice';
 import { fieldsOn, hasSeveralSheets, type SheetStep } from './sheets';
@@ -128,7 +128,7 @@ function FormAndPreview({ workspace, source, generation, onChoose }: FormAndPrev
         <SheetStepsNav steps={steps} value={current} onChange={goTo} onChoose={onChoose} />
       )}
       <div className="generation">
-        <form className="generation__form" noValidate onSubmit={submit}>
+        <form className="generation__form" noValidate onSubmit={submit} onKeyDown={goOnWithEnter}>
           <PlaceProblems
             template={template}
             generation={generation}
