@@ -47,6 +47,13 @@ it.each([
   ['Lúc: … giờ … phút, ngày …/…/20…', '8h30 ngày 5/3/2026', 'Lúc: 8h30 ngày 5/3/2026'],
   ['Lúc 8:00 ngày ……', '5/3', 'Lúc 8:00 ngày 5/3'],
   ['Tổng cộng …… đồng', '5.000', 'Tổng cộng 5.000 đồng'],
+  ['Huyết áp: ……/…… mmHg', '120/80', 'Huyết áp: 120/80 mmHg'],
+  ['Từ: .../.... - .../.... (nếu có)', '9/2014 - 5/2018', 'Từ: 9/2014 - 5/2018 (nếu có)'],
+  ['Nghỉ: …/…/2026', '03/5', 'Nghỉ: 03/5/2026'],
+  ['Phí: [...] đồng', '5.000', 'Phí: 5.000 đồng'],
+  ['Mắt: - Không kính: mắt phải: …… mắt trái: ……', '9/10', 'Mắt: - Không kính: mắt phải: 9/10 mắt trái: ……'],
+  ['Giới: Nam □  Nữ □   Tuổi: ……', '28', 'Giới: Nam □  Nữ □   Tuổi: 28'],
+  ['Hôm nay, tại ……, chúng tôi gồm:', 'Huế', 'Hôm nay, tại Huế, chúng tôi gồm:'],
 ])('behind its label "%s" takes %s and keeps the words around it', (text, value, expected) => {
   expect(written(newField({ id: '', sheet: 'S', placement: 'colon' }), text, value)).toBe(expected);
 });

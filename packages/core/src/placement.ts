@@ -23,7 +23,7 @@ const MONTH = 'th(?:á|a\u0301)ng';
 const YEAR = 'n(?:ă|a\u0306)m';
 const HOUR = 'gi(?:ờ|o\u031b\u0300)';
 const MINUTE = 'ph(?:ú|u\u0301)t';
-const SLOT = String.raw`[\s.…_\d]*`;
+const SLOT = String.raw`(?:[\s.…_\d]|\[[.…_]+\])*`;
 
 /** The date line of an official paper, with blanks or an earlier date: "ngày ... tháng ... năm 20..". */
 export const DATE_PHRASE = new RegExp(
@@ -92,8 +92,9 @@ function stopBehind(dots: string, after: string): number {
   return dots.length > 1 && dots.endsWith('.') && /^\/\.(?![.…_\d])/.test(after) ? 1 : 0;
 }
 
-/** A blank without the full stops of the words around it. */
-export function withoutStops(text: string, { start, end }: TextRange): TextRange {
+/** What of a text a value in a blank takes: the dots without the full stops of the words around them, and the brackets of "[……]". */
+export function extentOf(text: string, { start, end }: TextRange): TextRange {
+  if (text[start - 1] === '[' && text[end] === ']') return { start: start - 1, end: end + 1 };
   const dots = text.slice(start, end);
   const before = text.slice(Math.max(0, start - MAX_BEFORE), start);
   return {
@@ -105,23 +106,29 @@ export function withoutStops(text: string, { start, end }: TextRange): TextRange
 /** The places of a text that are meant to be written in, in its order. */
 export function blanksIn(text: string): TextRange[] {
   const found = [...text.matchAll(DOTS), ...text.matchAll(OPEN_SPACE)].map(({ 0: match, index }) =>
-    withoutStops(text, { start: index, end: index + (match.trimEnd().length || match.length) }),
+    extentOf(text, { start: index, end: index + (match.trimEnd().length || match.length) }),
   );
   return found.sort((one, other) => one.start - other.start);
 }
 
 /** "xem mặt sau..." is an earlier value without a blank. */
 const TRAILS_OFF = /^[^.…_]*\p{L}(?:…|\.{3})\s*$/u;
+/** "Nam □  Nữ □" is to be ticked, and no earlier value while the text has a blank. */
+const TICKS = /[□☐☑☒]/;
 
-/** Behind the first label: its blank, or else its earlier value, up to the next label. */
+/**
+ * Behind the first label: its blank, or else its earlier value, up to the next label. Where the text ends with its label,
+ * "tại ……, chúng tôi gồm:", a blank before it.
+ */
 export function behindLabel(text: string): TextRange | undefined {
   const blanks = blanksIn(text);
   const [colon, next = text.length] = [...text.matchAll(COLON)].map(({ index }) => index);
   if (colon === undefined) return blanks[0];
   const rest = text.slice(colon + 1);
-  const blank = blanks.find(({ start }) => start > colon && start < next);
-  if (blank && !TRAILS_OFF.test(rest)) return blank;
   const end = colon + 1 + (NEXT_LABEL.exec(rest)?.index ?? rest.length);
+  const limit = TICKS.test(rest) ? text.length : Math.max(next, end);
+  const blank = blanks.find(({ start }) => start > colon && start < limit) ?? (rest.trim() ? undefined : blanks[0]);
+  if (blank && !TRAILS_OFF.test(rest)) return blank;
   return { start: Math.min(end, colon + 1 + /^\s*/.exec(rest)![0].length), end };
 }
 
@@ -183,17 +190,26 @@ const COUNTED = /^[\d.,\s]*\d\s*$/;
 const MONEY = /^đồng$/;
 const SIGNS = /^[/-]/;
 const MAX_REPEATED = 40;
+/** The other blanks of "……/……" and "…/… - …/…". */
+const NEXT_PARTS = /^(?:\s*[/–-]\s*(?:…|[._]\s?[._])(?:[.…_]|\s(?=[._]))*)+/;
+const signsOf = (text: string) => text.replace(/[^/–-]/g, '');
+/** "03/5" doesn't say the year of "…/…/2026". */
+const PRINTED_YEAR = new RegExp(String.raw`\s*(?:[/-]|${YEAR})\s*\d{4}$`, 'i');
+const SAYS_YEAR = /\d{4}|([/-])\d+\1/;
 
 /**
  * The end of what a value in a blank says itself, so that it doesn't stand there twice: the other blanks of a whole day or
- * time, the "đồng" of "5.000 đồng", the "/QĐ-UBND" of "12/QĐ-UBND".
+ * time, the "/……" of "120/80", the "đồng" of "5.000 đồng", the "/QĐ-UBND" of "12/QĐ-UBND".
  */
 function endOfRepeated(text: string, { start, end }: TextRange, value: string): number {
   if (MOMENT.test(value)) {
     MOMENT_BLANKS.lastIndex = start;
-    const [blanks = ''] = MOMENT_BLANKS.exec(text) ?? [];
-    if (start + blanks.length > end) return start + blanks.trimEnd().length;
+    const blanks = MOMENT_BLANKS.exec(text)?.[0].trimEnd() ?? '';
+    const { length } = SAYS_YEAR.test(value) ? blanks : blanks.replace(PRINTED_YEAR, '');
+    if (start + length > end) return start + length;
   }
+  const [parts] = (/^\d/.test(value) && NEXT_PARTS.exec(text.slice(end))) || [];
+  if (parts && signsOf(value).startsWith(signsOf(parts))) return end + parts.length;
   const said = value.replace(/ chẵn$/, '');
   const after = text.slice(end, end + MAX_REPEATED);
   const from = after.length - after.trimStart().length;

@@ -1,4 +1,4 @@
-import { blanksIn, type TextRange, withoutStops } from '@qor/core/placement';
+import { blanksIn, type TextRange, extentOf } from '@qor/core/placement';
 import { attribute, copyOf, elements, first, isNamed, localName, sibling, type XmlElement } from '../xml';
 import { IGNORED, wordNode } from './markup';
 
@@ -168,7 +168,7 @@ export function findBlanks(paragraph: XmlElement, hasLeader = drawsLeader(paragr
     .map(({ 0: match, index }) => {
       // Dots on both sides of a tab once were one blank, which keeps the first of them.
       const [dots = ''] = match.split('\t');
-      return withoutStops(text, { start: index, end: index + Math.max(1, dots.trimEnd().length) });
+      return extentOf(text, { start: index, end: index + Math.max(1, dots.trimEnd().length) });
     });
   const inputs = apartFrom(numbered, inputRanges(items));
   const others = apartFrom(inputs, apartFrom(numbered, blanksIn(seenText(items))));

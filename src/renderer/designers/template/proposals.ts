@@ -27,8 +27,10 @@ interface Proposal
 
 export type PlacedProposal = Proposal & Pick<TemplateField, 'sheet' | 'cell'>;
 
-/** "sinh ngày", "cấp ngày", but not "Hà Nội ngày" and "hôm nay ngày". */
-const OTHER_DAY = /(?:^|\s)(?!nay)\p{Ll}[\p{L}\p{M}]*\s+$|:\s*$/u;
+/** "sinh ngày", "Từ ngày", "lúc … giờ, ngày", but not "Hà Nội ngày" and "hôm nay ngày". */
+const OTHER_DAY =
+  /(?:^|\s)(?!nay)(?:\p{Ll}[\p{L}\p{M}]*|Sinh|Cấp|Từ|Đến|Vào)\s+$|:\s*$|(?:giờ|phút)[\s\d.…_]*,\s*$/u;
+const HOUR_OF_TODAY = /hôm nay[^:;]*(?:giờ|phút)[\s\d.…_,]*$/iu;
 
 const DOCUMENT_DATE_PRESET: Proposal = {
   label: uiTexts.template.documentDate,
@@ -55,8 +57,8 @@ function markedPlace(text: string): Proposal | undefined {
 function proposeDay(text: string): Proposal | undefined {
   const phrase = DATE_PHRASE.exec(text);
   if (!phrase) return undefined;
-  const before = text.slice(0, phrase.index);
-  if (!OTHER_DAY.test(before)) return DOCUMENT_DATE_PRESET;
+  const before = text.slice(0, phrase.index).normalize('NFC');
+  if (HOUR_OF_TODAY.test(before) || !OTHER_DAY.test(before)) return DOCUMENT_DATE_PRESET;
   const [day] = phrase[0].split(/[\s.…_\d]/);
   const label = cleanFieldLabel(`${before.split(CLAUSE_END).at(-1)}${day}`);
   return { ...DOCUMENT_DATE_PRESET, label, source: 'none' };
@@ -69,10 +71,13 @@ function labelledPlace(text: string): Pick<Proposal, 'label' | 'placement'> | un
   const isBlank = BLANK.test(text.slice(place.start, place.end));
   const words = text.slice(0, place.start);
   if (!isBlank && words.trimEnd().length > MAX_GUESS_LABEL + 1) return undefined;
-  const [named = ''] = words
+  const labels = words
     .split(LEADER)
     .at(-1)!
     .split(/:(?!\d)/);
+  // Of "Giới: Nam □  Nữ □   Tuổi: ……" the last, and of "Kính gửi: ông ……" the first.
+  const isDirect = labels.length > 2 && labels.at(-1)!.trim() === '';
+  const named = isDirect ? labels.at(-2)!.split(/[□☐☑☒,]|\s{2,}/).at(-1)! : labels[0]!;
   return { label: cleanFieldLabel(named), placement: place.start === text.length ? 'after' : 'colon' };
 }
 
