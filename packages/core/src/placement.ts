@@ -92,7 +92,7 @@ function stopBehind(dots: string, after: string): number {
   return dots.length > 1 && dots.endsWith('.') && /^\/\.(?![.…_\d])/.test(after) ? 1 : 0;
 }
 
-/** What of a text a value in a blank takes: the dots without the full stops of the words around them, and the brackets of "[……]". */
+/** What a value in a blank takes the place of: no full stops of the words around, but the brackets of "[……]". */
 export function extentOf(text: string, { start, end }: TextRange): TextRange {
   if (text[start - 1] === '[' && text[end] === ']') return { start: start - 1, end: end + 1 };
   const dots = text.slice(start, end);
@@ -127,7 +127,8 @@ export function behindLabel(text: string): TextRange | undefined {
   const rest = text.slice(colon + 1);
   const end = colon + 1 + (NEXT_LABEL.exec(rest)?.index ?? rest.length);
   const limit = TICKS.test(rest) ? text.length : Math.max(next, end);
-  const blank = blanks.find(({ start }) => start > colon && start < limit) ?? (rest.trim() ? undefined : blanks[0]);
+  const blank =
+    blanks.find(({ start }) => start > colon && start < limit) ?? (rest.trim() ? undefined : blanks[0]);
   if (blank && !TRAILS_OFF.test(rest)) return blank;
   return { start: Math.min(end, colon + 1 + /^\s*/.exec(rest)![0].length), end };
 }

@@ -1,4 +1,4 @@
-import { blanksIn, type TextRange, extentOf } from '@qor/core/placement';
+import { blanksIn, extentOf, type TextRange } from '@qor/core/placement';
 import { attribute, copyOf, elements, first, isNamed, localName, sibling, type XmlElement } from '../xml';
 import { IGNORED, wordNode } from './markup';
 

@@ -77,8 +77,8 @@ function labelledPlace(text: string): Pick<Proposal, 'label' | 'placement'> | un
     .split(/:(?!\d)/);
   // Of "Giới: Nam □  Nữ □   Tuổi: ……" the last, and of "Kính gửi: ông ……" the first.
   const isDirect = labels.length > 2 && labels.at(-1)!.trim() === '';
-  const named = isDirect ? labels.at(-2)!.split(/[□☐☑☒,]|\s{2,}/).at(-1)! : labels[0]!;
-  return { label: cleanFieldLabel(named), placement: place.start === text.length ? 'after' : 'colon' };
+  const [named] = isDirect ? /(?:[^□☐☑☒,\s]|\s(?!\s))*$/.exec(labels.at(-2)!.slice(-MAX_LABEL))! : labels;
+  return { label: cleanFieldLabel(named!), placement: place.start === text.length ? 'after' : 'colon' };
 }
 
 /** The nearest bold text above a cell, in one of its columns. */
