@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { cellNumber, parseNumber, readFigure } from './typed-numbers';
+import { cellNumber, parseNumber, readFigure, readQuantity } from './typed-numbers';
 
 describe('typed numbers', () => {
   it.each<[string, number | null]>([
@@ -44,6 +44,16 @@ describe('typed numbers', () => {
     ['2.000.000.000.000.000', 2e15],
   ])('takes %j for the amount or rate %j', (text, value) => {
     expect(readFigure(text)?.value ?? null).toBe(value);
+  });
+
+  it.each<[string, number | null]>([
+    ['20 cái', 20],
+    ['1.500,5m2', 1500.5],
+    ['9A', null],
+    ['1,5 triệu', null],
+    ['0912345678 gọi', null],
+  ])('counts %j as %j', (text, value) => {
+    expect(readQuantity(text)?.value ?? null).toBe(value);
   });
 
   it.each([

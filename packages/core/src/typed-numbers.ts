@@ -58,7 +58,7 @@ const GROUPS = /\d[.,\s]\d{3}(?!\d)/;
 export interface TypedFigure {
   value: number;
   isRate: boolean;
-  /** What stands behind the digits of an amount of money: " đ". */
+  /** What stands behind the digits: " đ". */
   unit: string;
   /** Whether its thousands stand apart. */
   isGrouped: boolean;
@@ -74,6 +74,17 @@ export function readFigure(text: string): TypedFigure | null {
   const isGrouped = Math.abs(number) >= 1000 && GROUPS.test(digits);
   if (!typed.endsWith('%')) return { value: number, isRate: false, unit, isGrouped };
   return { value: Number((number / 100).toPrecision(CELL_DIGITS)), isRate: true, unit: '', isGrouped };
+}
+
+/** A class such as "9A" has one letter behind its digits, and "1,5 triệu" is no 1,5. */
+const QUANTITY = /^([\d.,]+)(\s*(?:\p{L}{2,}|[mglh])[²³23]?(?:[\s/]\p{L}+){0,2})$/u;
+const MULTIPLE = /trăm|nghìn|ngàn|triệu|tỷ|tỉ|chục|^\s*tr$/iu;
+
+/** What was typed with the unit in which it is counted: "20 cái", "2,5 kg". Null for any other text. */
+export function readQuantity(text: string): TypedFigure | null {
+  const [, digits = '', unit = ''] = QUANTITY.exec(text.normalize('NFC').trim()) ?? [];
+  const figure = MULTIPLE.test(unit) ? null : readFigure(digits);
+  return figure && { ...figure, unit };
 }
 
 const ENTRY = /^[+-]?(?!0\d)[\d.,\s]+$/;

@@ -128,6 +128,16 @@ test.each<[string, Form]>([
     },
   ],
   [
+    'whole hours, and quantities with their units',
+    {
+      cells: { C2: '=(B3-B2)*24', C4: '=SUM(B4:B5)*B6', B7: '=B8' },
+      formats: { B5: '#,##0' },
+      fields: { B2: {}, B3: {}, B4: {}, B5: {}, B6: {}, B8: {} },
+      entered: { B2: '7h30', B3: '17h', B4: '05 cái', B5: '2,5 kg', B6: '8h', B8: '3 phòng' },
+      shows: { B3: '17:00', C2: '9.5', B4: '05 cái', B5: '2.5 kg', B6: '8h', C4: '60', B7: '3 phòng' },
+    },
+  ],
+  [
     'the amounts of a list, some of which were typed without points',
     {
       cells: { B3: '=SUM(B2:B2)', B5: '=B4-1' },

@@ -8,6 +8,7 @@ import {
   rangeContains,
 } from '@qor/core/cells';
 import { areaOf } from '../../formula/areas';
+import { showsDay } from '../../formula/format-code';
 import { FormulaError } from '../../formula/formula-error';
 import { type FormulaNode, type InfixOperator, parseFormula } from '../../formula/parse';
 import { type CellReference, parseReference } from '../../formula/references';
@@ -103,8 +104,14 @@ const NUMBER_RULES = new Set(
 /** What a chart draws; the names beside it may be texts. */
 const CHARTED = new Set(['val', 'xVal', 'yVal', 'bubbleSize', 'numDim']);
 
-/** How the readers of a cell take it: some calculate with it, or they only join it to texts, or show it as it is. */
-export type CellUse = 'calculated' | 'joined' | 'copied';
+/**
+ * How the readers of a cell take it: some calculate with it, taking it for a time of day or not, or they only join it to
+ * texts, or show it as it is.
+ */
+export type CellUse = 'timed' | 'calculated' | 'joined' | 'copied';
+
+/** What makes hours or minutes of a part of a day. */
+const TIMED = /\*\s*(?:24|1440)(?![\d.])|(?<![\w$.])(?:24|1440)\s*\*|\b(?:HOUR|MINUTE)\(/i;
 
 /** Null where a formula says what cannot be read. */
 function readable<T>(read: () => T): T | null {
@@ -145,6 +152,7 @@ export class CellReaders {
   readonly #names: DefinedNames;
   readonly #tables: TableReferences;
   readonly #indexes: Readonly<Record<CellUse, Map<Sheet, RangeIndex>>> = {
+    timed: new Map(),
     calculated: new Map(),
     joined: new Map(),
     copied: new Map(),
@@ -168,7 +176,9 @@ export class CellReaders {
     for (const sheet of this.#workbook.sheets) {
       for (const address of sheet.formulaCells()) {
         const formula = readableFormula(sheet, address) ?? '';
-        const { areas } = this.#formula(formula, { sheet, address, rows: 0, columns: 0 });
+        const place = { sheet, address, rows: 0, columns: 0 };
+        if (TIMED.test(formula) || this.#showsTime(place)) this.#noteAll('timed', formula, place);
+        const { areas } = this.#formula(formula, place);
         if (areas.length === 0) continue;
         this.#copies.push({ sheet, address, areas });
         this.#note('copied', areas);
@@ -178,6 +188,7 @@ export class CellReaders {
       this.#readNames(first(sheet.root, 'extLst'), sheet);
     }
     this.#readCharts();
+    this.#handOn('timed');
     this.#handOn('calculated');
     this.#handOn('joined');
     this.#followCopies();
@@ -190,7 +201,7 @@ export class CellReaders {
 
   readingOf(sheet: Sheet, address: CellAddress): CellUse | null {
     if (!this.#isRead) this.#readAll();
-    for (const use of ['calculated', 'joined', 'copied'] as const) {
+    for (const use of ['timed', 'calculated', 'joined', 'copied'] as const) {
       if (this.#isNoted(use, sheet, address)) return use;
     }
     return null;
@@ -267,11 +278,21 @@ export class CellReaders {
     const plain = text.replace(TEXT_OR_LIST, (piece) => (piece.startsWith('{') ? '0' : piece));
     const given = readable(() => this.#read(parseFormula(plain), place, 0));
     if (given) return given;
-    for (const [name] of text.replace(TEXT_OR_LIST, '').matchAll(REFERENCE)) {
-      const reference = readable(() => parseReference(name));
-      if (reference) this.#note('calculated', this.#areasOf(reference, place));
-    }
+    this.#noteAll('calculated', text, place);
     return NOTHING;
+  }
+
+  #noteAll(use: CellUse, formula: string, place: Place): void {
+    for (const [name] of formula.replace(TEXT_OR_LIST, '').matchAll(REFERENCE)) {
+      const reference = readable(() => parseReference(name));
+      if (reference) this.#note(use, this.#areasOf(reference, place));
+    }
+  }
+
+  #showsTime({ sheet, address }: Place): boolean {
+    const { styles } = this.#workbook;
+    const index = sheet.styleIndex(address);
+    return styles.isDate(index) && !showsDay(styles.formatCode(index));
   }
 
   #areasOf(reference: CellReference, { sheet: own, rows, columns }: Place): Area[] {

@@ -4,7 +4,7 @@ import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import { readTypedMoment } from '@qor/core/typed-moments';
-import { readFigure, type TypedFigure } from '@qor/core/typed-numbers';
+import { readFigure, readQuantity, type TypedFigure } from '@qor/core/typed-numbers';
 import { hasWords, masked, showsDay } from '../../formula/format-code';
 import { steady } from '../../formula/precision';
 import type { CellReaders } from '../calculation/cell-readers';
@@ -115,8 +115,9 @@ function chosenMoment(target: FieldTarget, field: FilledField, value: string): F
 /** How a cell without a format shows a figure as it was typed; undefined where it does so by itself. */
 function lookOf(text: string, { value, isRate, unit }: TypedFigure, isGrouped: boolean): string | undefined {
   if (isRate) return rateFormat(value);
-  if (unit) return `${moneyFormat(value)}"${unit}"`;
-  if (/^0\d$/.test(text)) return '00';
+  const isPadded = /^0\d(?![\d.,])/.test(text);
+  if (unit) return `${isPadded ? '00' : moneyFormat(value)}"${unit}"`;
+  if (isPadded) return '00';
   return isGrouped && Math.abs(value) >= THOUSAND ? moneyFormat(value) : undefined;
 }
 
@@ -133,7 +134,8 @@ function readContent(
 ): FilledContent {
   const figure = readFigure(text);
   const moment = figure ? null : typedMoment(sheet.workbook, text);
-  if (!figure && !moment) return content;
+  const quantity = figure ? null : readQuantity(text);
+  if (!(figure || moment || quantity)) return content;
   if (readers.isAmongTexts(sheet, address, text)) return { kind: 'text', value: text };
   if (content.kind === 'number') return content;
   const use = readers.readingOf(sheet, address);
@@ -145,8 +147,12 @@ function readContent(
       : { kind: 'number', value: figure.value, format: lookOf(text, figure, grouped.has(id)) };
   }
   // "1:50" may be a scale, "7h" the length of a shift, and 12/5/26 a house.
-  const isMoment = WHOLE_YEAR.test(text) || (use === 'calculated' && HOURS_AND_MINUTES.test(text));
-  return isMoment ? moment! : content;
+  const isMoment =
+    WHOLE_YEAR.test(text) || use === 'timed' || (use === 'calculated' && HOURS_AND_MINUTES.test(text));
+  if (moment && isMoment) return moment;
+  return quantity && use !== 'copied'
+    ? { kind: 'number', value: quantity.value, format: lookOf(text, quantity, false) }
+    : content;
 }
 
 /** What stands alone in a cell for figures or dates is one, also when it was entered as a text. */
@@ -170,8 +176,11 @@ function typedContent(
   }
   const code = masked(workbook.styles.formatCode(index));
   if (OPEN_FORMATS.includes(code)) return readContent(target, field, content, text, setting);
+  if (content.kind !== 'number' && !FIGURES.test(code)) return content;
   const figure = readFigure(text);
-  if (figure === null || !(content.kind === 'number' || FIGURES.test(code))) return content;
+  const quantity = figure || code.includes('%') ? null : readQuantity(text);
+  if (quantity) return { kind: 'number', value: quantity.value, format: lookOf(text, quantity, false) };
+  if (figure === null) return content;
   // Spreadsheet programs, too, take a 10 that is typed into a cell for percentages as 10%.
   const isBare = code.includes('%') && !figure.isRate && Math.abs(figure.value) >= 1;
   if (isBare) return { kind: 'number', value: steady(figure.value / PERCENT) };

@@ -102,7 +102,7 @@ export function fitted(
   const size = textWidth(sheet, address) / metrics.width(shown, workbook.styles.fontOf(index));
   if (!field.wraps && size >= (shown.includes(' ') ? 1 : LEAST_SIZE)) return content;
   const reading = readers.readingOf(sheet, address);
-  if (reading === 'calculated' || reading === 'copied') return content;
+  if (reading !== null && reading !== 'joined') return content;
   // What stood in the place of a mark may run on over empty cells.
   return { kind: 'text', value: content.text, wraps: field.wraps || field.placement === 'replace' };
 }
@@ -116,8 +116,8 @@ function newNumberFormat(target: FieldTarget, content: FilledContent): string | 
   const index = sheet.styleIndex(address);
   if (styles.isDate(index)) return content.format ?? GENERAL;
   const code = styles.formatCode(index);
-  const isRate = content.format?.endsWith('%') && !code.includes('%');
-  if (!isRate && ![...OPEN_FORMATS, TEXT].includes(code)) return undefined;
+  const isOwn = /[%"]$/.test(content.format ?? '') && !code.includes('%');
+  if (!isOwn && ![...OPEN_FORMATS, TEXT].includes(code)) return undefined;
   const isLong = Number.isInteger(content.value) && Math.abs(content.value) >= 10 ** GENERAL_DIGITS;
   return content.format ?? (isLong ? '0' : undefined);
 }
