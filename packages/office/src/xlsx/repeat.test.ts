@@ -216,6 +216,15 @@ describe('what stands beside a list', () => {
     });
   });
 
+  test('is none of its frame, though it touches it', () => {
+    const sheet = sheetOf({ B4: 'Tên', C4: 'A', C5: 'B', D4: 300, D5: 200 });
+    for (const cell of ['B4', 'B5', 'B6']) {
+      sheet.setStyle(at(cell), sheet.workbook.styles.withBorder(0, { bottom: { style: 'thin' } }));
+    }
+    addRows(sheet.workbook, lines(1, 'B5'));
+    expect(contentsOf(sheet)).toEqual({ B4: 'Tên', C4: 'A', C5: 'B', D4: '300', D5: '200' });
+  });
+
   test('is another list when it has fields, with numbers of its own', () => {
     const sheet = sheetOf({ A5: 1, E5: 1, C6: 'Cộng' });
     addRows(sheet.workbook, lines(1, 'B5', 'F5'));

@@ -388,8 +388,11 @@ export class CellReaders {
     }
     const isCriterion = CRITERIA[name];
     for (const [index, criterion] of given.entries()) {
-      // A text finds numbers too, but a number no texts.
-      if (isCriterion?.(index, args.length)) this.#searches.push([criterion, given[index - 1]!]);
+      if (!isCriterion?.(index, args.length)) continue;
+      const searched = given[index - 1]!;
+      // A text finds numbers too, unless it is written as here alone: "0,5". But a number finds no texts.
+      const texts = criterion.texts.filter((text) => Number.isNaN(Number(text)));
+      this.#searches.push([criterion, searched], [searched, { areas: [], texts }]);
     }
     const isGiven = GIVEN[name];
     const results = given.filter((_, index) => isGiven?.(index, args.length));

@@ -73,7 +73,7 @@ export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
   const hasHeading = (column: number) => {
     const { from, to } = sheet.range({ row: headings, column });
     const isOfField = [...columns].some((other) => other >= from.column && other <= to.column);
-    return !isOfField && sheet.hasContent(from);
+    return !isOfField && sheet.hasContent(from) && (!isFramed || isRuled(sheet, from));
   };
   const belongs = (column: number) => {
     const cell = { row, column };
