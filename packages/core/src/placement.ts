@@ -120,8 +120,7 @@ const TICKS = /[□☐☑☒]/;
  * Behind the first label: its blank, or else its earlier value, up to the next label. Where the text ends with its label,
  * "tại ……, chúng tôi gồm:", a blank before it.
  */
-export function behindLabel(text: string): TextRange | undefined {
-  const blanks = blanksIn(text);
+export function behindLabel(text: string, blanks = blanksIn(text)): TextRange | undefined {
   const [colon, next = text.length] = [...text.matchAll(COLON)].map(({ index }) => index);
   if (colon === undefined) return blanks[0];
   const rest = text.slice(colon + 1);
@@ -244,11 +243,12 @@ function casedLike(phrase: string, value: string): string {
   return /^\p{Lu}/u.test(phrase) ? value.charAt(0).toUpperCase() + value.slice(1) : value;
 }
 
-/** Where a value goes in the text that its place already has. */
+/** Where a value goes in the text that its place already has. Word draws blanks that can't be told from the text alone. */
 export function insertionRange(
   { placement, type, time, token }: Pick<TemplateField, 'placement' | 'type' | 'time' | 'token'>,
   text: string,
   value: string,
+  blanks?: TextRange[],
 ): InsertionRange {
   const end = text.length;
   if (placement === 'placeholder') {
@@ -260,7 +260,7 @@ export function insertionRange(
   if (placement === 'after' || placement === 'placeholder')
     return { start: end, end, gap: gapBetween(text, value), value, trailer: '' };
 
-  const blank = placement === 'colon' && behindLabel(text);
+  const blank = placement === 'colon' && behindLabel(text, blanks);
   if (blank) return writtenInto(text, blank, value);
   // "Hà Nội, ngày ... tháng ... năm ..." keeps its place name.
   const phrase = type === 'dateTime' && time.dateStyle === 'words' ? DATE_PHRASE.exec(text) : null;

@@ -123,11 +123,11 @@ function isUnderlined(run: XmlElement | null): boolean {
   return (attribute(first(run ?? undefined, 'rPr', 'u'), 'val') ?? 'none') !== 'none';
 }
 
-/** The text as it looks: underlined white space is a line to write on. */
-function seenText(items: readonly CharacterItem[]): string {
-  return items
+/** The text as it looks: underlined white space and tabs with a leader are lines to write on. */
+export function seenText(paragraph: XmlElement, hasLeader = drawsLeader(paragraph)): string {
+  return readCharacters(paragraph)
     .map(({ run, text }) =>
-      isUnderlined(run)
+      isUnderlined(run) || (hasLeader && text === '\t')
         ? text.replace(/^[^\S\n]+$|[^\S\n]{3,}/g, (space) =>
             space === '\t' ? '…' : '_'.repeat(space.length),
           )
@@ -171,7 +171,7 @@ export function findBlanks(paragraph: XmlElement, hasLeader = drawsLeader(paragr
       return extentOf(text, { start: index, end: index + Math.max(1, dots.trimEnd().length) });
     });
   const inputs = apartFrom(numbered, inputRanges(items));
-  const others = apartFrom(inputs, apartFrom(numbered, blanksIn(seenText(items))));
+  const others = apartFrom(inputs, apartFrom(numbered, blanksIn(seenText(paragraph, hasLeader))));
   return [...numbered, ...[...inputs, ...others].sort((one, other) => one.start - other.start)];
 }
 

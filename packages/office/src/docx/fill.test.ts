@@ -90,6 +90,10 @@ describe('filling a Word template', () => {
     const form = docxOf(paragraph(`${run('Tên:')}${tab}${run('Tuổi:')}${tab}`, stops));
     const items = ['An', '30'].map((value, index) => ({ field: field(`P1.${index + 1}`), value }));
     expect(textsOf(fillWordMarked(form, items).bytes)).toEqual(['Tên: An\tTuổi: 30']);
+
+    const place = docxOf(paragraph(`${run('Ở: xã')}${tab}${run('huyện')}${tab}`, stops));
+    const clicked = [{ field: field('P1', { placement: 'colon' }), value: 'An' }];
+    expect(textsOf(fillWordMarked(place, clicked).bytes)).toEqual(['Ở: xã An\thuyện\t']);
   });
 
   it('keeps Word from putting back the bound value or the prompt of a filled content control', () => {

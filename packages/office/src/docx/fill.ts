@@ -66,7 +66,9 @@ class WordPlaces {
       return { ...found, ...writtenInto(text, blank, value) };
     }
     const isGone = field.placement === 'placeholder' && this.#isMarkGone(text, `{{${field.token}}}`);
-    return isGone ? 'placeholder' : { ...found, ...insertionRange(field, text, value) };
+    if (isGone) return 'placeholder';
+    const blanks = findBlanks(paragraph).sort((one, other) => one.start - other.start);
+    return { ...found, ...insertionRange(field, text, value, blanks) };
   }
 
   /** Comes first: what the fields show is part of the text in which places are counted. */

@@ -12,7 +12,7 @@ import type {
 } from '../page-model';
 import { isObject, placePieces, type TextPiece } from '../text-layout';
 import { isNamed, textOf, walk } from '../xml';
-import { drawsLeader, findBlanks, paragraphText, wordsBefore } from './characters';
+import { drawsLeader, findBlanks, paragraphText, seenText, wordsBefore } from './characters';
 import type { LayoutBox, LineBox } from './layout/fragment';
 import type { LayoutPage } from './layout/pages';
 import type { WordParagraph } from './reading/blocks';
@@ -69,6 +69,8 @@ interface Blank extends TextRange {
 interface Fillable {
   address: string;
   text: string;
+  /** With its drawn lines, as a click on the paragraph reads it. */
+  seen: string;
   /** In text order. */
   blanks: Blank[];
 }
@@ -162,7 +164,14 @@ function targetsOf(line: PageLine, fillable: Fillable, metrics: FontMetrics): Fi
   const text = fillable.text.slice(0, MAX_TEXT);
   const rects = [wholeLine(line, MIN_TARGET_WIDTH)];
   const targets: FillTarget[] = [
-    { address: fillable.address, kind: 'paragraph', text, before: '', page, rects },
+    {
+      address: fillable.address,
+      kind: 'paragraph',
+      text: fillable.seen.slice(0, MAX_TEXT),
+      before: '',
+      page,
+      rects,
+    },
   ];
   const spans = fillable.blanks.length > 0 ? spansOf(line) : [];
   const last = spans.at(-1);
@@ -194,7 +203,7 @@ function readFillable(number: number, reader: WordReader): Fillable {
   const address = `P${number}`;
   const text = paragraphText(node);
   const ranges = findBlanks(node).slice(0, MAX_BLANKS);
-  if (ranges.length === 0 || isOfContents(model, reader)) return { address, text, blanks: [] };
+  if (ranges.length === 0 || isOfContents(model, reader)) return { address, text, seen: text, blanks: [] };
   const words = wordsBefore(text, ranges);
   const hasLeader = drawsLeader(node);
   const blanks = ranges.map(({ start, end }, index) => {
@@ -207,7 +216,12 @@ function readFillable(number: number, reader: WordReader): Fillable {
       isBare: white.trim() === '' && !(hasLeader && white === '\t'),
     };
   });
-  return { address, text, blanks: blanks.sort((one, other) => one.start - other.start) };
+  return {
+    address,
+    text,
+    seen: seenText(node),
+    blanks: blanks.sort((one, other) => one.start - other.start),
+  };
 }
 
 /** Every paragraph and every blank, with its rectangles on the first page that shows it. */
