@@ -308,6 +308,12 @@ describe('a formula that looks at another row', () => {
     );
   });
 
+  test('is in new lines too when the drawn ones show what it goes on looking at', () => {
+    const sheet = sheetOf({ C5: '=B5*B1', C6: '=B6*B1', A7: 'Cộng' }, [5, 6]);
+    addRows(sheet.workbook, lines(3, 'B5'));
+    expect(contentsOf(sheet)).toMatchObject({ C7: '=B7*B1', C8: '=B8*B1', A9: 'Cộng' });
+  });
+
   test.each(['=B6*B1', '=B6*$B$1', '=B6*B2'])('may stand in a drawn line as %s', (formula) => {
     expect(grow({ C5: '=B5*B1', C6: formula, A7: 'Cộng' }, 1)).toEqual(['B5 B6']);
   });

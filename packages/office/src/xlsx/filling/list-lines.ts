@@ -139,23 +139,32 @@ function runningNumber(sheet: Sheet, { row, runs }: ListLines, address: CellAddr
 
 const withoutFixing = (formula: string) => formula.replaceAll('$', '');
 
-/**
- * Whether a cell calculates what the cell of the list row does: by the formula as it is copied down, or by one that was
- * typed for its line and goes on looking at the same cell elsewhere.
- */
-function isSameFormula(sheet: Sheet, source: CellAddress, address: CellAddress): boolean {
-  const rows = address.row - source.row;
+/** Whether a cell has the formula of the list row as `move` takes it down to its line, whatever "$" either of them has. */
+function hasMovedFormula(
+  sheet: Sheet,
+  source: CellAddress,
+  address: CellAddress,
+  move: (formula: string, rows: number) => string,
+): boolean {
   try {
     const [formula, own] = [sheet.formula(source), sheet.formula(address)];
     if (formula === null || own === null) return false;
-    return (
-      own === moveFormula(formula, rows, 0) ||
-      withoutFixing(own) === withoutFixing(moveOwnRow(formula, source.row, rows))
-    );
+    return withoutFixing(own) === withoutFixing(move(formula, address.row - source.row));
   } catch (error) {
     if (error instanceof FormulaError) return false;
     throw error;
   }
+}
+
+/** Whether a formula was typed for each line anew, and goes on looking at the same cell elsewhere: =B5*B1, then =B6*B1. */
+function isTypedLike(sheet: Sheet, source: CellAddress, address: CellAddress): boolean {
+  return hasMovedFormula(sheet, source, address, (formula, rows) => moveOwnRow(formula, source.row, rows));
+}
+
+/** Whether a cell calculates what the cell of the list row does. */
+function isSameFormula(sheet: Sheet, source: CellAddress, address: CellAddress): boolean {
+  const isCopied = hasMovedFormula(sheet, source, address, (formula, rows) => moveFormula(formula, rows, 0));
+  return isCopied || isTypedLike(sheet, source, address);
 }
 
 /** Whether a cell below a list row is empty or calculates what the list row does. */
@@ -271,9 +280,12 @@ function lineWriter(
   if (formulaNode) {
     const { t, ref } = formulaNode.attributes;
     const formula = readableFormula(sheet, source);
-    if (!formula || !ownRowOnly(formula, row) || (t === 'array' && ref !== cellName(source))) return null;
+    const isOwn = ownRowOnly(formula ?? '', row);
+    const isRepeatable = isOwn || isTypedLike(sheet, source, { ...source, row: row + 1 });
+    if (!formula || !isRepeatable || (t === 'array' && ref !== cellName(source))) return null;
     return (address) => {
-      sheet.setFormula(address, moveFormula(formula, address.row - row, 0));
+      const rows = address.row - row;
+      sheet.setFormula(address, isOwn ? moveFormula(formula, rows, 0) : moveOwnRow(formula, row, rows));
       if (t === 'array') first(sheet.cell(address), 'f')!.attributes = { t, ref: cellName(address) };
     };
   }
@@ -288,12 +300,13 @@ function lineWriter(
 
 /**
  * The cell of a list row whose formula looks at other rows, so that nobody can say what it would be in a new line, unless
- * the last of the `free` drawn lines tells.
+ * the `free` drawn lines tell.
  */
 export function unrepeatableFormula(sheet: Sheet, lines: ListLines, free: number): CellAddress | undefined {
   return filledCells(sheet, lines).find((cell) => {
     const formula = readableFormula(sheet, cell);
     if (!formula || ownRowOnly(formula, cell.row) || isOfWholeList(formula, cell.row)) return false;
+    if (free > 0 && isTypedLike(sheet, cell, { ...cell, row: cell.row + 1 })) return false;
     const last = { ...cell, row: cell.row + free };
     return !ownRowOnly(readableFormula(sheet, last) || formula, last.row);
   });
