@@ -98,12 +98,12 @@ function FieldForm({ title, ...props }: TemplateFieldCardProps & { title: string
   useEffect(() => form.current!.querySelector('input')!.focus({ preventScroll: true }), []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a card that moves in the list is followed
   useEffect(() => {
-    const isPicking = document.querySelector('.design-canvas:hover') !== null;
+    const isPointed = document.querySelector('.design-canvas:hover, .field-column__head:hover') !== null;
     const page = form.current!.closest('main');
     const top = page?.scrollTop ?? 0;
-    form.current!.scrollIntoView({ block: isPicking ? 'start' : 'nearest' });
-    // The page may not take the file away from under the pointer that picks places in it: only the column scrolls.
-    if (page && isPicking) page.scrollTop = top;
+    form.current!.scrollIntoView({ block: isPointed ? 'start' : 'nearest' });
+    // The page may not take the places or the arrows away from under the pointer: only the column scrolls.
+    if (page && isPointed) page.scrollTop = top;
   }, [index]);
 
   function changeType(type: FieldType): void {

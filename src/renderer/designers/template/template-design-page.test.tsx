@@ -41,7 +41,11 @@ async function open(design: Partial<TemplateDesign> = {}) {
   const router = createMemoryRouter([{ path: 'w/:workspaceId', element: <WorkspaceRoute />, children }], {
     initialEntries: [`${BASE}/${ID}`],
   });
-  await render(<RouterProvider router={router} />);
+  await render(
+    <main style={{ height: '100vh', overflowY: 'auto' }}>
+      <RouterProvider router={router} />
+    </main>,
+  );
   await expect.element(button(texts.addField)).toBeVisible();
   return () => router.state.location.pathname + router.state.location.search;
 }
@@ -128,8 +132,11 @@ it('shows and orders the fields of one sheet, and makes documents only from a sh
 });
 
 it('moves a field as often as its button is pressed, without moving the button', async () => {
+  await page.viewport(1280, 600);
   await open({ fields: ['A1', 'A2', 'A3'].map((cell) => field('Phiếu', cell)) });
   await page.getByRole('button', { name: /Phiếu A3/ }).click();
+  // A long card would be scrolled into view, and the page with it.
+  await button(texts.moreOptions).click();
   const up = page.getByRole('button', { name: /^Đưa lên/ }).element();
   const { x, y } = up.getBoundingClientRect();
   for (const label of ['Phiếu A2', 'Phiếu A1']) {
