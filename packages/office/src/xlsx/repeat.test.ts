@@ -66,6 +66,20 @@ describe('lists that grow', () => {
     expect(contentsOf(labelled)).toEqual({ A5: '1.', A6: '2.', A7: 'x' });
   });
 
+  test('use them also where each has a name and a price of its own, or opens with what the last one left', () => {
+    const sheet = sheetOf({
+      ...{ A5: 'P101', B5: 900, C5: '=E2', A6: 'P102', B6: 700, C6: '=IF(D5="","",D5)' },
+      ...{ A7: 'Cộng', D7: '=SUM(D5:D6)' },
+    });
+    const framed = sheet.workbook.styles.withBorder(0, { bottom: { style: 'thin' } });
+    for (const row of [5, 6, 7]) for (const column of [1, 2, 3, 4]) sheet.setStyle({ row, column }, framed);
+    expect(places(addRows(sheet.workbook, lines(2, 'D5')))).toBe('D5 D6 D7');
+    expect(contentsOf(sheet)).toEqual({
+      ...{ A5: 'P101', B5: '900', C5: '=E2', A6: 'P102', B6: '700', C6: '=IF(D5="","",D5)' },
+      ...{ C7: '=IF(D6="","",D6)', A8: 'Cộng', D8: '=SUM(D5:D7)' },
+    });
+  });
+
   test('push down what stands below, and totals take the new lines in', () => {
     const sheet = sheetOf({ D7: '=SUM(D5:D6)', C5: '=B5*2', C6: '=B6*2' }, [5, 6]);
     const items = addRows(sheet.workbook, [...lines(3, 'D5', 'B5'), single('B7')]);

@@ -1,6 +1,6 @@
 import type { CellAddress } from '@qor/core/cells';
 import { FormulaError } from '../../formula/formula-error';
-import { type CellReference, type Corner, referenceText } from '../../formula/references';
+import type { CellReference, Corner } from '../../formula/references';
 import { mapReferences } from '../../formula/rewrite';
 
 /** Null for a formula that cannot be read. */
@@ -16,6 +16,14 @@ export function referencesOf(formula: string): CellReference[] | null {
     throw error;
   }
   return references;
+}
+
+/** The one cell at which all references of a formula look, as in =B4 and =IF(B4="","",B4). */
+export function soleCell(formula: string): CellReference | null {
+  const [cell, ...others] = referencesOf(formula) ?? [];
+  const isSame = ({ sheet, from, to }: CellReference) =>
+    sheet === cell!.sheet && from.row === cell!.from.row && from.column === cell!.from.column && to === null;
+  return cell?.to === null && others.every(isSame) ? cell : null;
 }
 
 /** Whether a formula means the same in every line of a list: it looks at its own row, the one above, or fixed cells. */
@@ -36,6 +44,9 @@ export function countsOn(formula: string, { row, column }: CellAddress): boolean
   );
 }
 
+/** E5, or IF(E5="","",E5). */
+const GIVES_CELL = /^(?:[$\w]+|IF\(.+\))$/i;
+
 /**
  * Whether a formula goes on from the line above: the balance =E5+C6-D6 in E6, or =E5 in B6, which opens a line with what
  * the last one left. One that only looks up, such as =SUM(E5) or =E5 in E6, closes the list.
@@ -43,7 +54,7 @@ export function countsOn(formula: string, { row, column }: CellAddress): boolean
 export function followsLineAbove(formula: string, { row, column }: CellAddress): boolean {
   const cells = referencesOf(formula)?.filter(({ sheet, to }) => sheet === null && to === null) ?? [];
   const above = cells.filter(({ from }) => from.row === row - 1 && !from.isRowFixed);
-  const isOpening = above.some((cell) => referenceText(cell) === formula && cell.from.column !== column);
+  const isOpening = GIVES_CELL.test(formula) && (soleCell(formula)?.from.column ?? column) !== column;
   const isOwn = cells.some(({ from }) => from.row === row);
   return above.length > 0 && (isOwn || isOpening) && ownRowOnly(formula, row);
 }

@@ -1,9 +1,8 @@
 import type { CellAddress } from '@qor/core/cells';
-import type { CellReference } from '../../formula/references';
 import { elements, type XmlElement } from '../../xml';
 import { readableFormula } from '../cell-formulas';
 import { formulasAbout, rewriteFormulas } from '../editing/formula-texts';
-import { isRunning, referencesOf } from '../editing/own-row';
+import { isRunning, soleCell } from '../editing/own-row';
 import { changeReferences } from '../editing/shift';
 import { formulasInLines } from '../editing/shift-sheet';
 import type { Sheet } from '../sheet';
@@ -17,14 +16,6 @@ interface LineCopy {
   formulas: XmlElement[];
   /** How many of them show what a field fills. */
   fields: number;
-}
-
-/** The one cell at which all references of a formula look, as in =B4 and =IF(B4="","",B4). */
-function soleCell(formula: string): CellReference | null {
-  const [cell, ...others] = referencesOf(formula) ?? [];
-  const isSame = ({ sheet, from, to }: CellReference) =>
-    sheet === cell!.sheet && from.row === cell!.from.row && from.column === cell!.from.column && to === null;
-  return cell?.to === null && others.every(isSame) ? cell : null;
 }
 
 /** One cell that looks at a field of a line may just mention it; two or more in a row repeat the line. */

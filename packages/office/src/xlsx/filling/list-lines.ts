@@ -172,9 +172,16 @@ function isOpen(sheet: Sheet, row: number, address: CellAddress): boolean {
   return !sheet.hasContent(address) || isSameFormula(sheet, { ...address, row }, address);
 }
 
+/** Whether a form has printed something else in each line, such as the names of rooms, or prices. */
+function differs(sheet: Sheet, source: CellAddress, address: CellAddress): boolean {
+  const [value, own] = [storedValue(sheet, source), storedValue(sheet, address)];
+  const isNumber = (printed: SingleValue) => typeof printed === 'number' || NUMBER.test(String(printed));
+  return isConstant(sheet, address) && isNumber(value) === isNumber(own) && value !== own;
+}
+
 /**
- * Whether a form has printed in a cell what the line gets there anyway: its number, the unit of every line, or a formula
- * that goes on from the line above.
+ * Whether a form has printed in a cell what the line gets there anyway: its number, the unit of every line, a formula that
+ * goes on from the line above, or something of its own.
  */
 function isPrinted(sheet: Sheet, lines: ListLines, address: CellAddress): boolean {
   const { row, column } = address;
@@ -190,7 +197,8 @@ function isPrinted(sheet: Sheet, lines: ListLines, address: CellAddress): boolea
   const expected = runningNumber(sheet, lines, address) ?? (isField ? row - lines.row + 1 : null);
   const numberIn = (value: SingleValue) => Number(NUMBER.exec(String(value))?.[1]);
   if (isNumber && numberIn(printed) === numberIn(expected)) return true;
-  return isConstant(sheet, source) && printed === storedValue(sheet, source);
+  const isOwn = !isField && isRuled(sheet, address) && differs(sheet, source, address);
+  return isConstant(sheet, source) && (isOwn || printed === storedValue(sheet, source));
 }
 
 /**
@@ -329,6 +337,9 @@ export function copyConstants(sheet: Sheet, lines: ListLines, taken: ReadonlySet
     if (taken.has(cellName(source)) && !columns.has(source.column)) continue;
     // An amount that stands for several lines at once.
     if (sheet.range(source).to.row > row && typeof storedValue(sheet, source) === 'number') continue;
+    const next = { ...source, row: row + 1 };
+    const isOwn = isConstant(sheet, source) && differs(sheet, source, next);
+    if (isOwn && runningNumber(sheet, lines, next) !== storedValue(sheet, next)) continue;
     const write = lineWriter(sheet, lines, source);
     for (let line = 1; write && line <= count; line += 1) {
       const address = { row: row + line, column: source.column };
