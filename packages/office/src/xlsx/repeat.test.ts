@@ -55,6 +55,18 @@ describe('lists that grow', () => {
     expect(contentsOf(sheet)).toEqual({ A5: '1', A6: '2', A7: '3' });
   });
 
+  test('use them also where their empty cells kept another font, and write them as the first line', () => {
+    const sheet = sheetOf({ A5: 1, A6: 2, B7: 'Cộng' });
+    const { styles } = sheet.workbook;
+    const framed = styles.withBorder(0, { top: { style: 'thin' }, bottom: { style: 'thin' } });
+    sheet.setStyle(at('B5'), styles.withNumberFormat(styles.withFont(framed, { name: 'Arial' }), '0.0'));
+    sheet.setStyle(at('B6'), styles.withFill(framed, 'DDEEFF'));
+    expect(places(addRows(sheet.workbook, lines(1, 'B5')))).toBe('B5 B6');
+    const drawn = styles.describe(sheet.styleIndex(at('B6')));
+    expect(drawn).toEqual({ ...styles.describe(sheet.styleIndex(at('B5'))), fill: '#DDEEFF' });
+    expect(contentsOf(sheet)).toEqual({ A5: '1', A6: '2', B7: 'Cộng' });
+  });
+
   test('use them also where formulas number them, and number on in new ones', () => {
     const sheet = sheetOf({ A5: 1, A6: '=A5+1', A7: '=IF(B7="","",A6+1)', A8: '="Cộng: "&B7' }, [5, 6, 7, 8]);
     expect(places(addRows(sheet.workbook, lines(3, 'B5')))).toBe('B5 B6 B7 B8');

@@ -239,6 +239,12 @@ export class WorkbookStyles {
     return this.#copyFormat(index, { fillId: String(place), applyFill: '1' });
   }
 
+  /** With the border and the fill of another format. */
+  withFrameOf(index: number, other: number): number {
+    const [borderId, fillId] = [this.#idOf(other, 'borderId'), this.#idOf(other, 'fillId')].map(String);
+    return this.#copyFormat(index, { borderId, fillId, applyBorder: '1', applyFill: '1' });
+  }
+
   withBorder(index: number, changes: BorderChanges): number {
     const border = patchBorder(this.#entryOf(index, 'borders', 'borderId'), changes);
     const place = this.#placeOf('borders', border, () => this.borders.push(readBorder(border, this.theme)));

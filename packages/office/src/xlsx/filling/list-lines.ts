@@ -5,6 +5,7 @@ import type { SingleValue } from '../../formula/values';
 import { first, isYes } from '../../xml';
 import { storedValue } from '../calculation/stored-value';
 import { readableFormula } from '../cell-formulas';
+import { ChangedFormats } from '../changed-formats';
 import { formulasAbout } from '../editing/formula-texts';
 import {
   countsOn,
@@ -203,17 +204,16 @@ function isPrinted(sheet: Sheet, lines: ListLines, address: CellAddress): boolea
 
 /**
  * Whether a cell looks like the one of the list row. In a drawn list the first and the last line are often framed by
- * other lines than those between them, and every second one may be shaded.
+ * other lines than those between them, every second one may be shaded, and an empty cell may have kept another font.
  */
 function looksAlike(sheet: Sheet, source: CellAddress, address: CellAddress): boolean {
   const { styles } = sheet.workbook;
   const [one, other] = [sheet.styleIndex(source), sheet.styleIndex(address)];
-  const { border, fill, ...look } = styles.describe(one);
-  const { border: otherBorder, fill: otherFill, ...otherLook } = styles.describe(other);
-  const sidesOf = (line: typeof border) => Object.values(line ?? {}).map(Boolean);
-  const hasLines = sidesOf(border).includes(true);
-  const described = JSON.stringify([look, sidesOf(border)]);
-  return one === other || (hasLines && described === JSON.stringify([otherLook, sidesOf(otherBorder)]));
+  const frameOf = (index: number) => {
+    const { border, font } = styles.describe(index);
+    return [...Object.values(border ?? {}).map(Boolean), font.bold];
+  };
+  return one === other || (isRuled(sheet, source) && String(frameOf(one)) === String(frameOf(other)));
 }
 
 /** The rows down to which something is calculated from the lines of a list. */
@@ -265,14 +265,22 @@ export function emptyRowsBelow(sheet: Sheet, lines: ListLines, taken: ReadonlySe
   return row - lines.row;
 }
 
-/** Shows the drawn lines that a list uses, and empties the cells of its fields, in which a number or dots are printed. */
+/**
+ * Shows the drawn lines that a list uses, and empties the cells of its fields, in which a number or dots are printed. They
+ * keep their frame and shade; all else looks as in the first line.
+ */
 export function openDrawnLines(sheet: Sheet, { row, columns }: ListLines, drawn: number): void {
+  const formats = new ChangedFormats(sheet.workbook);
   for (let line = row + 1; line <= row + drawn; line += 1) {
     const { attributes } = sheet.rows.get(line)!.node;
     if (isYes(attributes.hidden)) delete attributes.hidden;
     for (const column of columns) {
       const address = { row: line, column };
       if (sheet.hasContent(address)) sheet.setRuns(address, []);
+      const [look, frame] = [sheet.styleIndex({ row, column }), sheet.styleIndex(address)];
+      if (look === frame) continue;
+      const format = formats.change(look, `in ${frame}`, (styles) => styles.withFrameOf(look, frame));
+      sheet.setStyle(address, format);
     }
   }
 }
