@@ -186,6 +186,17 @@ describe('formulas of a list that grows', () => {
     });
   });
 
+  test('take all lines in where they name each drawn one', () => {
+    const sheet = sheetOf(
+      { B7: 'Cộng', C7: '=Sheet1!C5+Sheet1!C6+1', D7: '=D5+D6*2', E7: '=MAX($E5, $E6)' },
+      [5, 6],
+    );
+    addRows(sheet.workbook, lines(2, 'B5', 'C5'));
+    expect(contentsOf(sheet)).toEqual({
+      ...{ B8: 'Cộng', C8: '=SUM(Sheet1!C5:C7)+1', D8: '=D5+D6*2', E8: '=MAX($E5:$E7)' },
+    });
+  });
+
   test('take in the drawn lines too, though they were written for the first alone', () => {
     const sheet = sheetOf({ C5: '=RANK(B5,$B$5:$B$5)', D5: '=SUM(B$5:B5)', B9: '=SUM(B5)' });
     const framed = sheet.workbook.styles.withBorder(0, { bottom: { style: 'thin' } });

@@ -6,7 +6,7 @@ import type { Warnings } from '../page-items';
 import { type SheetEdit, SheetEditor } from './edit';
 import { movedCell } from './editing/moved-cell';
 import { takeInLines } from './editing/shift-sheet';
-import { followLastLine, hasShortCopy } from './filling/line-mentions';
+import { followLastLine, hasShortCopy, joinAddends } from './filling/line-mentions';
 import {
   copyConstants,
   emptyRowsBelow,
@@ -120,6 +120,7 @@ export function addRows(workbook: Workbook, items: readonly FillItem[], warnings
         throw new DomainError(ErrorCode.TEMPLATE_CELL, 'A formula of the list looks at other rows', details);
       }
       const insertion = { row: list.row + free, count: list.count - free };
+      joinAddends(sheet, list, insertion.row);
       editor.insertRows({ ...insertion, allowsTables: true, isOfLine: isLine });
       followLastLine(sheet, list, insertion.row);
       follow(own, { kind: 'insertRows', ...insertion });

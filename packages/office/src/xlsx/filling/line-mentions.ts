@@ -1,4 +1,5 @@
 import type { CellAddress } from '@qor/core/cells';
+import { parseReference } from '../../formula/references';
 import { elements, type XmlElement } from '../../xml';
 import { readableFormula } from '../cell-formulas';
 import { formulasAbout, rewriteFormulas } from '../editing/formula-texts';
@@ -64,6 +65,33 @@ export function followLastLine(sheet: Sheet, lines: ListLines, drawn: number): v
       const { sheet: name, from, to } = reference;
       const isClosing = to === null && from.row === drawn && calculated.has(from.column ?? 0) && isHere(name);
       return isClosing ? { ...reference, from: { ...from, row: last } } : reference;
+    });
+  });
+}
+
+/**
+ * Makes of a total that names each drawn line, as =C5+C6+C7 and =SUM(C5,C6,C7) do, one over their range, which takes in
+ * further lines.
+ */
+export function joinAddends(sheet: Sheet, lines: ListLines, drawn: number): void {
+  if (drawn === lines.row) return;
+  const others = Array.from({ length: drawn - lines.row }, (_, index) => {
+    const sign = index === 0 ? '(?<sign>[+,])' : String.raw`\k<sign>`;
+    return String.raw`\s*${sign}\s*\k<sheet>\k<column>${lines.row + index + 1}`;
+  });
+  const addends = new RegExp(
+    String.raw`(?<![\w$.:!'*/^-]\s*)(?<sheet>(?:'(?:[^']|'')+'|[\p{L}\p{N}_.]+)!)?(?<column>\$?[A-Z]{1,3}\$?)${lines.row}` +
+      String.raw`${others.join('')}(?!\s*[\d*/^%:])`,
+    'gu',
+  );
+  const inside = formulasInLines(sheet, lines.row, drawn, (column) => isOfLine(lines, column));
+  rewriteFormulas(sheet, (formula, isHere, node) => {
+    if (inside.has(node)) return formula;
+    return formula.replace(addends, (text, name = '', column, sign) => {
+      const first = `${name}${column}${lines.row}`;
+      if (!isHere(parseReference(first).sheet)) return text;
+      const range = `${first}:${column}${drawn}`;
+      return sign === '+' ? `SUM(${range})` : range;
     });
   });
 }
