@@ -12,6 +12,7 @@ const field = (properties: Partial<TemplateField> = {}) => {
 describe('checks of fields', () => {
   it.each<[string, string, Partial<TemplateField>, boolean]>([
     ['a number', '12a', { type: 'money' }, false],
+    ['a quantity with its unit', '20 cái', { type: 'number' }, true],
     [
       'a day for a clock',
       '2026-11-30',

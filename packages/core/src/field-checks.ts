@@ -2,7 +2,7 @@ import { isMoment } from './moments';
 import { type SheetSettings, sheetSetting } from './sheet-settings';
 import type { TemplateField } from './template-fields';
 import { patternProblem } from './template-patterns';
-import { parseNumber } from './typed-numbers';
+import { parseNumber, readQuantity } from './typed-numbers';
 
 export type FieldProblem = 'cell' | 'label' | 'time' | 'options' | 'pattern' | 'value' | 'duplicate';
 
@@ -15,7 +15,7 @@ export function isAcceptable(field: ValueRules, value: string): boolean {
   switch (field.type) {
     case 'number':
     case 'money':
-      return parseNumber(value) !== null;
+      return parseNumber(value) !== null || readQuantity(value) !== null;
     case 'dateTime':
       return isMoment(value, field.time);
     case 'choice':
