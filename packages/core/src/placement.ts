@@ -50,10 +50,11 @@ const NEXT_LABEL = new RegExp(
 );
 
 /**
- * Dots and low lines, two dots only where no word touches them: "../../....", "tháng ..", "năm 20..". A tab parts two
- * blanks.
+ * Dots, low lines and the boxes of a code, "|__|__|". Two dots only where no word touches them: "../../....", "tháng ..",
+ * "năm 20..". A tab parts two blanks.
  */
-const DOTS = /(?:[._…][^\S\t]?){3,}[._…]*|…[.…]*|_{2,}|(?<=\S\s|[/(-]|(?<!\d)(?:19|20)\d?)\.{2}|\.{2}(?=\/)/g;
+const DOTS =
+  /\|(?:[_.…]+\|){2,}|(?:[._…][^\S\t]?){3,}[._…]*|…[.…]*|_{2,}|(?<=\S\s|[/(-]|(?<!\d)(?:19|20)\d?)\.{2}|\.{2}(?=\/)/g;
 
 const SPACES = String.raw`[^\S\n\t]`;
 const TABS = String.raw`${SPACES}*\t[^\S\n]*`;
