@@ -125,6 +125,17 @@ test('no figure is shown as "####", nor a total', () => {
 });
 
 test.each([
+  ['X/2', 22, { shrinks: true, wrap: false }],
+  ['0461234567890', 40, { shrinks: false, wrap: true }],
+  ['ca 2', 16, { shrinks: false, wrap: true }],
+])('%s does not run out of its narrow column', (text, width, look) => {
+  const form = workbookOf({ Sheet1: { C2: 'x' } }).sheets[0]!;
+  form.setColumnWidth(2, width);
+  const sheet = fill(form, {}, text);
+  expect(sheet.workbook.styles.alignment(sheet.styleIndex(at('B2')))).toMatchObject(look);
+});
+
+test.each([
   ['beside its caption, where the mark stood', undefined, 'left'],
   ['in the column of a table, at the right', { left: { style: 'thin' } }, 'general'],
 ])('a figure stands %s', (_, border, horizontal) => {

@@ -13,6 +13,8 @@ import { isFiltered } from '../tables';
 /** What the edges of a cell take of its width. */
 const CELL_PADDING_POINTS = 4;
 const HEIGHT_MARGIN_POINTS = 2;
+/** The smallest share of its size at which a date or a code is still read easily. */
+export const LEAST_SIZE = 0.7;
 
 /** The room for text in a cell, or in the merged range that it belongs to. */
 export function textWidth(sheet: Sheet, address: CellAddress): number {
@@ -110,7 +112,19 @@ export interface FittingTools {
 export const wrapsText = (sheet: Sheet, address: CellAddress) =>
   sheet.workbook.styles.alignment(sheet.styleIndex(address)).wrap;
 
-/** Lets a text that was not meant to wrap in its cell have the lines that it needs. */
+function shrink(sheet: Sheet, address: CellAddress, formats: ChangedFormats): void {
+  const format = sheet.styleIndex(address);
+  const smaller = { wrap: false, shrink: true };
+  sheet.setStyle(
+    address,
+    formats.change(format, 'shrink', (styles) => styles.withAlignment(format, smaller)),
+  );
+}
+
+/**
+ * Lets a text that was not meant to wrap in its cell have the lines that it needs. A code is rather written smaller than
+ * torn: of "X/2" the 2 would stand on a line of its own.
+ */
 function wrapCutText(sheet: Sheet, address: CellAddress, { metrics, formats, isLine }: FittingTools): void {
   const { styles } = sheet.workbook;
   const format = sheet.styleIndex(address);
@@ -123,6 +137,11 @@ function wrapCutText(sheet: Sheet, address: CellAddress, { metrics, formats, isL
   if (isRotated || shrinks || !exceeds(width)) return;
   const { ofForm, ofPage } = lastColumns(sheet);
   if (!wrap && !exceeds(width + roomBeside(sheet, address, horizontal, ofPage))) return;
+  const text = sheet.displayText(address);
+  if (!/\s/.test(text) && metrics.width(text, styles.fontOf(format)) * LEAST_SIZE <= width) {
+    shrink(sheet, address, formats);
+    return;
+  }
   const runsRight = horizontal === 'general' || horizontal === 'left';
   if (runsRight && !isLine(sheet, address.row)) mergeWithFreeCells(sheet, address, ofForm);
   if (!wrap)
@@ -144,11 +163,7 @@ function shrinkFigure(sheet: Sheet, address: CellAddress, { metrics, formats }: 
   // Many formats for money leave room for brackets.
   const width = metrics.width(`(${shown})`, styles.fontOf(format));
   if (width <= textWidth(sheet, address) || (wrapsText(sheet, address) && shown.includes(' '))) return;
-  const smaller = { wrap: false, shrink: true };
-  sheet.setStyle(
-    address,
-    formats.change(format, 'shrink', () => styles.withAlignment(format, smaller)),
-  );
+  shrink(sheet, address, formats);
 }
 
 /** Lets a cell show its whole text or figure. `keepsWrapping`: whether it wraps is settled, and not left to its value. */

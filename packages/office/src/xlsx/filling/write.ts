@@ -9,7 +9,7 @@ import type { ChangedFormats } from '../changed-formats';
 import { sizeOf } from '../ranges';
 import type { AlignmentChanges } from '../styles';
 import { type FilledContent, type FilledMoment, GENERAL, OPEN_FORMATS } from './content';
-import { textWidth } from './fit-text';
+import { LEAST_SIZE, textWidth } from './fit-text';
 import type { FieldTarget } from './target';
 
 /** Wide and fixed spaces, with which a paragraph that comes from a Word document is indented. */
@@ -57,9 +57,6 @@ function insertText(
 const TEXT = '@';
 /** The General format writes whole numbers with more digits, such as those of accounts, as 1.90367E+13. */
 const GENERAL_DIGITS = 11;
-/** The smallest share of its size at which a date is still read easily. */
-const LEAST_SIZE = 0.7;
-
 /** Whether the cell already has a format for such a moment, whose look then stays. */
 function keepsLook({ sheet, address }: FieldTarget, { format, isPlain }: FilledMoment): boolean {
   const { styles } = sheet.workbook;
