@@ -280,6 +280,12 @@ test.each<[string, TestCells]>([
   expect(sheet.hasFormula(at('A6'))).toBe(false);
 });
 
+test('a line that says "and so on" is the next one', () => {
+  const sheet = sheetOf({ A5: 1, A6: 2, A7: '…', C7: '...', A8: 'Cộng' }, [5, 6, 7]);
+  addRows(sheet.workbook, lines(3, 'B5', 'C5'));
+  expect(contentsOf(sheet)).toEqual({ A5: '1', A6: '2', A7: '3', A8: '4', A9: 'Cộng' });
+});
+
 test('the drawn lines that a list uses are shown', () => {
   const sheet = sheetOf({ A5: 1, A6: 2, A7: 3 });
   for (const row of [6, 7]) sheet.rows.get(row)!.node.attributes.hidden = '1';

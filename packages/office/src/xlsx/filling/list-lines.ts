@@ -116,8 +116,7 @@ export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
 const NUMBER = /^(\d{1,9})([.)]?)$/;
 
 /** The cells of a line that hold something. */
-function filledCells(sheet: Sheet, lines: ListLines): CellAddress[] {
-  const { row } = lines;
+function filledCells(sheet: Sheet, lines: ListLines, row = lines.row): CellAddress[] {
   return [...(sheet.rows.get(row)?.cells.keys() ?? [])]
     .filter((column) => isOfLine(lines, column))
     .map((column) => ({ row, column }))
@@ -126,6 +125,10 @@ function filledCells(sheet: Sheet, lines: ListLines): CellAddress[] {
 
 const isConstant = (sheet: Sheet, address: CellAddress) =>
   sheet.hasContent(address) && !sheet.hasFormula(address);
+
+/** Whether a cell stands for "and so on", or is left to write in by hand. */
+const isDotted = (sheet: Sheet, address: CellAddress) =>
+  isConstant(sheet, address) && /^[.…\s]+$/.test(String(storedValue(sheet, address)));
 
 /** What a line has in place of the number with which the first one begins; null when it begins with something else. */
 function runningNumber(sheet: Sheet, { row, runs }: ListLines, address: CellAddress): SingleValue {
@@ -168,9 +171,10 @@ function isSameFormula(sheet: Sheet, source: CellAddress, address: CellAddress):
   return isCopied || isTypedLike(sheet, source, address);
 }
 
-/** Whether a cell below a list row is empty or calculates what the list row does. */
+/** Whether a cell below a list row is empty but for dots, or calculates what the list row does. */
 function isOpen(sheet: Sheet, row: number, address: CellAddress): boolean {
-  return !sheet.hasContent(address) || isSameFormula(sheet, { ...address, row }, address);
+  const isEmpty = !sheet.hasContent(address) || isDotted(sheet, address);
+  return isEmpty || isSameFormula(sheet, { ...address, row }, address);
 }
 
 /** Whether a form has printed something else in each line, such as the names of rooms, or prices. */
@@ -266,17 +270,20 @@ export function emptyRowsBelow(sheet: Sheet, lines: ListLines, taken: ReadonlySe
 }
 
 /**
- * Shows the drawn lines that a list uses, and empties the cells of its fields, in which a number or dots are printed. They
- * keep their frame and shade; all else looks as in the first line.
+ * Shows the drawn lines that a list uses, and empties dotted cells and those of its fields, in which a number may be
+ * printed. These keep their frame and shade; all else looks as in the first line.
  */
-export function openDrawnLines(sheet: Sheet, { row, columns }: ListLines, drawn: number): void {
+export function openDrawnLines(sheet: Sheet, lines: ListLines, drawn: number): void {
+  const { row, columns } = lines;
   const formats = new ChangedFormats(sheet.workbook);
   for (let line = row + 1; line <= row + drawn; line += 1) {
     const { attributes } = sheet.rows.get(line)!.node;
     if (isYes(attributes.hidden)) delete attributes.hidden;
+    for (const address of filledCells(sheet, lines, line)) {
+      if (columns.has(address.column) || isDotted(sheet, address)) sheet.setRuns(address, []);
+    }
     for (const column of columns) {
       const address = { row: line, column };
-      if (sheet.hasContent(address)) sheet.setRuns(address, []);
       const [look, frame] = [sheet.styleIndex({ row, column }), sheet.styleIndex(address)];
       if (look === frame) continue;
       const format = formats.change(look, `in ${frame}`, (styles) => styles.withFrameOf(look, frame));
