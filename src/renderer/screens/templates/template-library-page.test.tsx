@@ -90,6 +90,14 @@ it('sorts and filters, and counts the types by the other filters', async () => {
   await expect.element(type).toHaveTextContent('Chưa phân loại (1)');
 });
 
+it('keeps the buttons of a template within its row, however narrow the window', async () => {
+  await openTemplates('', { templates: { list: () => [listed('Đơn')] } });
+  await page.viewport(400, 700);
+  const [table, first] = [page.getByRole('table'), page.getByRole('link', { name: 'Tạo tờ trình' })];
+  const [left, edge] = [first, table].map((part) => part.element().getBoundingClientRect().left);
+  expect(left).toBeGreaterThan(edge!);
+});
+
 it('brings a removed template back from the toast', async () => {
   const bridge = await openTemplates('', {
     templates: { list: () => [listed('Đơn')], remove: () => undefined, restore: () => undefined },
