@@ -55,6 +55,8 @@ it.each([
   ['Mắt: - Không kính: mắt phải: …… mắt trái: ……', '9/10', 'Mắt: - Không kính: mắt phải: 9/10 mắt trái: ……'],
   ['Giới: Nam □  Nữ □   Tuổi: ……', '28', 'Giới: Nam □  Nữ □   Tuổi: 28'],
   ['Hôm nay, tại ……, chúng tôi gồm:', 'Huế', 'Hôm nay, tại Huế, chúng tôi gồm:'],
+  ['Bên A: Công ty Minh An, đại diện bởi ông:', 'Ba', 'Bên A: Công ty Minh An, đại diện bởi ông: Ba'],
+  ['Xem tại https://hoadon.vn, mã tra cứu:', 'K7', 'Xem tại https://hoadon.vn, mã tra cứu: K7'],
 ])('behind its label "%s" takes %s and keeps the words around it', (text, value, expected) => {
   expect(written(newField({ id: '', sheet: 'S', placement: 'colon' }), text, value)).toBe(expected);
 });

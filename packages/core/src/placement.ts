@@ -40,14 +40,11 @@ const MOMENT_BLANKS = new RegExp(
 );
 const MOMENT = /\d\s*(?:[/:.h-]|giờ|tháng)\s*\d/i;
 
-const LABEL = String.raw`\p{L}[^\s:]*(?: [^\s:]+){0,7} ?:(?!\d)`;
-/** The colon of a label, not that of "8:30". */
-const COLON = /(?<!\d):|:(?!\d)/g;
+const LABEL = String.raw`\p{L}[^\s:]*(?: [^\s:]+){0,7} ?:(?!\d|//)`;
+/** The colon of a label, not that of "8:30" or "https://". */
+const COLON = /(?<!\d):(?!\/\/)|:(?!\d|\/\/)/g;
 /** Where a label begins behind the value of another one. */
-const NEXT_LABEL = new RegExp(
-  String.raw`(?<!\s)(?:\s{2,}|[\n\t])(?=${LABEL})|(?:^\s*|(?<!\s)\s+)(?=${LABEL}\s*$)`,
-  'u',
-);
+const NEXT_LABEL = new RegExp(String.raw`(?<!\s)(?:\s{2,}|[\n\t])(?=${LABEL})`, 'u');
 
 /**
  * Dots, low lines and the boxes of a code, "|__|__|". Two dots only where no word touches them: "../../....", "tháng ..",
@@ -119,17 +116,19 @@ const TICKS = /[□☐☑☒]/;
 
 /**
  * Behind the first label: its blank, or else its earlier value, up to the next label. Where the text ends with its label,
- * "tại ……, chúng tôi gồm:", a blank before it.
+ * "tại ……, chúng tôi gồm:", a blank before it, or else the end: "Bên A: Công ty An Phát, đại diện bởi ông:".
  */
 export function behindLabel(text: string, blanks = blanksIn(text)): TextRange | undefined {
   const [colon, next = text.length] = [...text.matchAll(COLON)].map(({ index }) => index);
   if (colon === undefined) return blanks[0];
   const rest = text.slice(colon + 1);
-  const end = colon + 1 + (NEXT_LABEL.exec(rest)?.index ?? rest.length);
+  const nextLabel = NEXT_LABEL.exec(rest);
+  const end = colon + 1 + (nextLabel?.index ?? rest.length);
   const limit = TICKS.test(rest) ? text.length : Math.max(next, end);
   const blank =
     blanks.find(({ start }) => start > colon && start < limit) ?? (rest.trim() ? undefined : blanks[0]);
   if (blank && !TRAILS_OFF.test(rest)) return blank;
+  if (!nextLabel && rest.trimEnd().endsWith(':')) return { start: text.length, end: text.length };
   return { start: Math.min(end, colon + 1 + /^\s*/.exec(rest)![0].length), end };
 }
 
