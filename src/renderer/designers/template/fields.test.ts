@@ -24,6 +24,9 @@ describe('proposals', () => {
     A9: 'Số tiền',
     B9: '…… đồng',
     A10: '………',
+    A11: '{{stt}}',
+    A12: 'Số',
+    B12: '{{stt}}',
   });
 
   it.each([
@@ -38,6 +41,8 @@ describe('proposals', () => {
     ['B7', 'Ngày ký', 'placeholder', { token: 'ngày ký', type: 'dateTime' }],
     ['F10', '', 'replace', {}],
     ['C10', '', 'replace', {}],
+    ['C11', 'Họ tên', 'replace', { column: 'Họ tên' }],
+    ['C12', 'Số', 'replace', {}],
     ['A8', 'Lúc 8:30, tại', 'colon', {}],
     ['B9', 'Số tiền', 'colon', {}],
   ])('%s is "%s"', (ref, label, placement, more) => {

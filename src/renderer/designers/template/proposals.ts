@@ -108,14 +108,16 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
     .filter((other) => other.row === cell.row && other.column < cell.column)
     .map((other) => other.text.trim())
     .filter((words) => !BLANK.test(words));
-  const [rowNumber] = left;
-  const header = rowNumber && isNumericText(rowNumber) && boldHeaderAbove(view, cell);
+  const [first = ''] = left;
+  const isMark = (words: string) => marksIn(words).length > 0;
+  const header = (isMark(first) || (first && isNumericText(first))) && boldHeaderAbove(view, cell);
   if (header) {
     const column = cleanFieldLabel(header.text);
-    const label = cutText(uiTexts.template.rowLabel(column, rowNumber), MAX_LABEL);
+    const label = isMark(first) ? column : cutText(uiTexts.template.rowLabel(column, first), MAX_LABEL);
     return { label, column, placement };
   }
-  return { label: cleanFieldLabel(left.at(-1) ?? '') || cleanFieldLabel(text), placement };
+  const beside = left.findLast((words) => !isMark(words)) ?? '';
+  return { label: cleanFieldLabel(beside) || cleanFieldLabel(text), placement };
 }
 
 export function guessFieldFromText({
