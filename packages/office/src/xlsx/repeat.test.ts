@@ -208,6 +208,14 @@ describe('formulas of a list that grows', () => {
     });
   });
 
+  test('are summed whole though an empty framed row parts them from the total', () => {
+    const sheet = sheetOf({ B8: '=SUM(B5:B6)', C8: '=SUM(B5:B7)' });
+    const framed = sheet.workbook.styles.withBorder(0, { bottom: { style: 'thin' } });
+    for (const cell of ['B5', 'B6', 'B7']) sheet.setStyle(at(cell), framed);
+    addRows(sheet.workbook, lines(3, 'B5'));
+    expect(contentsOf(sheet)).toEqual({ B9: '=SUM(B5:B8)', C9: '=SUM(B5:B8)' });
+  });
+
   test.each(['$E$2', 'E2'])(
     'go on from the line above as the drawn lines of a cash book do, after %s',
     (opening) => {

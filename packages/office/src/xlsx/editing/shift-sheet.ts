@@ -114,16 +114,19 @@ function shiftFormulas(sheet: Sheet, shift: Shift, isOfLine: IsOfLine): void {
   });
 }
 
-/** Lets what a form calculates from the first line of a list alone take in the lines that it has drawn below. */
+/**
+ * Lets what a form calculates from the first line of a list alone, or from all but an empty one that parts them from the
+ * total, take in the lines that it has drawn below.
+ */
 export function takeInLines(sheet: Sheet, row: number, last: number, isOfLine: IsOfLine): void {
   const inLines = formulasInLines(sheet, row, last, isOfLine);
   rewriteFormulas(sheet, (formula, isHere, node) => {
     const isInLine = inLines.has(node);
     return changeReferences(withRanges(formula, row, isHere, isInLine), (reference) => {
       const { sheet: name, from, to } = reference;
-      const isAlone =
-        from.row === row && to?.row === row && from.column !== null && from.column === to.column;
-      return isAlone && isHere(name) && (to.isRowFixed || !isInLine)
+      const isDown = (to?.row ?? 0) > row || (from.column !== null && from.column === to?.column);
+      const isShort = from.row === row && to?.row && to.row >= row && to.row < last && isDown;
+      return isShort && isHere(name) && (to.isRowFixed || !isInLine)
         ? { ...reference, to: { ...to, row: last } }
         : reference;
     });
