@@ -27,6 +27,8 @@ describe('proposals', () => {
     A11: '{{stt}}',
     A12: 'Số',
     B12: '{{stt}}',
+    A13: 'Chiết khấu',
+    B13: '1,000,000',
   });
 
   it.each([
@@ -43,6 +45,7 @@ describe('proposals', () => {
     ['C10', '', 'replace', {}],
     ['C11', 'Họ tên', 'replace', { column: 'Họ tên' }],
     ['C12', 'Số', 'replace', {}],
+    ['C13', 'Chiết khấu', 'replace', {}],
     ['A8', 'Lúc 8:30, tại', 'colon', {}],
     ['B9', 'Số tiền', 'colon', {}],
   ])('%s is "%s"', (ref, label, placement, more) => {

@@ -116,7 +116,7 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
     const label = isMark(first) ? column : cutText(uiTexts.template.rowLabel(column, first), MAX_LABEL);
     return { label, column, placement };
   }
-  const beside = left.findLast((words) => !isMark(words)) ?? '';
+  const beside = left.findLast((words) => !isMark(words) && !isNumericText(words)) ?? '';
   return { label: cleanFieldLabel(beside) || cleanFieldLabel(text), placement };
 }
 
