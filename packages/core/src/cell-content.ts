@@ -64,14 +64,18 @@ export function cellValue(field: Pick<TemplateField, 'type' | 'time'>, value: st
   return { kind: 'text', value, wraps: type === 'multiline' };
 }
 
-/** A value among other text, where rates and whole numbers stand as they were typed and money has its thousands apart. */
+/**
+ * A value among other text, where rates and whole numbers stand as they were typed. Money has its thousands apart, and so
+ * have the numbers that were typed so.
+ */
 export function writtenText(field: Pick<TemplateField, 'type' | 'time'>, value: string): string {
   const content = cellValue(field, value);
   if (content.kind !== 'number') return content.value;
   const typed = value.trim();
   if (WHOLE_NUMBER.test(typed) && field.type === 'number') return typed;
   if (typed.endsWith('%')) return typed;
-  return content.format ? vietnameseNumber(content.value) : String(content.value).replace('.', ',');
+  const isGrouped = content.format || readFigure(typed)?.isGrouped;
+  return isGrouped ? vietnameseNumber(content.value) : String(content.value).replace('.', ',');
 }
 
 /** A value written out for use inside a sentence; what does not suit the field stays as it was typed. */
