@@ -31,6 +31,7 @@ it.each<[Partial<TemplateField> | object, string, string]>([
   [CLOCK, '25:00', '25:00'],
   [CLOCK, '7h', '07:00'],
   [CLOCK, '7g30', '07:30'],
+  [CLOCK, "7h30'", '07:30'],
   [CLOCK, '8 giờ 15 phút tối', '20:15'],
   [CLOCK, '2:30 PM', '14:30'],
   [CLOCK, '02:30:15 CH', '14:30:15'],

@@ -7,7 +7,7 @@ const DAY_FIRST = /^(?<day>\d{1,2})[/.-](?<month>\d{1,2})(?:[/.-](?<year>\d{4}|\
  * or as Vietnamese settings have it.
  */
 const CLOCK =
-  /(?:^|[\sT])(?<hour>\d{1,2})(?:(?::|\s*(?:h|g|giờ)\s*)(?<minute>\d{2})(?!\d)(?::(?<second>\d{2})(?!\d))?(?:\s*(?:phút|ph|p)(?!\p{L}))?|\s*(?:h|g|giờ)(?![\p{L}\d]))(?:\s*(?:(?<morning>AM|SA|sáng)|(?<afternoon>PM|CH|chiều|tối))(?!\p{L}))?/iu;
+  /(?:^|[\sT])(?<hour>\d{1,2})(?:(?::|\s*(?:h|g|giờ)\s*)(?<minute>\d{2})(?!\d)(?::(?<second>\d{2})(?!\d))?(?:\s*(?:phút|ph|p)(?!\p{L})|['’′])?|\s*(?:h|g|giờ)(?![\p{L}\d]))(?:\s*(?:(?<morning>AM|SA|sáng)|(?<afternoon>PM|CH|chiều|tối))(?!\p{L}))?/iu;
 const MONTHS = 12;
 const NOON = 12;
 const LAST_HOUR = 23;

@@ -33,6 +33,7 @@ describe('typed numbers', () => {
   it.each<[string, number | null]>([
     ['500.000 đồng', 500000],
     ['(200.000) đ', -200000],
+    ['– 50.000', -50000],
     ['8,2 %', 0.082],
     ['05', 5],
     ['0,05', 0.05],
@@ -48,6 +49,7 @@ describe('typed numbers', () => {
 
   it.each<[string, number | null]>([
     ['20 cái', 20],
+    ['50.000đ/kg', 50000],
     ['1.500,5m2', 1500.5],
     ['9A', null],
     ['1,5 triệu', null],

@@ -3,6 +3,9 @@ const NOISE = new RegExp(String.raw`\s|${UNIT}`, 'giu');
 const LAST_UNIT = new RegExp(String.raw`\s*(?:${UNIT})$`, 'iu');
 /** A minus as accountants write it. */
 const BRACKETS = /^\((.+)\)$/;
+/** Also the sign and the dash that word processors make of it. */
+const MINUS = /^[-−–]\s*/;
+const withMinus = (text: string) => text.replace(BRACKETS, '-$1').replace(MINUS, '-');
 const NUMBER = /^[+-]?[\d.,]+$/;
 const DIGIT = /\d/;
 const FRACTION = /^[+-]?0[.,]/;
@@ -17,7 +20,7 @@ const CELL_DIGITS = 15;
  * 1.234.567,5 and 1,234,567.5 are the same number, 1.234 is a thousand and 1.23 is not.
  */
 export function parseNumber(text: string): number | null {
-  const typed = text.replace(NOISE, '').replace(BRACKETS, '-$1');
+  const typed = withMinus(text.replace(NOISE, ''));
   if (!NUMBER.test(typed) || !DIGIT.test(typed)) return null;
   const last = Math.max(typed.lastIndexOf('.'), typed.lastIndexOf(','));
   if (last < 0) return finite(typed);
@@ -68,7 +71,7 @@ export interface TypedFigure {
 export function readFigure(text: string): TypedFigure | null {
   const typed = text.trim();
   const [unit = ''] = LAST_UNIT.exec(typed) ?? [];
-  const digits = typed.slice(0, typed.length - unit.length).replace(BRACKETS, '-$1');
+  const digits = withMinus(typed.slice(0, typed.length - unit.length));
   const number = CODE.test(digits) ? null : parseExactNumber(digits);
   if (number === null) return null;
   const isGrouped = Math.abs(number) >= 1000 && GROUPS.test(digits);
@@ -77,7 +80,7 @@ export function readFigure(text: string): TypedFigure | null {
 }
 
 /** A class such as "9A" has one letter behind its digits, and "1,5 triệu" is no 1,5. */
-const QUANTITY = /^([\d.,]+)(\s*(?:\p{L}{2,}|[mglh])[²³23]?(?:[\s/]\p{L}+){0,2})$/u;
+const QUANTITY = /^([\d.,]+)(\s*(?:\p{L}{2,}|[mglhđ])[²³23]?(?:[\s/]\p{L}+){0,2})$/u;
 const MULTIPLE = /trăm|nghìn|ngàn|triệu|tỷ|tỉ|chục|^\s*tr$/iu;
 
 /** What was typed with the unit in which it is counted: "20 cái", "2,5 kg". Null for any other text. */

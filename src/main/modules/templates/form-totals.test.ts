@@ -148,6 +148,15 @@ test.each<[string, Form]>([
     },
   ],
   [
+    'names that a formula finds, whatever keyboard they were typed on',
+    {
+      cells: { C2: '=COUNTIF(B2:B3,"Ăn uống")' },
+      fields: { B2: {}, B3: {} },
+      entered: { B2: 'Ăn uống'.normalize('NFD'), B3: 'Ăn uống ' },
+      shows: { C2: '2' },
+    },
+  ],
+  [
     'codes in cells without a format, which formulas copy, join or look up among texts',
     {
       cells: {

@@ -189,6 +189,20 @@ function typedContent(
   return { kind: 'number', value: number, format: isRate ? rateFormat(number) : undefined };
 }
 
+/**
+ * A space behind a text, or accents that some keyboards write as characters of their own, would keep formulas from finding
+ * it among texts that read the same.
+ */
+function findable({ sheet, address }: FieldTarget, content: FilledContent, { readers }: Setting) {
+  if (content.kind !== 'text' || content.wraps) return content;
+  const text = content.value.trimEnd();
+  const composed = text.normalize('NFC');
+  return {
+    ...content,
+    value: text !== composed && readers.isAmongTexts(sheet, address, text) ? text : composed,
+  };
+}
+
 /** Numbers and moments stay what they are only where they stand alone; among other text they are written out. */
 export function toContent(
   target: FieldTarget,
@@ -202,5 +216,5 @@ export function toContent(
   const content = cellValue(field, value);
   return content.kind === 'moment' || field.type === 'dateTime'
     ? chosenMoment(target, field, value)
-    : typedContent(target, field, content, value, setting);
+    : findable(target, typedContent(target, field, content, value, setting), setting);
 }
