@@ -33,7 +33,7 @@ export const DATE_PHRASE = new RegExp(
 
 /** The blanks of one moment: "../../....", "... tháng ... năm 20..", "... giờ ... phút, ngày ...". */
 const DAY_BLANKS = String.raw`(?:/${SLOT}/|-${SLOT}-|${MONTH}${SLOT}${YEAR})(?:\s*\d{4}(?!\d)|[\s\d]*[.…_]${SLOT}|\s*$)`;
-const CLOCK_BLANKS = String.raw`(?::|${HOUR})\s*[.…_]${SLOT}(?:${MINUTE})?`;
+const CLOCK_BLANKS = String.raw`(?::|h|${HOUR})\s*[.…_]${SLOT}(?:${MINUTE})?`;
 const MOMENT_BLANKS = new RegExp(
   String.raw`${SLOT}(?:${DAY_BLANKS}|${CLOCK_BLANKS}(?:[\s,]*(?:${DAY})?${SLOT}${DAY_BLANKS})?)`,
   'iuy',
@@ -51,7 +51,7 @@ const NEXT_LABEL = new RegExp(String.raw`(?<!\s)(?:\s{2,}|[\n\t])(?=${LABEL})`, 
  * "năm 20..". A tab parts two blanks.
  */
 const DOTS =
-  /\|(?:[_.…]+\|){2,}|(?:[._…][^\S\t]?){3,}[._…]*|…[.…]*|_{2,}|(?<=\S\s|[/(-]|(?<!\d)(?:19|20)\d?)\.{2}|\.{2}(?=\/)/g;
+  /\|(?:[_.…]+\|){2,}|(?:[._…][^\S\t]?){3,}[._…]*|…[.…]*|_{2,}|(?<=\S\s|[/(-]|[.…][h:]|(?<!\d)(?:19|20)\d?)\.{2}|\.{2}(?=\/)/g;
 
 const SPACES = String.raw`[^\S\n\t]`;
 const TABS = String.raw`${SPACES}*\t[^\S\n]*`;
@@ -135,21 +135,48 @@ export function behindLabel(text: string, blanks = blanksIn(text)): TextRange | 
 /** The figures right before a blank, where its value goes on with them. */
 const BEGUN_YEAR = /(?<!\d)((?:19|20)\d?)$/;
 const YEAR_LENGTH = 4;
+const YEAR_RANGE = /^\d{4}\s*[/–-]/;
+/** How far around a blank its value may repeat the form's words. */
+const MAX_REPEATED = 40;
 const BEGUN_NUMBER = /(?<!\d)(0\d*)$/;
 /** Phones and tax codes have ten digits, identity cards twelve. */
 const WHOLE_NUMBER = /^(?:\d{10}|\d{12})$/;
 
-const LAST_WORD = /(?<![\p{L}\p{M}])(\p{Ll}[\p{L}\p{M}]* )\s*$/u;
+/** Typed with the signs that the form has: "“mua”" into "“……”". */
+const ENCLOSED = /^(?:\(\((.+)\)\)|““(.+)””|""(.+)""|««(.+)»»)$/s;
+/** Typed with another name of the form's unit: "5.000đ" into "…… đồng". */
+const COUNTED_TWICE = ['đ|đồng|vnđ|vnd', 'h|giờ'].map(
+  (names) => new RegExp(String.raw`^(\d[\d.,]*)\s?(?:${names})\n\s*(?:${names})(?![\p{L}\p{M}\d])`, 'iu'),
+);
+const MAX_WORDS = 6;
 
-/** What is still to be written behind what the form has already: the "ngày" of a date, "năm 20..", "ĐT: 09……". */
-function restOf(before: string, value: string): string {
-  const [, word] = LAST_WORD.exec(before) ?? [];
-  if (word && value.startsWith(word)) return value.slice(word.length);
+/** How much of a value repeats the words before its blank: "Công ty " behind "Công ty", "quý " behind "Quý". */
+function repeatedWords(before: string, value: string): number {
+  const words = before.slice(-MAX_REPEATED).normalize('NFC').trimEnd().split(/\s+/).slice(-MAX_WORDS);
+  const phrases = words.map((_, index) => `${words.slice(index).join(' ')} `);
+  const said = phrases.find(
+    (phrase) =>
+      /[\p{L})] $/u.test(phrase) && (value.startsWith(phrase) || value.startsWith(phrase.toLowerCase())),
+  );
+  return said?.length ?? 0;
+}
+
+/**
+ * What is still to be written between what the form has already: "Công ty ……", "“……”", "…… đồng", "năm 20..", "ĐT: 09……".
+ */
+function restOf(before: string, typed: string, after: string): string {
+  const enclosed = ENCLOSED.exec(before.slice(-1) + typed + after.slice(0, 1));
+  if (enclosed) return enclosed.slice(1).find(Boolean)!;
+  const counted = `${typed}\n${after.slice(0, MAX_REPEATED).normalize('NFC')}`;
+  const value = COUNTED_TWICE.map((unit) => unit.exec(counted)?.[1]).find(Boolean) ?? typed;
+  const repeated = repeatedWords(before, value);
+  if (repeated > 0) return value.slice(repeated);
   const [, year] = BEGUN_YEAR.exec(before) ?? [];
   if (year && /^\d{1,4}$/.test(value)) {
     const whole = year.slice(0, YEAR_LENGTH - value.length) + value;
     return whole.length === YEAR_LENGTH && whole.startsWith(year) ? whole.slice(year.length) : value;
   }
+  if (year && value.startsWith(year) && YEAR_RANGE.test(value)) return value.slice(year.length);
   const [, begun] = BEGUN_NUMBER.exec(before) ?? [];
   const isWhole = begun && value.startsWith(begun) && WHOLE_NUMBER.test(value.replace(/[\s.-]/g, ''));
   return isWhole ? value.slice(begun.length) : value;
@@ -158,7 +185,8 @@ function restOf(before: string, value: string): string {
 /** Whether a figure goes on with the one before its blank. */
 function isJoined(before: string, value: string): boolean {
   const [, year] = BEGUN_YEAR.exec(before) ?? [];
-  if (year && /^\d+$/.test(value) && year.length + value.length === YEAR_LENGTH) return true;
+  const [figures = ''] = /^\d+(?=$|\s*[/–-])/.exec(value) ?? [];
+  if (year && year.length + figures.length === YEAR_LENGTH) return true;
   return BEGUN_NUMBER.test(before) || /\+\d+$/.test(before);
 }
 
@@ -188,11 +216,10 @@ function trailerOf(blank: string, value: string, after: string): string {
 /** What may be said twice: the unit of a figure, the money of "một triệu đồng chẵn", the signs behind a number. */
 const COUNTED = /^[\d.,\s]*\d\s*$/;
 const MONEY = /^đồng$/;
-const SIGNS = /^[/-]/;
-const MAX_REPEATED = 40;
-/** The other blanks of "……/……" and "…/… - …/…". */
-const NEXT_PARTS = /^(?:\s*[/–-]\s*(?:…|[._]\s?[._])(?:[.…_]|\s(?=[._]))*)+/;
-const signsOf = (text: string) => text.replace(/[^/–-]/g, '');
+const SIGNS = /^[/.,;-]/;
+/** The other blanks of "……/……", "20.. - 20.." and "……@……". */
+const NEXT_PARTS = /^(?:\s*[/@–-]\s*(?:20\d?)?(?:…|[._]\s?[._])(?:[.…_]|\s(?=[._]))*)+/;
+const signsOf = (text: string) => text.replace(/[^/@–-]/g, '');
 /** "03/5" doesn't say the year of "…/…/2026". */
 const PRINTED_YEAR = new RegExp(String.raw`\s*(?:[/-]|${YEAR})\s*\d{4}$`, 'i');
 const SAYS_YEAR = /\d{4}|([/-])\d+\1/;
@@ -208,32 +235,38 @@ function endOfRepeated(text: string, { start, end }: TextRange, value: string): 
     const { length } = SAYS_YEAR.test(value) ? blanks : blanks.replace(PRINTED_YEAR, '');
     if (start + length > end) return start + length;
   }
-  const [parts] = (/^\d/.test(value) && NEXT_PARTS.exec(text.slice(end))) || [];
+  const [parts] = (/^\d|@/.test(value) && NEXT_PARTS.exec(text.slice(end))) || [];
   if (parts && signsOf(value).startsWith(signsOf(parts))) return end + parts.length;
   const said = value.replace(/ chẵn$/, '');
   const after = text.slice(end, end + MAX_REPEATED);
   const from = after.length - after.trimStart().length;
   for (let to = after.length; to > from; to -= 1) {
     const words = after.slice(from, to);
-    if (!said.endsWith(words) || /^\d/.test(words) || /^[\p{L}\p{M}\p{N}]/u.test(after.slice(to))) continue;
+    if (
+      !said.endsWith(words.normalize('NFC')) ||
+      /^\d/.test(words) ||
+      /^[\p{L}\p{M}\p{N}]/u.test(after.slice(to))
+    )
+      continue;
     const rest = said.slice(0, -words.length);
-    if (COUNTED.test(rest) || MONEY.test(words) || (rest && SIGNS.test(words))) return end + to;
+    if (COUNTED.test(rest) || MONEY.test(words.normalize('NFC')) || (rest && SIGNS.test(words)))
+      return end + to;
   }
   return end;
 }
 
 /** A value in a blank of a text. */
-export function writtenInto(text: string, blank: TextRange, value: string): InsertionRange {
+export function writtenInto(text: string, blank: TextRange, typed: string): InsertionRange {
   const { start } = blank;
   const before = text.slice(0, start);
+  const value = restOf(before, typed.trim(), text.slice(blank.end));
   const end = endOfRepeated(text, blank, value);
-  const rest = restOf(before, value);
   return {
     start,
     end,
-    gap: gapBetween(before, rest),
-    value: rest,
-    trailer: trailerOf(text.slice(start, end), rest, text.slice(end)),
+    gap: gapBetween(before, value),
+    value,
+    trailer: trailerOf(text.slice(start, end), value, text.slice(end)),
   };
 }
 
