@@ -38,6 +38,9 @@ const MOMENT_BLANKS = new RegExp(
   String.raw`${SLOT}(?:${DAY_BLANKS}|${CLOCK_BLANKS}(?:[\s,]*(?:${DAY})?${SLOT}${DAY_BLANKS})?)`,
   'iuy',
 );
+/** A time alone leaves the blanks of the day. */
+const CLOCK = /^\d{1,2}\s*(?:[:h]|giờ)[\s\d]*(?:phút)?$/i;
+const TIME_BLANKS = new RegExp(`${SLOT}${CLOCK_BLANKS}`, 'iuy');
 const MOMENT = /\d\s*(?:[/:.h-]|giờ|tháng)\s*\d/i;
 
 const LABEL = String.raw`\p{L}[^\s:]*(?: [^\s:]+){0,7} ?:(?!\d|//)`;
@@ -196,8 +199,8 @@ const ENDS_WORD = /[\p{L}\p{M}\p{N}:,;!?%)\]}…_]$|(?<![\p{L}\p{M}])\.$|(?<![\s
 function gapBetween(before: string, value: string): InsertionRange['gap'] {
   if (value === '' || !ENDS_WORD.test(before)) return '';
   if (/\d$/.test(before) && /^\d/.test(value)) return isJoined(before, value) ? '' : ' ';
-  // The minutes of "...:..." and "...h..."
-  return /[.…_][:h]$/.test(before) && /^\d{1,2}$/.test(value) ? '' : ' ';
+  // The minutes of "...:..." and "...h...", and the centimetres of "1m..."
+  return /(?:[.…_]:|[\d.…_]h|\dm)$/.test(before) && /^\d{1,2}$/.test(value) ? '' : ' ';
 }
 
 /** The signs of units stay as close to their figures as the form has them: "……m²", "……đ", "…h…". */
@@ -230,8 +233,9 @@ const SAYS_YEAR = /\d{4}|([/-])\d+\1/;
  */
 function endOfRepeated(text: string, { start, end }: TextRange, value: string): number {
   if (MOMENT.test(value)) {
-    MOMENT_BLANKS.lastIndex = start;
-    const blanks = MOMENT_BLANKS.exec(text)?.[0].trimEnd() ?? '';
+    const pattern = CLOCK.test(value) ? TIME_BLANKS : MOMENT_BLANKS;
+    pattern.lastIndex = start;
+    const blanks = pattern.exec(text)?.[0].trimEnd() ?? '';
     const { length } = SAYS_YEAR.test(value) ? blanks : blanks.replace(PRINTED_YEAR, '');
     if (start + length > end) return start + length;
   }
@@ -255,12 +259,12 @@ function endOfRepeated(text: string, { start, end }: TextRange, value: string): 
   return end;
 }
 
-/** A value in a blank of a text. */
-export function writtenInto(text: string, blank: TextRange, typed: string): InsertionRange {
+/** A value in a blank of a text. Alone, it takes nothing behind the blank with it. */
+export function writtenInto(text: string, blank: TextRange, typed: string, isAlone = false): InsertionRange {
   const { start } = blank;
   const before = text.slice(0, start);
   const value = restOf(before, typed.trim(), text.slice(blank.end));
-  const end = endOfRepeated(text, blank, value);
+  const end = isAlone ? blank.end : endOfRepeated(text, blank, value);
   return {
     start,
     end,

@@ -66,6 +66,7 @@ describe('filling a Word template', () => {
     ['từ ngày ……', field('P1.1'), 'ngày 5 tháng 3', 'từ ngày 5 tháng 3', '5 tháng 3'],
     ['…-…-…', field('P1.2'), '3', '…-3-…', '3'],
     ['…:…', field('P1.2'), '30', '…:30', '30'],
+    ['cao 1m……', field('P1.1'), '65', 'cao 1m65', '65'],
     ['năm 20..', field('P1.1'), '2026', 'năm 2026', '26'],
     ['năm 20…./.', field('P1.1'), '2026', 'năm 2026./.', '26'],
     ['gồm ____.', field('P1.1'), 'An', 'gồm An.', 'An'],
@@ -114,6 +115,7 @@ describe('filling a Word template', () => {
     expect(fill('…/…/…', ...values.map(([field, value]): [Field, string] => [field, value]))[0]).toBe(
       '5/3/3/1990',
     );
+    expect(fill('…h…, ngày …/…', [field('P1.1'), '8h30'], [field('P1.3'), '5/3'])[0]).toBe('8h30, ngày 5/3');
   });
 
   it('finds every place in the text as it was, whatever the values hold', () => {

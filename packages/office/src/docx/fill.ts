@@ -54,7 +54,7 @@ class WordPlaces {
     this.#paragraphs = listParagraphs(this.#document.body);
   }
 
-  resolve(field: PlacedField, value = ''): Place | PlaceProblem {
+  resolve(field: PlacedField, value = '', isAlone = false): Place | PlaceProblem {
     const address = parsePlace(field.cell);
     const paragraph = address && this.#paragraphs[address.paragraph - 1];
     if (!paragraph) return 'address';
@@ -63,7 +63,7 @@ class WordPlaces {
     if (address.blank !== null) {
       const blank = findBlanks(paragraph)[address.blank - 1];
       if (!blank) return 'address';
-      return { ...found, ...writtenInto(text, blank, value) };
+      return { ...found, ...writtenInto(text, blank, value, isAlone) };
     }
     const isGone = field.placement === 'placeholder' && this.#isMarkGone(text, `{{${field.token}}}`);
     if (isGone) return 'placeholder';
@@ -145,9 +145,9 @@ function placeError({ id, cell }: PlacedField, reason: PlaceProblem): DomainErro
   });
 }
 
-function replacementOf(places: WordPlaces, item: WordItem): Replacement {
+function replacementOf(places: WordPlaces, item: WordItem, isAlone = false): Replacement {
   const { field, value } = item;
-  const place = places.resolve(field, writtenText(field, value));
+  const place = places.resolve(field, writtenText(field, value), isAlone);
   if (typeof place === 'string') throw placeError(field, place);
   const { value: text } = place;
   // A blank without a value keeps its dots, to be filled in by hand.
@@ -193,10 +193,10 @@ function withoutCrossing(
   all: readonly Replacement[],
 ): Replacement {
   const isCrossed = all.some(
-    (other) => other !== replacement && other.text !== '' && crosses(replacement.place, other.place),
+    ({ place, text }) =>
+      text !== '' && place.start > replacement.place.start && crosses(replacement.place, place),
   );
-  const place = isCrossed && places.resolve(replacement.field);
-  return place && typeof place !== 'string' ? { ...replacement, end: place.end } : replacement;
+  return isCrossed ? replacementOf(places, replacement, true) : replacement;
 }
 
 /**
