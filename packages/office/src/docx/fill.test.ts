@@ -141,8 +141,8 @@ describe('filling a Word template', () => {
     expect(markupOf(openDocument(bytes).body).match(/instr\w*|fldChar/g)).toEqual(['instr']);
   });
 
-  it('takes out the marks that no field fills, also those around the body, but no value that looks like one', () => {
-    const header = `<w:hdr xmlns:w="w">${paragraph('Số: {{số}}/QĐ')}</w:hdr>`;
+  it('fills marks around the body like those in it, and takes out the others, but no value that looks like one', () => {
+    const header = `<w:hdr xmlns:w="w">${paragraph('Số: {{số}}/QĐ {{a}}')}</w:hdr>`;
     const template = docxOf(
       ['Gửi {{a}}, {{nơi nhận}}.', 'Họ tên:', '{{so__luong}} ....'].map((text) => paragraph(text)).join(''),
       { relations: [['h', 'header', 'header1.xml']], parts: { 'word/header1.xml': header } },
@@ -156,7 +156,7 @@ describe('filling a Word template', () => {
     expect(textsOf(bytes)).toEqual(['Gửi {{b}}, .', 'Họ tên: An', ' 5']);
     expect(unfilledMarks).toEqual(['nơi nhận', 'so__luong', 'số']);
     const [around] = listParagraphs(OfficeArchive.open(bytes).xml('word/header1.xml')!);
-    expect(paragraphText(around!)).toBe('Số: /QĐ');
+    expect(paragraphText(around!)).toBe('Số: /QĐ {{b}}');
   });
 
   it('aligns the paragraph of a blank and leaves the other parts byte for byte', () => {

@@ -82,16 +82,21 @@ class WordPlaces {
     return text !== '' && !text.includes(mark) && !this.#paragraphs.some(hasMark);
   }
 
-  /** The marks that no value takes the place of, also in headers and footers, where fields have no places. */
-  unfilledMarks(replacements: readonly Change[]): (Change & { token: string })[] {
+  /**
+   * The marks that no field stands on. In headers and footers, where fields have no places, they say what the same mark
+   * says in the text; the others give way to nothing.
+   */
+  otherMarks(replacements: readonly Replacement[]): (Change & { token: string })[] {
     const marksOf = (paragraph: XmlElement, number: number) =>
       marksIn(paragraphText(paragraph)).map((mark) => ({ ...mark, place: { paragraph, number }, text: '' }));
+    const marked = replacements.filter(({ field }) => field.placement === 'placeholder');
+    const values = new Map(marked.map(({ field, text }) => [field.token, text]));
     const { archive, partName } = this.#document;
     const around = [...archive.relationships(partName).values()].flatMap(({ type, target }) => {
       const part = type === 'header' || type === 'footer' ? archive.xml(target) : undefined;
       const marks = part ? listParagraphs(part).flatMap((paragraph) => marksOf(paragraph, 0)) : [];
       if (marks.length > 0) archive.markChanged(target);
-      return marks;
+      return marks.map((mark) => ({ ...mark, text: values.get(mark.token) ?? '' }));
     });
     const isFilled = ({ place: { number }, ...mark }: Change) =>
       replacements.some(
@@ -214,8 +219,8 @@ export function fillWordMarked(
   const filled = items.map((item) => replacementOf(places, item));
   const marked = filled.map((replacement) => withoutCrossing(places, replacement, filled));
   const replacements = [...marked, ...marked.flatMap(repetitionsOf)];
-  const unfilled = places.unfilledMarks(replacements);
-  const changes = [...replacements, ...unfilled];
+  const others = places.otherMarks(replacements);
+  const changes = [...replacements, ...others];
   // From the back, so that the offsets of those still to come stay true.
   for (const { place, start, end, text } of changes.toSorted((a, b) => b.start - a.start)) {
     if (text !== '' || start < end) replaceCharacters(place.paragraph, start, end, text);
@@ -223,6 +228,6 @@ export function fillWordMarked(
   for (const { field, place } of marked) {
     if (field.align !== 'keep') places.align(place, field.align);
   }
-  const unfilledMarks = [...new Set(unfilled.map(({ token }) => token))];
+  const unfilledMarks = [...new Set(others.flatMap(({ token, text }) => (text ? [] : token)))];
   return { bytes: places.save(), marks: marksOf(marked, changes), unfilledMarks };
 }
