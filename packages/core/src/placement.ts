@@ -297,6 +297,9 @@ export function insertionRange(
   if (placement === 'after' || placement === 'placeholder')
     return { start: end, end, gap: gapBetween(text, value), value, trailer: '' };
 
+  const box = type === 'checkbox' ? text.search(TICKS) : -1;
+  if (box >= 0) return { start: box, end: box + 1, gap: '', value, trailer: '' };
+
   const blank = placement === 'colon' && behindLabel(text, blanks);
   if (blank) return writtenInto(text, blank, value);
   // "Hà Nội, ngày ... tháng ... năm ..." keeps its place name.

@@ -29,6 +29,8 @@ describe('proposals', () => {
     B12: '{{stt}}',
     A13: 'Chiết khấu',
     B13: '1,000,000',
+    A14: '☐ Tiền mặt',
+    B14: 'Chuyển khoản □',
   });
 
   it.each([
@@ -46,6 +48,7 @@ describe('proposals', () => {
     ['C11', 'Họ tên', 'replace', { column: 'Họ tên' }],
     ['C12', 'Số', 'replace', {}],
     ['C13', 'Chiết khấu', 'replace', {}],
+    ['B14', 'Chuyển khoản', 'replace', { type: 'checkbox' }],
     ['A8', 'Lúc 8:30, tại', 'colon', {}],
     ['B9', 'Số tiền', 'colon', {}],
   ])('%s is "%s"', (ref, label, placement, more) => {
@@ -66,6 +69,7 @@ describe('proposals', () => {
     ['paragraph', 'Mẹ:    Lớp:', 'Mẹ', 'colon'],
     ['paragraph', 'Tôi là …… đồng ý', 'Tôi là', 'colon'],
     ['paragraph', `${SENTENCE}: đúng`, SENTENCE.slice(0, 40), 'replace'],
+    ['paragraph', '☐ Tiền mặt', 'Tiền mặt', 'replace'],
     ['paragraph', 'Kính gửi: {{noi_nhan}}', 'Noi nhan', 'placeholder'],
   ] as const)('a %s at "%s" is "%s"', (kind, text, label, placement) => {
     expect(guessFieldFromText({ kind, text, before: text })).toMatchObject({ label, placement });

@@ -53,6 +53,14 @@ function markedPlace(text: string): Proposal | undefined {
   return mark && { ...describe(mark.token), placement: 'placeholder', token: mark.token };
 }
 
+/** "☐ Tiền mặt" and "Nam □" are ticked. */
+const TICK_BOX = /^(?:[□☐☑☒]([^□☐☑☒:….]+)|([^□☐☑☒:….]+)[□☐☑☒])$/;
+
+function tickedPlace(text: string): Proposal | undefined {
+  const [, behind, before = behind] = TICK_BOX.exec(text.trim()) ?? [];
+  return before ? { type: 'checkbox', label: cleanFieldLabel(before), placement: 'replace' } : undefined;
+}
+
 /** For a date line. Where it is another day than the document's own, it is asked for. */
 function proposeDay(text: string): Proposal | undefined {
   const phrase = DATE_PHRASE.exec(text);
@@ -97,7 +105,7 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   const position = parseCell(ref)!;
   const cell = cellAt(view, position) ?? blankCell(position);
   const { text } = cell;
-  const told = markedPlace(text) ?? proposeDay(text);
+  const told = markedPlace(text) ?? proposeDay(text) ?? tickedPlace(text);
   if (told) return told;
   const named = labelledPlace(text);
   if (named?.label) return named;
@@ -135,6 +143,7 @@ export function guessFieldFromText({
   return (
     markedPlace(text) ??
     proposeDay(text) ??
+    tickedPlace(text) ??
     labelledPlace(text) ?? { label: cutText(cleanFieldLabel(text), MAX_GUESS_LABEL), placement: 'replace' }
   );
 }
