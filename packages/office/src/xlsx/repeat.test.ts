@@ -55,6 +55,13 @@ describe('lists that grow', () => {
     expect(contentsOf(sheet)).toEqual({ A5: '1', A6: '2', A7: '3' });
   });
 
+  test('use them also where nothing frames them, but formulas go on and only the first line has a format', () => {
+    const sheet = sheetOf({ D5: '=$D$1+B5', D6: '=D5+B6', D7: 'Cộng' });
+    sheet.setStyle(at('B5'), 1);
+    expect(places(addRows(sheet.workbook, lines(1, 'B5')))).toBe('B5 B6');
+    expect(contentsOf(sheet)).toEqual({ D5: '=$D$1+B5', D6: '=D5+B6', D7: 'Cộng' });
+  });
+
   test('use them also where their empty cells kept another font, and write them as the first line', () => {
     const sheet = sheetOf({ A5: 1, A6: 2, B7: 'Cộng' });
     const { styles } = sheet.workbook;

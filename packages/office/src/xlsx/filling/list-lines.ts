@@ -207,17 +207,15 @@ function isPrinted(sheet: Sheet, lines: ListLines, address: CellAddress): boolea
 }
 
 /**
- * Whether a cell looks like the one of the list row. In a drawn list the first and the last line are often framed by
+ * Whether a cell of a drawn line looks like the one of the list row. The first and the last line are often framed by
  * other lines than those between them, every second one may be shaded, and an empty cell may have kept another font.
  */
 function looksAlike(sheet: Sheet, source: CellAddress, address: CellAddress): boolean {
-  const { styles } = sheet.workbook;
-  const [one, other] = [sheet.styleIndex(source), sheet.styleIndex(address)];
-  const frameOf = (index: number) => {
-    const { border, font } = styles.describe(index);
-    return [...Object.values(border ?? {}).map(Boolean), font.bold];
+  const frameOf = (cell: CellAddress) => {
+    const { border, font } = sheet.workbook.styles.describe(sheet.styleIndex(cell));
+    return String([...Object.values(border ?? {}).map(Boolean), font.bold]);
   };
-  return one === other || (isRuled(sheet, source) && String(frameOf(one)) === String(frameOf(other)));
+  return frameOf(source) === frameOf(address);
 }
 
 /** The rows down to which something is calculated from the lines of a list. */
@@ -241,10 +239,6 @@ export function emptyRowsBelow(sheet: Sheet, lines: ListLines, taken: ReadonlySe
   const isOwn = ({ column }: CellAddress) => isOfLine(lines, column);
   const isOpenOrPrinted = (address: CellAddress) =>
     !taken.has(cellName(address)) && (isOpen(sheet, lines.row, address) || isPrinted(sheet, lines, address));
-  const isLike = (address: CellAddress) => {
-    const { from, to } = sheet.range(address);
-    return from.row === to.row && looksAlike(sheet, { ...address, row: lines.row }, address);
-  };
 
   let totalled: ReadonlySet<number> | undefined;
   /** Where nothing is drawn, a row may as well stand below the list: under its total, or beside a date to sign at. */
@@ -257,6 +251,12 @@ export function emptyRowsBelow(sheet: Sheet, lines: ListLines, taken: ReadonlySe
     const cells = [...lines.columns].map((column) => ({ row, column }));
     const own = filledIn(row).filter(isOwn);
     const isDrawn = own.length > 0 || cells.some((cell) => isRuled(sheet, cell));
+    const isLike = (address: CellAddress) => {
+      const { from, to } = sheet.range(address);
+      const source = { ...address, row: lines.row };
+      const isSame = sheet.styleIndex(source) === sheet.styleIndex(address);
+      return from.row === to.row && (isSame || (isDrawn && looksAlike(sheet, source, address)));
+    };
     return (
       sheet.rows.has(row) && own.every(isOpenOrPrinted) && cells.every(isLike) && (isDrawn || !isBelow(row))
     );
