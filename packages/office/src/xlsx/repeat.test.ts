@@ -268,6 +268,13 @@ describe('what stands beside a list', () => {
     });
   });
 
+  test('keeps a total of its own', () => {
+    const cells = { E5: '1', E6: '2', E7: '=SUM(E5:E6)' };
+    const sheet = sheetOf(cells, [5, 6, 7, 8]);
+    addRows(sheet.workbook, lines(3, 'B5'));
+    expect(contentsOf(sheet)).toEqual(cells);
+  });
+
   test('is none of its frame, though it touches it', () => {
     const sheet = sheetOf({ B4: 'Tên', C4: 'A', C5: 'B', D4: 300, D5: 200 });
     for (const cell of ['B4', 'B5', 'B6']) {

@@ -126,7 +126,8 @@ export function takeInLines(sheet: Sheet, row: number, last: number, isOfLine: I
       const { sheet: name, from, to } = reference;
       const isDown = (to?.row ?? 0) > row || (from.column !== null && from.column === to?.column);
       const isShort = from.row === row && to?.row && to.row >= row && to.row < last && isDown;
-      return isShort && isHere(name) && (to.isRowFixed || !isInLine)
+      const isOfList = isHere(name) && (from.column === null || isOfLine(from.column));
+      return isShort && isOfList && (to.isRowFixed || !isInLine)
         ? { ...reference, to: { ...to, row: last } }
         : reference;
     });
