@@ -71,6 +71,7 @@ const OPEN_SPACE = new RegExp(
 );
 /** Enough of the text before a blank to tell whose its first full stop is. */
 const MAX_BEFORE = 20;
+const MAX_AFTER = 60;
 const LINE_NUMBER = /(?:^|\n)\s*\d{1,2}$/;
 const ABBREVIATION = /(?:^|[\s(])\p{Lu}{1,2}$/u;
 
@@ -86,8 +87,12 @@ function stopBefore(before: string, dots: string): number {
   return isStop ? stop.length : 0;
 }
 
-/** Behind dots only the full stop of "./.", with which letters end, can be told from them. */
+/** Two words of a sentence that is no label. */
+const NEXT_SENTENCE = /^\s\p{Lu}[\p{L}\p{M}]* [\p{Ll}\p{M}]+,? [\p{Ll}\p{M}]+(?![^.…_]*:)/u;
+
+/** Behind dots only the full stop of "./.", with which letters end, and that before a sentence can be told from them. */
 function stopBehind(dots: string, after: string): number {
+  if (dots.endsWith('….') && NEXT_SENTENCE.test(after)) return 1;
   const [stop] = /(?<=_)\s?\.$/.exec(dots) ?? [];
   if (stop) return stop.length;
   return dots.length > 1 && dots.endsWith('.') && /^\/\.(?![.…_\d])/.test(after) ? 1 : 0;
@@ -100,7 +105,7 @@ export function extentOf(text: string, { start, end }: TextRange): TextRange {
   const before = text.slice(Math.max(0, start - MAX_BEFORE), start);
   return {
     start: start + stopBefore(before, dots),
-    end: end - stopBehind(dots, text.slice(end, end + './.'.length)),
+    end: end - stopBehind(dots, text.slice(end, end + MAX_AFTER)),
   };
 }
 
