@@ -164,7 +164,9 @@ function repeatedWords(before: string, value: string): number {
   const phrases = words.map((_, index) => `${words.slice(index).join(' ')} `);
   const said = phrases.find(
     (phrase) =>
-      /[\p{L})] $/u.test(phrase) && (value.startsWith(phrase) || value.startsWith(phrase.toLowerCase())),
+      /[\p{L})] $/u.test(phrase) &&
+      !/^\p{Lu} $/u.test(phrase) &&
+      (value.startsWith(phrase) || value.startsWith(phrase.toLowerCase())),
   );
   return said?.length ?? 0;
 }
@@ -227,7 +229,7 @@ const MONEY = /^đồng$/;
 const SIGNS = /^[/.,;-]/;
 /** The other blanks of "……/……", "20.. - 20.." and "……@……". */
 const NEXT_PARTS = /^(?:\s*[/@–-]\s*(?:20\d?)?(?:…|[._]\s?[._])(?:[.…_]|\s(?=[._]))*)+/;
-const signsOf = (text: string) => text.replace(/[^/@–-]/g, '');
+const signsOf = (text: string) => text.replace(/[^/@–-]/g, '').replaceAll('–', '-');
 /** "03/5" doesn't say the year of "…/…/2026". */
 const PRINTED_YEAR = new RegExp(String.raw`\s*(?:[/-]|${YEAR})\s*\d{4}$`, 'i');
 const SAYS_YEAR = /\d{4}|([/-])\d+\1/;
@@ -244,8 +246,11 @@ function endOfRepeated(text: string, { start, end }: TextRange, value: string): 
     const { length } = SAYS_YEAR.test(value) ? blanks : blanks.replace(PRINTED_YEAR, '');
     if (start + length > end) return start + length;
   }
-  const [parts] = (/^\d|@/.test(value) && NEXT_PARTS.exec(text.slice(end))) || [];
-  if (parts && signsOf(value).startsWith(signsOf(parts))) return end + parts.length;
+  const [parts = ''] = (/^\d|@/.test(value) && NEXT_PARTS.exec(text.slice(end))) || [];
+  const [signs, formSigns] = [signsOf(value), signsOf(parts)];
+  // One phone number with hyphens leaves the other blank of "…… - ……".
+  const saysAll = formSigns.includes('-') ? signs === formSigns : signs.includes(formSigns);
+  if (parts && saysAll) return end + parts.length;
   const said = value.replace(/ chẵn$/, '');
   const after = text.slice(end, end + MAX_REPEATED);
   const from = after.length - after.trimStart().length;
