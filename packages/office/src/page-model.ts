@@ -120,7 +120,7 @@ export interface FillTarget {
   address: string;
   kind: 'paragraph' | 'blank';
   text: string;
-  /** The text between the blank before this one and this one. */
+  /** The text between the blank before this one and this one, at least from the last words on: ", sinh ngày …/". */
   before: string;
   page: number;
   rects: PageRect[];

@@ -12,7 +12,7 @@ import type {
 } from '../page-model';
 import { isObject, placePieces, type TextPiece } from '../text-layout';
 import { isNamed, textOf, walk } from '../xml';
-import { drawsLeader, findBlanks, paragraphText, seenText, wordsBefore } from './characters';
+import { drawsLeader, findBlanks, paragraphText, seenText } from './characters';
 import type { LayoutBox, LineBox } from './layout/fragment';
 import type { LayoutPage } from './layout/pages';
 import type { WordParagraph } from './reading/blocks';
@@ -197,6 +197,15 @@ function isOfContents({ node, styleId }: WordParagraph, { styles }: WordReader):
   return isFound;
 }
 
+/** From the words on that say what a blank is for: the month of "sinh ngày …/…" has none of its own. */
+function leadTo({ start }: TextRange, text: string, ranges: readonly TextRange[]): string {
+  const first = Math.max(0, start - MAX_BEFORE);
+  const lastLetter = text.slice(first, start).search(/\p{L}\P{L}*$/u);
+  const limit = lastLetter < 0 ? start : first + lastLetter;
+  const ends = ranges.map(({ end }) => end).filter((end) => end <= limit);
+  return text.slice(Math.max(first, ...ends), start);
+}
+
 function readFillable(number: number, reader: WordReader): Fillable {
   const model = reader.models.get(number)!;
   const { node } = model;
@@ -204,15 +213,15 @@ function readFillable(number: number, reader: WordReader): Fillable {
   const text = paragraphText(node);
   const ranges = findBlanks(node).slice(0, MAX_BLANKS);
   if (ranges.length === 0 || isOfContents(model, reader)) return { address, text, seen: text, blanks: [] };
-  const words = wordsBefore(text, ranges);
   const hasLeader = drawsLeader(node);
-  const blanks = ranges.map(({ start, end }, index) => {
+  const blanks = ranges.map((range, index) => {
+    const { start, end } = range;
     const white = text.slice(start, end);
     return {
       start,
       end,
       address: `${address}.${index + 1}`,
-      before: words[index]!.slice(-MAX_BEFORE),
+      before: leadTo(range, text, ranges),
       isBare: white.trim() === '' && !(hasLeader && white === '\t'),
     };
   });

@@ -123,6 +123,11 @@ describe('places', () => {
     ]);
   });
 
+  it('come with the words that say what they are for, though another blank stands between', () => {
+    const { targets } = renderWord(docxOf(paragraph('a ../.. b ../..') + PAGE), { metrics });
+    expect(targets.map(({ before }) => before)).toEqual(['', 'a ', 'a ../', ' b ', ' b ../']);
+  });
+
   it('are the room behind a colon up to the next words, but no dots of a table of contents', () => {
     const tab = inRun('<w:tab/>');
     const contents = `${run('C')}${tab}<w:r><w:fldChar w:fldCharType="begin"/></w:r>${inRun('<w:instrText>PAGEREF _Toc1</w:instrText>')}`;

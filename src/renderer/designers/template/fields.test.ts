@@ -108,7 +108,7 @@ describe('a pick', () => {
 
 it('names the parts of a day by the words before it', () => {
   const text = 'Tôi là …, sinh ngày …/…/……';
-  const labels = ['Tôi là ', ', sinh ngày ', '/', '/'].map(
+  const labels = ['Tôi là ', ', sinh ngày ', ', sinh ngày …/', ', sinh ngày …/…/'].map(
     (before) => guessFieldFromText({ kind: 'blank', text, before }).label,
   );
   expect(labels).toEqual(['Tôi là', 'sinh ngày', 'sinh ngày', 'sinh ngày']);

@@ -134,9 +134,7 @@ export function guessFieldFromText({
   before,
 }: Pick<FillTarget, 'kind' | 'text' | 'before'>): Proposal {
   if (kind === 'blank') {
-    // The month and the year of "Sinh ngày …/…/…" have no words of their own.
-    const earlier = text.slice(0, Math.max(0, text.indexOf(before))).split(/[.…_]{2,}|…/);
-    const words = [...earlier, before].findLast((piece) => /\p{L}/u.test(piece)) ?? before;
+    const words = before.split(/[.…_]{2,}|…/).findLast((piece) => /\p{L}/u.test(piece)) ?? before;
     const label = cleanFieldLabel(words.split(CLAUSE_END).at(-1)!) || cleanFieldLabel(words);
     return { label, placement: 'replace' };
   }
