@@ -207,8 +207,8 @@ export function focusEntry(key: string): void {
 
 /** Enter leads to the next entry, as in a sheet, or to another line of a list: only the form's button files a document. */
 export function goOnWithEnter(event: KeyboardEvent<HTMLFormElement>): void {
-  const { key, target, currentTarget } = event;
-  if (key !== 'Enter' || !(target instanceof HTMLInputElement)) return;
+  const { key, target, currentTarget, nativeEvent } = event;
+  if (key !== 'Enter' || nativeEvent.isComposing || !(target instanceof HTMLInputElement)) return;
   event.preventDefault();
   const stops = currentTarget.querySelectorAll<HTMLElement>(
     'input, select, textarea, .repeated-lines + button',
