@@ -99,6 +99,14 @@ describe('lists that grow', () => {
     });
   });
 
+  test('leave the other captions of a framed form alone', () => {
+    const sheet = sheetOf({ A5: 'Thành viên', A6: 'Ghi chú' });
+    const framed = sheet.workbook.styles.withBorder(0, { bottom: { style: 'thin' } });
+    for (const row of [5, 6]) for (const column of [1, 2]) sheet.setStyle({ row, column }, framed);
+    addRows(sheet.workbook, lines(1, 'B5'));
+    expect(contentsOf(sheet)).toMatchObject({ A5: 'Thành viên', A7: 'Ghi chú' });
+  });
+
   test('push down what stands below, and totals take the new lines in', () => {
     const sheet = sheetOf({ D7: '=SUM(D5:D6)', C5: '=B5*2', C6: '=B6*2' }, [5, 6]);
     const items = addRows(sheet.workbook, [...lines(3, 'D5', 'B5'), single('B7')]);

@@ -202,7 +202,10 @@ function isPrinted(sheet: Sheet, lines: ListLines, address: CellAddress): boolea
   const expected = runningNumber(sheet, lines, address) ?? (isField ? row - lines.row + 1 : null);
   const numberIn = (value: SingleValue) => Number(NUMBER.exec(String(value))?.[1]);
   if (isNumber && numberIn(printed) === numberIn(expected)) return true;
-  const isOwn = !isField && isRuled(sheet, address) && differs(sheet, source, address);
+  // One blank behind each caption is no list: "Thành viên | …", "Ghi chú | …".
+  const isListed =
+    lines.columns.size > 1 || filledCells(sheet, lines, row).some((cell) => sheet.hasFormula(cell));
+  const isOwn = !isField && isListed && isRuled(sheet, address) && differs(sheet, source, address);
   return isConstant(sheet, source) && (isOwn || printed === storedValue(sheet, source));
 }
 
