@@ -79,3 +79,12 @@ it('writes a day in words with the capitals of its line', () => {
   expect(written(field, 'Ngày … tháng … năm …tại Huế', day)).toBe('Ngày 05 tháng 3 năm 2026 tại Huế');
   expect(written(field, 'HUẾ, NGÀY .. THÁNG .. NĂM ..\n', day)).toBe('HUẾ, NGÀY 05 THÁNG 3 NĂM 2026\n');
 });
+
+it.each([
+  ['Thuế: {{x}}%', '8%', 'Thuế: 8%'],
+  ['Gửi Công ty {{x}}, Huế', 'Công ty An Phát', 'Gửi Công ty An Phát, Huế'],
+  ['Lý do: {{x}}.', 'Về quê.', 'Lý do: Về quê.'],
+])('a mark in "%s" takes %s', (text, value, expected) => {
+  const field = newField({ id: '', sheet: 'S', placement: 'placeholder', token: 'x' });
+  expect(written(field, text, value)).toBe(expected);
+});

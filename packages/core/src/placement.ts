@@ -152,10 +152,14 @@ const WHOLE_NUMBER = /^(?:\d{10}|\d{12})$/;
 
 /** Typed with the signs that the form has: "“mua”" into "“……”". */
 const ENCLOSED = /^(?:\(\((.+)\)\)|““(.+)””|""(.+)""|««(.+)»»)$/s;
-/** Typed with another name of the form's unit: "5.000đ" into "…… đồng". */
-const COUNTED_TWICE = ['đ|đồng|vnđ|vnd', 'h|giờ'].map(
-  (names) => new RegExp(String.raw`^(\d[\d.,]*)\s?(?:${names})\n\s*(?:${names})(?![\p{L}\p{M}\d])`, 'iu'),
-);
+/** Typed with the form's unit, also by another name: "8%" into "……%", "5.000đ" into "…… đồng". */
+const COUNTED_TWICE = [
+  /^(\d[\d.,]*)\s?(%|\p{L}[\p{L}\p{M}/]*)\n\s*\2(?![\p{L}\p{M}\d])/iu,
+  /^(\d[\d.,]*)\s?(?:đ|đồng|vnđ|vnd)\n\s*(?:đ|đồng|vnđ|vnd)(?![\p{L}\p{M}\d])/iu,
+  /^(\d[\d.,]*)\s?(?:h|giờ)\n\s*(?:h|giờ)(?![\p{L}\p{M}\d])/iu,
+];
+/** A sentence that was typed with its full stop doesn't get the form's too. */
+const LAST_SIGNS = ['./.', '.', ',', ';'];
 const MAX_WORDS = 6;
 
 /** How much of a value repeats the words before its blank: "Công ty " behind "Công ty", "quý " behind "Quý". */
@@ -177,8 +181,10 @@ function repeatedWords(before: string, value: string): number {
 function restOf(before: string, typed: string, after: string): string {
   const enclosed = ENCLOSED.exec(before.slice(-1) + typed + after.slice(0, 1));
   if (enclosed) return enclosed.slice(1).find(Boolean)!;
-  const counted = `${typed}\n${after.slice(0, MAX_REPEATED).normalize('NFC')}`;
-  const value = COUNTED_TWICE.map((unit) => unit.exec(counted)?.[1]).find(Boolean) ?? typed;
+  const sign = LAST_SIGNS.find((sign) => typed.endsWith(sign) && after.startsWith(sign)) ?? '';
+  const said = typed.slice(0, typed.length - sign.length);
+  const counted = `${said}\n${after.slice(0, MAX_REPEATED).normalize('NFC')}`;
+  const value = COUNTED_TWICE.map((unit) => unit.exec(counted)?.[1]).find(Boolean) ?? said;
   const repeated = repeatedWords(before, value);
   if (repeated > 0) return value.slice(repeated);
   const [, year] = BEGUN_YEAR.exec(before) ?? [];
@@ -226,7 +232,7 @@ function trailerOf(blank: string, value: string, after: string): string {
 /** What may be said twice: the unit of a figure, the money of "một triệu đồng chẵn", the signs behind a number. */
 const COUNTED = /^[\d.,\s]*\d\s*$/;
 const MONEY = /^đồng$/;
-const SIGNS = /^[/.,;-]/;
+const SIGNS = /^[/-]/;
 /** The other blanks of "……/……", "20.. - 20.." and "……@……". */
 const NEXT_PARTS = /^(?:\s*[/@–-]\s*(?:20\d?)?(?:…|[._]\s?[._])(?:[.…_]|\s(?=[._]))*)+/;
 const signsOf = (text: string) => text.replace(/[^/@–-]/g, '').replaceAll('–', '-');
@@ -301,7 +307,13 @@ export function insertionRange(
   if (placement === 'placeholder') {
     const mark = `{{${token}}}`;
     const start = text.indexOf(mark);
-    if (start >= 0) return { start, end: start + mark.length, gap: '', value, trailer: '' };
+    if (start >= 0) {
+      const end = start + mark.length;
+      // A mark that stands twice says the same both times.
+      const isRepeated = text.includes(mark, end);
+      const written = isRepeated ? value : restOf(text.slice(0, start), value, text.slice(end));
+      return { start, end, gap: '', value: written, trailer: '' };
+    }
   }
   // A field that was moved away from its mark leaves the words of its new place.
   if (placement === 'after' || placement === 'placeholder')

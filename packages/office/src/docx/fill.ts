@@ -90,7 +90,7 @@ class WordPlaces {
     const marksOf = (paragraph: XmlElement, number: number) =>
       marksIn(paragraphText(paragraph)).map((mark) => ({ ...mark, place: { paragraph, number }, text: '' }));
     const marked = replacements.filter(({ field }) => field.placement === 'placeholder');
-    const values = new Map(marked.map(({ field, text }) => [field.token, text]));
+    const values = new Map(marked.map(({ field, value }) => [field.token, writtenText(field, value)]));
     const { archive, partName } = this.#document;
     const around = [...archive.relationships(partName).values()].flatMap(({ type, target }) => {
       const part = type === 'header' || type === 'footer' ? archive.xml(target) : undefined;
