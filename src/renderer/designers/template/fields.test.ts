@@ -67,6 +67,8 @@ describe('proposals', () => {
     ['paragraph', 'Hôm nay, hồi … giờ … phút, ngày … tháng … năm …', 'Ngày lập', 'replace'],
     ['paragraph', 'Giới: Nam □  Nữ □   Tuổi: ……', 'Tuổi', 'colon'],
     ['paragraph', 'Mẹ:    Lớp:', 'Mẹ', 'colon'],
+    ['paragraph', 'Điểm học kỳ …: ……', 'Điểm học kỳ', 'colon'],
+    ['paragraph', '…', '', 'replace'],
     ['paragraph', 'Tôi là …… đồng ý', 'Tôi là', 'colon'],
     ['paragraph', `${SENTENCE}: đúng`, SENTENCE.slice(0, 40), 'replace'],
     ['paragraph', '☐ Tiền mặt', 'Tiền mặt', 'replace'],

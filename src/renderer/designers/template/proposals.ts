@@ -41,7 +41,10 @@ const DOCUMENT_DATE_PRESET: Proposal = {
 };
 
 function cleanFieldLabel(text: string): string {
-  const words = text.replace(LEADER, ' ').replace(/[\s:.]+$/, '');
+  const words = text
+    .replace(LEADER, ' ')
+    .replaceAll('…', ' ')
+    .replace(/[\s:.]+$/, '');
   return cutText(words.replace(/\s+/g, ' ').trim(), MAX_LABEL);
 }
 
