@@ -64,6 +64,7 @@ describe('proposals', () => {
     ['paragraph', 'Tôi là An, sinh ngày … tháng … năm …', 'sinh ngày', 'replace'],
     ['paragraph', 'Sinh ngày … tháng … năm …', 'Sinh ngày', 'replace'],
     ['paragraph', 'Thời gian: … giờ …, ngày … tháng … năm …', 'ngày', 'replace'],
+    ['paragraph', 'Theo … số …… ngày … tháng … năm … của …', 'Theo', 'colon'],
     ['paragraph', 'Hôm nay, hồi … giờ … phút, ngày … tháng … năm …', 'Ngày lập', 'replace'],
     ['paragraph', 'Giới: Nam □  Nữ □   Tuổi: ……', 'Tuổi', 'colon'],
     ['paragraph', 'Mẹ:    Lớp:', 'Mẹ', 'colon'],

@@ -27,9 +27,11 @@ interface Proposal
 
 export type PlacedProposal = Proposal & Pick<TemplateField, 'sheet' | 'cell'>;
 
-/** "sinh ngày", "Từ ngày", "lúc … giờ, ngày", but not "Hà Nội ngày" and "hôm nay ngày". */
+/** "sinh ngày", "Từ ngày", "lúc … giờ, ngày", "hóa đơn số … ngày", but not "Hà Nội ngày" and "hôm nay ngày". */
 const OTHER_DAY =
-  /(?:^|\s)(?!nay)(?:\p{Ll}[\p{L}\p{M}]*|Sinh|Cấp|Từ|Đến|Vào)\s+$|:\s*$|(?:giờ|phút)[\s\d.…_]*,\s*$/u;
+  /(?:^|\s)(?!nay)(?:\p{Ll}[\p{L}\p{M}]*|Sinh|Cấp|Từ|Đến|Vào)\s+$|:\s*$|(?:giờ|phút)[\s\d.…_]*,\s*$|\ssố[\s.…_]+$/u;
+/** Of "Ông …… sinh ngày … tháng … năm …" the name, but not the hour of a day. */
+const EARLIER_BLANK = /(?<!giờ[\s.…_]*)(?:[._]{2}|…)[.…_]*(?![.…_]|\s*(?:giờ|phút))/;
 const HOUR_OF_TODAY = /hôm nay[^:;]*(?:giờ|phút)[\s\d.…_,]*$/iu;
 
 const DOCUMENT_DATE_PRESET: Proposal = {
@@ -70,6 +72,7 @@ function proposeDay(text: string): Proposal | undefined {
   if (!phrase) return undefined;
   const before = text.slice(0, phrase.index).normalize('NFC');
   if (HOUR_OF_TODAY.test(before) || !OTHER_DAY.test(before)) return DOCUMENT_DATE_PRESET;
+  if (EARLIER_BLANK.test(before)) return undefined;
   const [day] = phrase[0].split(/[\s.…_\d]/);
   const label = cleanFieldLabel(`${before.split(CLAUSE_END).at(-1)}${day}`);
   return { ...DOCUMENT_DATE_PRESET, label, source: 'none' };
