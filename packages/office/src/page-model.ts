@@ -207,7 +207,8 @@ export type WarningCode =
   | 'listFormulas'
   | 'tableFormulas'
   | 'listCopies'
-  | 'listRows';
+  | 'listRows'
+  | 'listOldLines';
 
 export interface RenderedPages {
   pages: RenderedPage[];

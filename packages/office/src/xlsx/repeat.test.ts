@@ -107,6 +107,15 @@ describe('lists that grow', () => {
     expect(contentsOf(sheet)).toMatchObject({ A5: 'Thành viên', A7: 'Ghi chú' });
   });
 
+  test.each([
+    ['an earlier paper', { A5: 1, B5: 'Gạch', C5: 500, A6: 2, B6: 'Cát', C6: 300 }, ['listOldLines']],
+    ['numbers alone', { A5: 1, A6: 2, C6: 300 }, []],
+  ])('tell of old lines below them in %s', (_, cells, codes) => {
+    const warnings = new Warnings();
+    addRows(sheetOf(cells).workbook, lines(0, 'A5', 'B5', 'C5'), warnings);
+    expect(warnings.list()).toEqual(codes);
+  });
+
   test('push down what stands below, and totals take the new lines in', () => {
     const sheet = sheetOf({ D7: '=SUM(D5:D6)', C5: '=B5*2', C6: '=B6*2' }, [5, 6]);
     const items = addRows(sheet.workbook, [...lines(3, 'D5', 'B5'), single('B7')]);

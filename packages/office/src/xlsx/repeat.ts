@@ -1,8 +1,9 @@
-import { type CellRange, cellName, parseCell } from '@qor/core/cells';
+import { type CellAddress, type CellRange, cellName, parseCell } from '@qor/core/cells';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import type { Warnings } from '../page-items';
+import { storedValue } from './calculation/stored-value';
 import { type SheetEdit, SheetEditor } from './edit';
 import { movedCell } from './editing/moved-cell';
 import { takeInLines } from './editing/shift-sheet';
@@ -31,8 +32,8 @@ function follow(items: readonly FillItem[], edit: SheetEdit): void {
   for (const { field } of items) field.cell = movedCell(field.cell, edit) ?? '';
 }
 
-/** The lists with further lines, the lowest first, so that rows added for one do not move those still to come. */
-function listsWithRows(items: readonly FillItem[]): GrowingList[] {
+/** The lowest list comes first, so that rows added for one do not move those still to come. */
+function listsOf(items: readonly FillItem[]): GrowingList[] {
   const lists = new Map<string, GrowingList & { columns: Set<number> }>();
   for (const { field, offset } of items) {
     const address = field.isRepeated ? parseCell(field.cell) : null;
@@ -43,7 +44,7 @@ function listsWithRows(items: readonly FillItem[]): GrowingList[] {
     list.count = Math.max(list.count, offset);
     list.columns.add(address.column);
   }
-  return [...lists.values()].filter(({ count }) => count > 0).sort((a, b) => b.row - a.row);
+  return [...lists.values()].sort((a, b) => b.row - a.row);
 }
 
 /** Sends the items of the further lines from the list row to rows of their own. */
@@ -78,6 +79,24 @@ function isTorn(sheet: Sheet, list: ListLines, drawn: number, own: readonly Fill
   return own.some(isNext) || (count > drawn && sheet.merges.some(reaches));
 }
 
+/**
+ * Whether an earlier paper serves as the form: where its first line has an amount that gives way, the next line has one
+ * that stays. Only the user can say whether that line is meant.
+ */
+function hasOldLines(sheet: Sheet, { row, columns }: GrowingList, items: readonly FillItem[]): boolean {
+  const taken = new Set(items.filter(isOn(sheet.name)).map(({ field }) => field.cell));
+  const amountIn = (address: CellAddress) => {
+    const value = sheet.hasFormula(address) ? null : storedValue(sheet, address);
+    return typeof value === 'number' && value !== 0 ? value : null;
+  };
+  return [...columns].some((column) => {
+    const next = { row: row + 1, column };
+    const [first, second] = [amountIn({ row, column }), amountIn(next)];
+    const isCounted = first !== null && second === first + 1;
+    return first !== null && second !== null && !isCounted && !taken.has(cellName(next));
+  });
+}
+
 /** Whether the marks of a list also stand in a row that is not repeated, and so shows its first line alone. */
 function isShownOnce(items: readonly FillItem[], list: ListLines): boolean {
   const rowOf = ({ field }: FillItem) => `${parseCell(field.cell)?.row}!${field.sheet}`;
@@ -98,9 +117,11 @@ function isShownOnce(items: readonly FillItem[], list: ListLines): boolean {
  */
 export function addRows(workbook: Workbook, items: readonly FillItem[], warnings?: Warnings): FillItem[] {
   const placed = copyItems(items);
-  for (const found of listsWithRows(placed)) {
+  for (const found of listsOf(placed)) {
     const sheet = workbook.sheet(found.sheet);
     if (!sheet) continue;
+    if (hasOldLines(sheet, found, placed)) warnings?.add('listOldLines');
+    if (found.count === 0) continue;
     const list = linesOf(sheet, found);
     const isLine = (column: number) => isOfLine(list, column);
     const own = placed.filter(isOn(list.sheet));
