@@ -1,6 +1,6 @@
-import { useState } from 'react';
 import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
+import { useKeptState } from '../../client/use-kept-state';
 import { useQuery } from '../../client/use-query';
 import { uiTexts } from '../../texts/ui-texts';
 import { FilterSelect } from '../../ui/filter-select';
@@ -16,7 +16,7 @@ async function loadDocumentTypes(workspaceId: string) {
 export function DocumentsPage() {
   const workspaces = useAppState((state) => state.workspaces).filter(({ isArchived }) => !isArchived);
   // Null until the user has chosen; "" is all of them.
-  const [chosenId, setChosenId] = useState<string | null>(null);
+  const [chosenId, setChosenId] = useKeptState<string | null>('workspace', () => null);
   const workspaceId = chosenId ?? '';
   const { data } = useQuery(() => loadDocumentTypes(workspaceId), workspaceId);
   return (

@@ -6,11 +6,16 @@ import { render } from 'vitest-browser-react';
 import '../../../ui/base.css';
 import type { IpcPayload } from '../../../../shared/ipc-contract';
 import type { NamedStatusCount } from '../../../../shared/records/documents';
+import type { WorkspaceRecord } from '../../../../shared/records/workspaces';
+import { useAppState } from '../../../client/app-state';
 import { useUiStore } from '../../../client/ui-state';
 import { documentDetails, documentList } from '../../../testing/document-details';
 import { installFakeBridge } from '../../../testing/fake-bridge';
 import { buttonWith } from '../../../testing/finders';
 import { openVault } from '../../../testing/open-vault';
+import { workspaceDetails } from '../../../testing/task-details';
+import { DocumentsPage } from '../documents-page';
+import { NewDocumentDialog } from '../new-document-dialog';
 import { DocumentTable } from './archive-views';
 import { DocumentArchive } from './document-archive';
 import { TakeOverNotice } from './take-over';
@@ -180,4 +185,49 @@ it('cuts nothing in the side columns at the width from which all of them are sho
     return scrollWidth > clientWidth + 1 || scrollHeight > clientHeight + 1;
   };
   await expect.poll(() => Object.values(sides).filter(isCut)).toEqual([]);
+});
+
+const WORKSPACES = ['home', 'office'].map((id) => ({ id, name: `Không gian ${id}` })) as WorkspaceRecord[];
+
+async function openAllArchives() {
+  openVault({ workspaces: WORKSPACES });
+  const bridge = installFakeBridge({
+    documents: { list: () => documentList([]) },
+    workspaces: {
+      details: ({ id }) =>
+        workspaceDetails({ id, documentTypes: [{ id: 'letter', name: 'Công văn', color: 'blue' }] }),
+    },
+  });
+  const { unmount } = await render(
+    <MemoryRouter>
+      <DocumentsPage />
+    </MemoryRouter>,
+  );
+  return { unmount, asked: () => bridge.sent('documents.list').at(-1) };
+}
+
+it('still shows the workspace whose type it filters by when the screen has been locked', async () => {
+  const { unmount } = await openAllArchives();
+  await page.getByRole('combobox', { name: 'Mọi không gian' }).selectOptions('Không gian office');
+  await page.getByRole('combobox', { name: 'Mọi loại' }).selectOptions('Công văn');
+  useAppState.setState({ vault: { state: 'locked', hasPassword: true, recoveryKeyConfirmed: true } });
+  await unmount();
+  const { asked } = await openAllArchives();
+  await expect.poll(asked).toMatchObject({ workspaceId: 'office', typeId: 'letter' });
+});
+
+it('leaves a new document that was begun in the workspace that was chosen for it', async () => {
+  await openAllArchives();
+  const add = () => buttonWith('Thêm giấy tờ').click();
+  const title = page.getByRole('textbox', { name: 'Tên giấy tờ' });
+  const workspace = page.getByRole('combobox', { name: 'Không gian', exact: true });
+  await add();
+  const first = await render(<NewDocumentDialog />);
+  await title.fill('Đơn');
+  await workspace.selectOptions('Không gian office');
+  await first.unmount();
+  await add();
+  await render(<NewDocumentDialog />);
+  await expect.element(title).toHaveValue('Đơn');
+  await expect.element(workspace).toHaveValue('office');
 });

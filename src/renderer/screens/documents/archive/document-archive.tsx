@@ -115,7 +115,7 @@ export function DocumentArchive({ workspaceId, types = [], scope }: DocumentArch
           )}
           <DocumentExportMenu filter={archive.filter} total={query.data?.total ?? 0} />
           {workspaceId && <DocumentImportButton workspaceId={workspaceId} typeId={filters.typeId} />}
-          <Button onClick={() => openDialog('newDocument', { workspaceId })}>
+          <Button onClick={() => openDialog('newDocument', workspaceId ? { workspaceId } : {})}>
             <Icon name="plus" />
             {texts.add}
           </Button>
