@@ -35,7 +35,7 @@ interface QuestionParts {
   bringForward(): Promise<void>;
 }
 
-/** Whether the program may end: asked once, and only while a design or a half-filled form would be lost. */
+/** Whether the program may end: asked once, and only while something would be lost. */
 export function createUnsavedQuestion({ messages, services, hasUnsentForm, bringForward }: QuestionParts) {
   let mayQuit = false;
   let asked: Promise<boolean> | null = null;

@@ -2,7 +2,7 @@ import { execFile, spawn } from 'node:child_process';
 import { win32 } from 'node:path';
 import { promisify } from 'node:util';
 import type { FirewallState } from '../../shared/records/lan';
-import { coalesced } from './pacing';
+import { coalesced } from '../base/pacing';
 import { LAN_PORT, LAST_LAN_PORT } from './ports';
 
 const READ_MS = 15_000;

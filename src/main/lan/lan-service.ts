@@ -1,6 +1,7 @@
 import type { ValidPayload } from '../../shared/ipc-contract';
 import type { FoundDevice, LanState, ScanReport } from '../../shared/records/lan';
 import { Mutex } from '../base/mutex';
+import { coalesced } from '../base/pacing';
 import type { FocusSnapshot } from '../modules/focus/focus-message';
 import type { SyncStore } from '../sync/sync-store';
 import { shownAddresses } from './addresses';
@@ -12,7 +13,6 @@ import type { LanStore, Peer } from './identity';
 import type { Emit, LanContext } from './lan-context';
 import { LanError } from './lan-errors';
 import { Links } from './links';
-import { coalesced } from './pacing';
 import { LAN_PORT, LAST_LAN_PORT, portsFrom } from './ports';
 import { Questions } from './questions';
 import type { LinkTiming, SharedFocus } from './sync-link';

@@ -1,5 +1,6 @@
 import { DomainError } from '@qor/core/errors';
 import type { PairedDeviceRecord } from '../../shared/records/lan';
+import { throttled } from '../base/pacing';
 import { CURRENT_SCHEMA_VERSION } from '../database/migrator';
 import type { FocusSnapshot } from '../modules/focus/focus-message';
 import { BATCH_ROWS } from '../sync/outgoing-batch';
@@ -11,7 +12,6 @@ import { type LanMessage, writeMessage } from './frames';
 import type { PairedDevice } from './identity';
 import type { LanContext } from './lan-context';
 import { LanError } from './lan-errors';
-import { throttled } from './pacing';
 import { isPort } from './ports';
 import { type LinkTiming, runLink, type SharedFocus, sendFocus } from './sync-link';
 

@@ -1,5 +1,6 @@
 import type { Duplex } from 'node:stream';
 import { Mutex } from '../base/mutex';
+import { giveWay } from '../base/pacing';
 import type { FocusMessage, FocusSnapshot } from '../modules/focus/focus-message';
 import { isChange } from '../sync/incoming-batch';
 import { BATCH_ROWS, versionName } from '../sync/outgoing-batch';
@@ -8,7 +9,6 @@ import { FileDownload, FileRequests, sendFile } from './file-requests';
 import type { FileSync } from './file-sync';
 import { type FrameReader, type LanMessage, MAX_BATCH, writeBatch, writeMessage } from './frames';
 import { LanError } from './lan-errors';
-import { giveWay } from './pacing';
 
 export interface LinkTiming {
   /** How often the link looks for own changes to announce, and for a locked session. */

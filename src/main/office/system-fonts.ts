@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { type FaceEntry, type FontFace, readFace, readFaces } from '@qor/office/font-files';
 import { createFontMetrics, type FontLoader, type FontMetrics } from '@qor/office/font-metrics';
-import { giveWay } from '../lan/pacing';
+import { giveWay } from '../base/pacing';
 
 const FONT_FILE = /\.(ttf|otf|ttc)$/i;
 const VIETNAMESE_LETTER = 'ế'.codePointAt(0)!;
