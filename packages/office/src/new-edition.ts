@@ -1,7 +1,7 @@
 import { type CellAddress, cellName, parseCell } from '@qor/core/cells';
 import { isSameMark, type PlaceholderPlace } from '@qor/core/placeholders';
 import { type TemplateField, WORD_SHEET } from '@qor/core/template-fields';
-import { findBlanks, listParagraphs, paragraphText } from './docx/characters';
+import { findBlanks, listParagraphs, paragraphText, wordsBefore } from './docx/characters';
 import { isWordDocument, openDocument } from './docx/document';
 import { findPlaceholders } from './placeholder-scan';
 import type { Sheet } from './xlsx/sheet';
@@ -70,14 +70,12 @@ function landmarksOfLetter(bytes: Uint8Array): Landmark<string>[] {
     above = words || above;
     const address = `P${index + 1}`;
     const name = `${distance} ${above}`;
-    const blanks = findBlanks(paragraph);
     return [
       { at: address, names: [name] },
-      ...blanks.map(({ start }, blank) => {
-        const earlierEnds = blanks.map(({ end }) => end).filter((end) => end <= start);
-        const before = wordsOf(text.slice(Math.max(0, ...earlierEnds), start));
-        return { at: `${address}.${blank + 1}`, names: [`${blank} ${name}`, before] };
-      }),
+      ...wordsBefore(text, findBlanks(paragraph)).map((before, blank) => ({
+        at: `${address}.${blank + 1}`,
+        names: [`${blank} ${name}`, wordsOf(before)],
+      })),
     ];
   });
 }

@@ -124,7 +124,8 @@ function isUnderlined(run: XmlElement | null): boolean {
 }
 
 /** The text as it looks: underlined white space and tabs with a leader are lines to write on. */
-export function seenText(paragraph: XmlElement, hasLeader = drawsLeader(paragraph)): string {
+export function seenText(paragraph: XmlElement): string {
+  const hasLeader = drawsLeader(paragraph);
   return readCharacters(paragraph)
     .map(({ run, text }) =>
       isUnderlined(run) || (hasLeader && text === '\t')
@@ -160,7 +161,8 @@ function apartFrom(others: readonly TextRange[], ranges: readonly TextRange[]): 
  * The places meant to be written in, by number: first the dots, low lines and tabs with a leader that always had one, then
  * all others, each in text order. A tab is a blank of the first kind only where it is drawn as a line.
  */
-export function findBlanks(paragraph: XmlElement, hasLeader = drawsLeader(paragraph)): TextRange[] {
+export function findBlanks(paragraph: XmlElement): TextRange[] {
+  const hasLeader = drawsLeader(paragraph);
   const items = readCharacters(paragraph);
   const text = items.map((item) => item.text).join('');
   const numbered = [...text.matchAll(NUMBERED_BLANK)]
@@ -171,7 +173,7 @@ export function findBlanks(paragraph: XmlElement, hasLeader = drawsLeader(paragr
       return extentOf(text, { start: index, end: index + Math.max(1, dots.trimEnd().length) });
     });
   const inputs = apartFrom(numbered, inputRanges(items));
-  const others = apartFrom(inputs, apartFrom(numbered, blanksIn(seenText(paragraph, hasLeader))));
+  const others = apartFrom(inputs, apartFrom(numbered, blanksIn(seenText(paragraph))));
   return [...numbered, ...[...inputs, ...others].sort((one, other) => one.start - other.start)];
 }
 
