@@ -6,8 +6,7 @@ import type { Warnings } from '../page-items';
 import { storedValue } from './calculation/stored-value';
 import { type SheetEdit, SheetEditor } from './edit';
 import { movedCell } from './editing/moved-cell';
-import { takeInLines } from './editing/shift-sheet';
-import { followLastLine, hasShortCopy, joinAddends } from './filling/line-mentions';
+import { followLastLine, hasShortCopy, joinAddends, takeInLines } from './filling/line-mentions';
 import {
   copyConstants,
   emptyRowsBelow,
@@ -123,7 +122,6 @@ export function addRows(workbook: Workbook, items: readonly FillItem[], warnings
     if (hasOldLines(sheet, found, placed)) warnings?.add('listOldLines');
     if (found.count === 0) continue;
     const list = linesOf(sheet, found);
-    const isLine = (column: number) => isOfLine(list, column);
     const own = placed.filter(isOn(list.sheet));
     const taken = new Set(own.map(({ field }) => field.cell));
     const free = emptyRowsBelow(sheet, list, taken);
@@ -133,7 +131,7 @@ export function addRows(workbook: Workbook, items: readonly FillItem[], warnings
     if (free > 0) {
       editor.unshare();
       openDrawnLines(sheet, list, free);
-      takeInLines(sheet, list.row, list.row + free, isLine);
+      takeInLines(sheet, list, list.row + free);
     }
     if (list.count > free) {
       if (formula) {
@@ -142,7 +140,11 @@ export function addRows(workbook: Workbook, items: readonly FillItem[], warnings
       }
       const insertion = { row: list.row + free, count: list.count - free };
       joinAddends(sheet, list, insertion.row);
-      editor.insertRows({ ...insertion, allowsTables: true, isOfLine: isLine });
+      editor.insertRows({
+        ...insertion,
+        allowsTables: true,
+        isOfLine: (column) => isOfLine(list, column),
+      });
       followLastLine(sheet, list, insertion.row);
       follow(own, { kind: 'insertRows', ...insertion });
     }

@@ -114,26 +114,6 @@ function shiftFormulas(sheet: Sheet, shift: Shift, isOfLine: IsOfLine): void {
   });
 }
 
-/**
- * Lets what a form calculates from the first line of a list alone, or from all but an empty one that parts them from the
- * total, take in the lines that it has drawn below.
- */
-export function takeInLines(sheet: Sheet, row: number, last: number, isOfLine: IsOfLine): void {
-  const inLines = formulasInLines(sheet, row, last, isOfLine);
-  rewriteFormulas(sheet, (formula, isHere, node) => {
-    const isInLine = inLines.has(node);
-    return changeReferences(withRanges(formula, row, isHere, isInLine), (reference) => {
-      const { sheet: name, from, to } = reference;
-      const isDown = (to?.row ?? 0) > row || (from.column !== null && from.column === to?.column);
-      const isShort = from.row === row && to?.row && to.row >= row && to.row < last && isDown;
-      const isOfList = isHere(name) && (from.column === null || isOfLine(from.column));
-      return isShort && isOfList && (to.isRowFixed || !isInLine)
-        ? { ...reference, to: { ...to, row: last } }
-        : reference;
-    });
-  });
-}
-
 /** Moves everything in the package that names cells of the sheet by their numbers. `reset` must follow. */
 export function shiftSheet(sheet: Sheet, shift: Shift, isOfLine: IsOfLine = () => true): void {
   sheet.moveRows(shift);

@@ -5,9 +5,34 @@ import { readableFormula } from '../cell-formulas';
 import { formulasAbout, rewriteFormulas } from '../editing/formula-texts';
 import { isRunning, soleCell } from '../editing/own-row';
 import { changeReferences } from '../editing/shift';
-import { formulasInLines } from '../editing/shift-sheet';
+import { formulasInLines, withRanges } from '../editing/shift-sheet';
 import type { Sheet } from '../sheet';
 import { isOfLine, type ListLines } from './list-lines';
+
+/** The formulas that are written for the lines down to `last`. */
+const formulasIn = (sheet: Sheet, lines: ListLines, last: number) =>
+  formulasInLines(sheet, lines.row, last, (column) => isOfLine(lines, column));
+
+/**
+ * Lets what a form calculates from the first line of a list alone, or from all but an empty one that parts them from the
+ * total, take in the lines that it has drawn below, down to `last`.
+ */
+export function takeInLines(sheet: Sheet, lines: ListLines, last: number): void {
+  const { row } = lines;
+  const inside = formulasIn(sheet, lines, last);
+  rewriteFormulas(sheet, (formula, isHere, node) => {
+    const isInLine = inside.has(node);
+    return changeReferences(withRanges(formula, row, isHere, isInLine), (reference) => {
+      const { sheet: name, from, to } = reference;
+      const isDown = (to?.row ?? 0) > row || (from.column !== null && from.column === to?.column);
+      const isShort = from.row === row && to?.row && to.row >= row && to.row < last && isDown;
+      const isOfList = isHere(name) && (from.column === null || isOfLine(lines, from.column));
+      return isShort && isOfList && (to.isRowFixed || !isInLine)
+        ? { ...reference, to: { ...to, row: last } }
+        : reference;
+    });
+  });
+}
 
 /** A row elsewhere that shows a line of a list by reference, as the second copy of a receipt does. */
 interface LineCopy {
@@ -57,8 +82,7 @@ export function followLastLine(sheet: Sheet, lines: ListLines, drawn: number): v
   if (!formulas.some((address) => isRunning(readableFormula(sheet, address) ?? '', address))) return;
   const calculated = new Set(formulas.map(({ column }) => column));
   const copied = lineCopies(sheet, lines).flatMap((copy) => copy.formulas);
-  const inside = formulasInLines(sheet, lines.row, last, (column) => isOfLine(lines, column));
-  const still = new Set([...copied, ...inside]);
+  const still = new Set([...copied, ...formulasIn(sheet, lines, last)]);
   rewriteFormulas(sheet, (formula, isHere, node) => {
     if (still.has(node)) return formula;
     return changeReferences(formula, (reference) => {
@@ -84,7 +108,7 @@ export function joinAddends(sheet: Sheet, lines: ListLines, drawn: number): void
       String.raw`${others.join('')}(?!\s*[\d*/^%:])`,
     'gu',
   );
-  const inside = formulasInLines(sheet, lines.row, drawn, (column) => isOfLine(lines, column));
+  const inside = formulasIn(sheet, lines, drawn);
   rewriteFormulas(sheet, (formula, isHere, node) => {
     if (inside.has(node)) return formula;
     return formula.replace(addends, (text, name = '', column, sign) => {
