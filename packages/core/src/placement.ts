@@ -296,6 +296,21 @@ function casedLike(phrase: string, value: string): string {
   return /^\p{Lu}/u.test(phrase) ? value.charAt(0).toUpperCase() + value.slice(1) : value;
 }
 
+/**
+ * Whether other words took the place of a field's mark, `text` being what stands there now. The mark still stands elsewhere
+ * among the texts of the template when the field was moved.
+ */
+export function isMarkGone(
+  { placement, token }: Pick<TemplateField, 'placement' | 'token'>,
+  text: string,
+  texts: Iterable<string>,
+): boolean {
+  const mark = `{{${token}}}`;
+  if (placement !== 'placeholder' || text === '' || text.includes(mark)) return false;
+  for (const other of texts) if (other.includes(mark)) return false;
+  return true;
+}
+
 /** Where a value goes in the text that its place already has. Word draws blanks that can't be told from the text alone. */
 export function insertionRange(
   { placement, type, time, token }: Pick<TemplateField, 'placement' | 'type' | 'time' | 'token'>,
@@ -308,11 +323,11 @@ export function insertionRange(
     const mark = `{{${token}}}`;
     const start = text.indexOf(mark);
     if (start >= 0) {
-      const end = start + mark.length;
+      const markEnd = start + mark.length;
       // A mark that stands twice says the same both times.
-      const isRepeated = text.includes(mark, end);
-      const written = isRepeated ? value : restOf(text.slice(0, start), value, text.slice(end));
-      return { start, end, gap: '', value: written, trailer: '' };
+      const isRepeated = text.includes(mark, markEnd);
+      const written = isRepeated ? value : restOf(text.slice(0, start), value, text.slice(markEnd));
+      return { start, end: markEnd, gap: '', value: written, trailer: '' };
     }
   }
   // A field that was moved away from its mark leaves the words of its new place.

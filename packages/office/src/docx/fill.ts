@@ -1,7 +1,7 @@
 import { writtenText } from '@qor/core/cell-content';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { marksIn } from '@qor/core/placeholders';
-import { type InsertionRange, insertionRange, writtenInto } from '@qor/core/placement';
+import { type InsertionRange, insertionRange, isMarkGone, writtenInto } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { TextMark } from '../page-model';
 import { first, type XmlElement } from '../xml';
@@ -65,8 +65,7 @@ class WordPlaces {
       if (!blank) return 'address';
       return { ...found, ...writtenInto(text, blank, value, isAlone) };
     }
-    const isGone = field.placement === 'placeholder' && this.#isMarkGone(text, `{{${field.token}}}`);
-    if (isGone) return 'placeholder';
+    if (isMarkGone(field, text, this.#texts())) return 'placeholder';
     const blanks = findBlanks(paragraph).sort((one, other) => one.start - other.start);
     return { ...found, ...insertionRange(field, text, value, blanks) };
   }
@@ -76,10 +75,8 @@ class WordPlaces {
     for (const paragraph of this.#paragraphs) writeDateFields(paragraph, date);
   }
 
-  /** Whether other words took the place of a field's mark. The mark still stands elsewhere when the field was moved. */
-  #isMarkGone(text: string, mark: string): boolean {
-    const hasMark = (paragraph: XmlElement) => paragraphText(paragraph).includes(mark);
-    return text !== '' && !text.includes(mark) && !this.#paragraphs.some(hasMark);
+  *#texts(): Generator<string> {
+    for (const paragraph of this.#paragraphs) yield paragraphText(paragraph);
   }
 
   /**

@@ -1,6 +1,7 @@
 import { type CellAddress, cellName, parseCell } from '@qor/core/cells';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { isPlaceTaken } from '@qor/core/field-checks';
+import { isMarkGone } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { Sheet } from '../sheet';
 import type { Workbook } from '../workbook';
@@ -39,18 +40,16 @@ export function targetOf(workbook: Workbook, field: PlacedField): FieldTarget {
   });
 }
 
-/** Whether other words took the place of a field's mark. The mark still stands elsewhere when the field was moved. */
-function isMarkGone({ sheet, address }: FieldTarget, mark: string): boolean {
-  const text = sheet.displayText(address);
-  const hasMark = (cell: CellAddress) => sheet.displayText(cell).includes(mark);
-  return text !== '' && !text.includes(mark) && ![...sheet.cells()].some(([cell]) => hasMark(cell));
+function* textsOf(sheet: Sheet): Generator<string> {
+  for (const [address] of sheet.cells()) yield sheet.displayText(address);
 }
 
 /** Tells beforehand why a field cannot be filled; null when it can. */
 export function checkField(workbook: Workbook, field: PlacedField): CellProblem | null {
   const target = find(workbook, field);
   if (typeof target === 'string') return target;
-  return field.placement === 'placeholder' && isMarkGone(target, `{{${field.token}}}`) ? 'placeholder' : null;
+  const { sheet, address } = target;
+  return isMarkGone(field, sheet.displayText(address), textsOf(sheet)) ? 'placeholder' : null;
 }
 
 /** The ids of the fields that a merged range has put into the cell of another field. */
