@@ -12,7 +12,7 @@ export type CellContent =
 
 const TICKED = '☑';
 const NOT_TICKED = '☐';
-const MONEY_FORMAT = '#,##0';
+const GROUPED = '#,##0';
 const PERCENT = 100;
 /** Beyond them stands the noise of binary fractions. */
 const PERCENT_DIGITS = 14;
@@ -20,16 +20,16 @@ const WHOLE_NUMBER = /^\d+$/;
 /** An identity or account number, which has no thousands. */
 const LONG_NUMBER = /^\d{9,}$/;
 
-/** Money shows all of its decimals: 0,35 is no 0. */
-export function moneyFormat(number: number): string {
+/** Thousands stand apart, and all decimals show: 0,35 is no 0. */
+export function groupedFormat(number: number): string {
   const [, decimals] = String(number).split('.');
-  return decimals ? `${MONEY_FORMAT}.${'0'.repeat(decimals.length)}` : MONEY_FORMAT;
+  return decimals ? `${GROUPED}.${'0'.repeat(decimals.length)}` : GROUPED;
 }
 
 /** 0.085 shows as 8.5%. */
 export function rateFormat(rate: number): string {
   const percents = Number((rate * PERCENT).toPrecision(PERCENT_DIGITS));
-  return `${moneyFormat(percents).replace('#,##', '')}%`;
+  return `${groupedFormat(percents).replace('#,##', '')}%`;
 }
 
 // Making a formatter costs far more than using it, and forms format hundreds of numbers at each key press.
@@ -51,7 +51,7 @@ export function cellValue(field: Pick<TemplateField, 'type' | 'time'>, value: st
     const { value: number, isRate } = figure;
     if (isRate) return { kind: 'number', value: number, format: rateFormat(number) };
     return type === 'money'
-      ? { kind: 'number', value: number, format: moneyFormat(number) }
+      ? { kind: 'number', value: number, format: groupedFormat(number) }
       : { kind: 'number', value: number };
   }
   if (type === 'dateTime') {

@@ -27,15 +27,18 @@ function* inWorkbook(workbook: Workbook): Generator<PlaceholderPlace> {
   }
 }
 
+function placesOf(file: Uint8Array | Workbook): Generator<PlaceholderPlace> {
+  if (file instanceof Workbook) return inWorkbook(file);
+  return isWordDocument(file) ? inWord(file) : inWorkbook(Workbook.open(file));
+}
+
 /**
  * The "{{token}}" marks of a Word document or a workbook, in reading order, up to the first that is one too many for the
  * fields of a template: all cells of a sheet may share one text full of marks.
  */
 export function findPlaceholders(file: Uint8Array | Workbook): PlaceholderPlace[] {
   const places: PlaceholderPlace[] = [];
-  const isLetter = !(file instanceof Workbook) && isWordDocument(file);
-  const found = isLetter ? inWord(file) : inWorkbook(file instanceof Workbook ? file : Workbook.open(file));
-  for (const place of found) {
+  for (const place of placesOf(file)) {
     places.push(place);
     if (places.length > MAX_FIELDS) break;
   }

@@ -1,4 +1,4 @@
-import { cellValue, moneyFormat, rateFormat, writtenText } from '@qor/core/cell-content';
+import { cellValue, groupedFormat, rateFormat, writtenText } from '@qor/core/cell-content';
 import { parseMoment, usesClock, usesDate } from '@qor/core/moments';
 import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
@@ -116,9 +116,9 @@ function chosenMoment(target: FieldTarget, field: FilledField, value: string): F
 function lookOf(text: string, { value, isRate, unit }: TypedFigure, isGrouped: boolean): string | undefined {
   if (isRate) return rateFormat(value);
   const isPadded = /^0\d(?![\d.,])/.test(text);
-  if (unit) return `${isPadded ? '00' : moneyFormat(value)}"${unit}"`;
+  if (unit) return `${isPadded ? '00' : groupedFormat(value)}"${unit}"`;
   if (isPadded) return '00';
-  return isGrouped && Math.abs(value) >= THOUSAND ? moneyFormat(value) : undefined;
+  return isGrouped && Math.abs(value) >= THOUSAND ? groupedFormat(value) : undefined;
 }
 
 /**

@@ -57,6 +57,7 @@ function insertText(
 const TEXT = '@';
 /** The General format writes whole numbers with more digits, such as those of accounts, as 1.90367E+13. */
 const GENERAL_DIGITS = 11;
+
 /** Whether the cell already has a format for such a moment, whose look then stays. */
 function keepsLook({ sheet, address }: FieldTarget, { format, isPlain }: FilledMoment): boolean {
   const { styles } = sheet.workbook;
