@@ -74,6 +74,7 @@ const MAX_BEFORE = 20;
 const MAX_AFTER = 60;
 const LINE_NUMBER = /(?:^|\n)\s*\d{1,2}$/;
 const ABBREVIATION = /(?:^|[\s(])\p{Lu}{1,2}$/u;
+const HEADING_NUMBER = /^\s*(?:Điều|Mục|Câu) \d{1,2}$/i;
 
 /** How many characters at the start of a blank are the full stop of the words before it: "1. ……", "TP. ……", "Q.……". */
 function stopBefore(before: string, dots: string): number {
@@ -83,7 +84,9 @@ function stopBefore(before: string, dots: string): number {
   const isStop =
     LINE_NUMBER.test(before) ||
     rest.startsWith('_') ||
-    (stop === '.' ? rest.startsWith('…') && ABBREVIATION.test(before) : /^(?:…|\.{2})/.test(rest));
+    (stop === '.'
+      ? rest.startsWith('…') && (ABBREVIATION.test(before) || HEADING_NUMBER.test(before))
+      : /^(?:…|\.{2})/.test(rest));
   return isStop ? stop.length : 0;
 }
 
@@ -95,7 +98,7 @@ function stopBehind(dots: string, after: string): number {
   if (dots.endsWith('….') && NEXT_SENTENCE.test(after)) return 1;
   const [stop] = /(?<=_)\s?\.$/.exec(dots) ?? [];
   if (stop) return stop.length;
-  return dots.length > 1 && dots.endsWith('.') && /^\/\.(?![.…_\d])/.test(after) ? 1 : 0;
+  return dots.length > 1 && dots.endsWith('.') && /^\/\.(?!\s?[.…_]|\d)/.test(after) ? 1 : 0;
 }
 
 /** What a value in a blank takes the place of: no full stops of the words around, but the brackets of "[……]". */
@@ -212,12 +215,12 @@ const ENDS_WORD = /[\p{L}\p{M}\p{N}:,;!?%)\]}…_]$|(?<![\p{L}\p{M}])\.$|(?<![\s
 function gapBetween(before: string, value: string): InsertionRange['gap'] {
   if (value === '' || !ENDS_WORD.test(before)) return '';
   if (/\d$/.test(before) && /^\d/.test(value)) return isJoined(before, value) ? '' : ' ';
-  // The minutes of "...:..." and "...h...", and the centimetres of "1m..."
-  return /(?:[.…_]:|[\d.…_]h|\dm)$/.test(before) && /^\d{1,2}$/.test(value) ? '' : ' ';
+  // The minutes of "...:...", "...h..." and "...g...", and the centimetres of "1m..."
+  return /(?:[.…_]:|[\d.…_]h|[.…_]g|\dm)$/.test(before) && /^\d{1,2}$/.test(value) ? '' : ' ';
 }
 
 /** The signs of units stay as close to their figures as the form has them: "……m²", "……đ", "…h…". */
-const UNIT = /^(?:[cdkm]?m[²³23]?|k?g|m?l|ha|[hpđ])(?![\p{L}\p{M}\d])|^h(?=[\d.…_])/u;
+const UNIT = /^(?:[cdkm]?m[²³23]?|mmHg|k?g|m?l|ha|[hpđ])(?![\p{L}\p{M}\d])|^h(?=[\d.…_])/u;
 
 const BEGINS_WORD = /^[^\S\n]*(?:[\p{L}\p{N}([{]|[“‘«][\p{L}\p{N}])/u;
 
