@@ -165,7 +165,7 @@ function finderInSheet(before: Sheet, after: Sheet): FindAgain {
   return (cell) => {
     const { row, column } = parseCell(cell)!;
     const label = earlier.cells.findLast(
-      ({ at, names }) => at.row === row && at.column <= column && names[1],
+      (other) => other.at.row === row && other.at.column <= column && isLabel(other),
     );
     const found = label && find(label);
     const newRow = label ? found?.row : lineAfter(row);

@@ -31,7 +31,7 @@ function follow(items: readonly FillItem[], edit: SheetEdit): void {
   for (const { field } of items) field.cell = movedCell(field.cell, edit) ?? '';
 }
 
-/** The lowest list comes first, so that rows added for one do not move those still to come. */
+/** The lowest list comes first, so that rows added or deleted for one do not move those still to come. */
 function listsOf(items: readonly FillItem[]): GrowingList[] {
   const lists = new Map<string, GrowingList & { columns: Set<number> }>();
   for (const { field, offset } of items) {
@@ -80,10 +80,9 @@ function isTorn(sheet: Sheet, list: ListLines, drawn: number, own: readonly Fill
 
 /**
  * Whether an earlier paper serves as the form: where its first line has an amount that gives way, the next line has one
- * that stays. Only the user can say whether that line is meant.
+ * that stays. Only the user can say whether that line is meant. `taken` are the cells of fields, by name.
  */
-function hasOldLines(sheet: Sheet, { row, columns }: GrowingList, items: readonly FillItem[]): boolean {
-  const taken = new Set(items.filter(isOn(sheet.name)).map(({ field }) => field.cell));
+function hasOldLines(sheet: Sheet, { row, columns }: GrowingList, taken: ReadonlySet<string>): boolean {
   const amountIn = (address: CellAddress) => {
     const value = sheet.hasFormula(address) ? null : storedValue(sheet, address);
     return typeof value === 'number' && value !== 0 ? value : null;
@@ -119,11 +118,11 @@ export function addRows(workbook: Workbook, items: readonly FillItem[], warnings
   for (const found of listsOf(placed)) {
     const sheet = workbook.sheet(found.sheet);
     if (!sheet) continue;
-    if (hasOldLines(sheet, found, placed)) warnings?.add('listOldLines');
+    const own = placed.filter(isOn(found.sheet));
+    const taken = new Set(own.map(({ field }) => field.cell));
+    if (hasOldLines(sheet, found, taken)) warnings?.add('listOldLines');
     if (found.count === 0) continue;
     const list = linesOf(sheet, found);
-    const own = placed.filter(isOn(list.sheet));
-    const taken = new Set(own.map(({ field }) => field.cell));
     const free = emptyRowsBelow(sheet, list, taken);
     const formula = unrepeatableFormula(sheet, list, free);
     if (isTorn(sheet, list, free, own)) warnings?.add('listRows');
@@ -171,12 +170,7 @@ function oldRowsBelow(sheet: Sheet, row: number): number {
 /** Deletes the rows of an earlier filling, and leaves out the items whose cells went with them. */
 export function clearLists(workbook: Workbook, items: readonly FillItem[]): FillItem[] {
   const placed = copyItems(items);
-  const rows = new Map<string, { sheet: string; row: number }>();
-  for (const { field } of placed) {
-    const address = field.isRepeated ? parseCell(field.cell) : null;
-    if (address) rows.set(`${address.row}!${field.sheet}`, { sheet: field.sheet, row: address.row });
-  }
-  for (const { sheet: name, row } of [...rows.values()].sort((a, b) => b.row - a.row)) {
+  for (const { sheet: name, row } of listsOf(placed)) {
     const sheet = workbook.sheet(name);
     const count = sheet ? oldRowsBelow(sheet, row) : 0;
     if (count === 0) continue;
