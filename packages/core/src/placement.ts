@@ -146,6 +146,9 @@ export function behindLabel(text: string, blanks = blanksIn(text)): TextRange | 
 /** The figures right before a blank, where its value goes on with them. */
 const BEGUN_YEAR = /(?<!\d)((?:19|20)\d?)$/;
 const YEAR_LENGTH = 4;
+/** "sinh năm 19……" and "…/…/19……" give way to 2001. */
+const WHOLE_YEAR = /^(?:19|20)\d{2}$/;
+const CENTURY = new RegExp(String.raw`(?:${YEAR}|sinh|[.…_]\s?[/-])[\s:]*((?:19|20)\d?)$`, 'iu');
 const YEAR_RANGE = /^\d{4}\s*[/–-]/;
 /** How far around a blank its value may repeat the form's words. */
 const MAX_REPEATED = 40;
@@ -215,12 +218,13 @@ const ENDS_WORD = /[\p{L}\p{M}\p{N}:,;!?%)\]}…_]$|(?<![\p{L}\p{M}])\.$|(?<![\s
 function gapBetween(before: string, value: string): InsertionRange['gap'] {
   if (value === '' || !ENDS_WORD.test(before)) return '';
   if (/\d$/.test(before) && /^\d/.test(value)) return isJoined(before, value) ? '' : ' ';
-  // The minutes of "...:...", "...h..." and "...g...", and the centimetres of "1m..."
-  return /(?:[.…_]:|[\d.…_]h|[.…_]g|\dm)$/.test(before) && /^\d{1,2}$/.test(value) ? '' : ' ';
+  if (/[\d.…_]x$/.test(before) && /^\d/.test(value)) return '';
+  // The minutes of "...:...", "...h..." and "...g...", the decimals of "...,...", the centimetres of "1m..." and "10A..."
+  return /(?:[.…_][:,g]|[\d.…_]h|\d[mA-Z])$/.test(before) && /^\d{1,2}$/.test(value) ? '' : ' ';
 }
 
-/** The signs of units stay as close to their figures as the form has them: "……m²", "……đ", "…h…". */
-const UNIT = /^(?:[cdkm]?m[²³23]?|mmHg|k?g|m?l|ha|[hpđ])(?![\p{L}\p{M}\d])|^h(?=[\d.…_])/u;
+/** The signs of units stay as close to their figures as the form has them: "……m²", "……đ", "…h…", "…x…". */
+const UNIT = /^(?:[cdkm]?m[²³23]?|mmHg|k?g|m?l|ha|[hpđ])(?![\p{L}\p{M}\d])|^[hx](?=[\d.…_])/u;
 
 const BEGINS_WORD = /^[^\S\n]*(?:[\p{L}\p{N}([{]|[“‘«][\p{L}\p{N}])/u;
 
@@ -280,9 +284,11 @@ function endOfRepeated(text: string, { start, end }: TextRange, value: string): 
 
 /** A value in a blank of a text. Alone, it takes nothing behind the blank with it. */
 export function writtenInto(text: string, blank: TextRange, typed: string, isAlone = false): InsertionRange {
-  const { start } = blank;
+  const entered = typed.trim();
+  const [, century = ''] = (WHOLE_YEAR.test(entered) && CENTURY.exec(text.slice(0, blank.start))) || [];
+  const start = blank.start - (entered.startsWith(century) ? 0 : century.length);
   const before = text.slice(0, start);
-  const value = restOf(before, typed.trim(), text.slice(blank.end));
+  const value = restOf(before, entered, text.slice(blank.end));
   const end = isAlone ? blank.end : endOfRepeated(text, blank, value);
   return {
     start,
