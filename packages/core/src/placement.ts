@@ -72,7 +72,8 @@ const OPEN_SPACE = new RegExp(
 /** Enough of the text before a blank to tell whose its first full stop is. */
 const MAX_BEFORE = 20;
 const MAX_AFTER = 60;
-const LINE_NUMBER = /(?:^|\n)\s*\d{1,2}$/;
+/** Dots behind these begin with their full stop. */
+const LINE_NUMBER_OR_WWW = /(?:(?:^|\n)\s*\d{1,2}|\bwww)$/i;
 const ABBREVIATION = /(?:^|[\s(])\p{Lu}{1,2}$/u;
 const HEADING_NUMBER = /^\s*(?:Điều|Mục|Câu) \d{1,2}$/i;
 
@@ -82,7 +83,7 @@ function stopBefore(before: string, dots: string): number {
   if (!stop || !/[\p{L}\p{M}\p{N})]$/u.test(before)) return 0;
   const rest = dots.slice(stop.length);
   const isStop =
-    LINE_NUMBER.test(before) ||
+    LINE_NUMBER_OR_WWW.test(before) ||
     rest.startsWith('_') ||
     (stop === '.'
       ? rest.startsWith('…') && (ABBREVIATION.test(before) || HEADING_NUMBER.test(before))
@@ -218,7 +219,8 @@ const ENDS_WORD = /[\p{L}\p{M}\p{N}:,;!?%)\]}…_]$|(?<![\p{L}\p{M}])\.$|(?<![\s
 function gapBetween(before: string, value: string): InsertionRange['gap'] {
   if (value === '' || !ENDS_WORD.test(before)) return '';
   if (/\d$/.test(before) && /^\d/.test(value)) return isJoined(before, value) ? '' : ' ';
-  if (/[\d.…_]x$/.test(before) && /^\d/.test(value)) return '';
+  // Sizes: "3x..." and "Ø..."
+  if (/(?:[^\p{L}\p{M}\s]x|[ØΦ])$/u.test(before) && /^\d/.test(value)) return '';
   // The minutes of "...:...", "...h..." and "...g...", the decimals of "...,...", the centimetres of "1m..." and "10A..."
   return /(?:[.…_][:,g]|[\d.…_]h|\d[mA-Z])$/.test(before) && /^\d{1,2}$/.test(value) ? '' : ' ';
 }
