@@ -28,6 +28,8 @@ import { TableReferences } from './table-references';
 interface Area {
   sheet: Sheet;
   range: CellRange;
+  /** The texts in its cells, once somebody has asked for them. */
+  texts?: ReadonlySet<string>;
 }
 
 /** What an expression may give as it is: cells that it names, and texts that stand in it. */
@@ -151,15 +153,17 @@ export class CellReaders {
   readonly #workbook: Workbook;
   readonly #names: DefinedNames;
   readonly #tables: TableReferences;
-  readonly #indexes: Readonly<Record<CellUse, Map<Sheet, RangeIndex>>> = {
+  readonly #indexes: Readonly<Record<CellUse | 'sought', Map<Sheet, RangeIndex>>> = {
     timed: new Map(),
     calculated: new Map(),
     joined: new Map(),
     copied: new Map(),
+    sought: new Map(),
   };
   readonly #copies: Copy[] = [];
   /** What must be a text where it is one of others. */
   readonly #searches: (readonly [sought: Given, among: Given])[] = [];
+  /** By sheet and range, since many formulas search the same one. */
   readonly #texts = new Map<string, ReadonlySet<string>>();
 
   #isRead = false;
@@ -210,6 +214,8 @@ export class CellReaders {
   /** Whether what is typed into a cell is compared with, looked up in or found among texts that are the same. */
   isAmongTexts(sheet: Sheet, address: CellAddress, text: string): boolean {
     if (!this.#isRead) this.#readAll();
+    // A report has thousands of values, and its workbook may have as many searches, mostly for other cells.
+    if (!this.#isNoted('sought', sheet, address)) return false;
     return this.#searches.some(
       ([sought, among]) =>
         sought.areas.some((area) => area.sheet === sheet && rangeContains(area.range, address)) &&
@@ -217,11 +223,11 @@ export class CellReaders {
     );
   }
 
-  #isNoted(use: CellUse, sheet: Sheet, address: CellAddress): boolean {
+  #isNoted(use: CellUse | 'sought', sheet: Sheet, address: CellAddress): boolean {
     return this.#indexes[use].get(sheet)?.find(address) !== undefined;
   }
 
-  #note(use: CellUse, areas: readonly Area[]): void {
+  #note(use: CellUse | 'sought', areas: readonly Area[]): void {
     const indexes = this.#indexes[use];
     for (const { sheet, range } of areas) {
       const index = indexes.get(sheet);
@@ -254,10 +260,13 @@ export class CellReaders {
         if (sought.areas.length > MAX_COPIES || cellName(range.from) !== cellName(range.to)) continue;
         sought.areas.push(...(copied.get(nameOf(sheet, range.from)) ?? []));
       }
+      this.#note('sought', sought.areas);
     }
   }
 
-  #textsOf({ sheet, range }: Area): ReadonlySet<string> {
+  #textsOf(area: Area): ReadonlySet<string> {
+    if (area.texts) return area.texts;
+    const { sheet, range } = area;
     const key = `${sheet.index}!${JSON.stringify(range)}`;
     let texts = this.#texts.get(key);
     if (!texts) {
@@ -270,6 +279,7 @@ export class CellReaders {
       texts = new Set(values.filter((value) => typeof value === 'string'));
       this.#texts.set(key, texts);
     }
+    area.texts = texts;
     return texts;
   }
 
