@@ -116,6 +116,19 @@ describe('lists that grow', () => {
     expect(warnings.list()).toEqual(codes);
   });
 
+  test('use unframed ones with names of their own that calculate the same', () => {
+    const sheet = sheetOf({
+      A5: 'Bao 1',
+      C5: '=B5-1',
+      A6: 'Bao 2',
+      C6: '=B6-1',
+      A7: 'Cộng',
+      C7: '=SUM(C5:C6)',
+    });
+    expect(places(addRows(sheet.workbook, lines(1, 'B5')))).toBe('B5 B6');
+    expect(contentsOf(sheet)).toMatchObject({ A6: 'Bao 2', A7: 'Cộng' });
+  });
+
   test('push down what stands below, and totals take the new lines in', () => {
     const sheet = sheetOf({ D7: '=SUM(D5:D6)', C5: '=B5*2', C6: '=B6*2' }, [5, 6]);
     const items = addRows(sheet.workbook, [...lines(3, 'D5', 'B5'), single('B7')]);

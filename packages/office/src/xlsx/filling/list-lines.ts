@@ -205,7 +205,10 @@ function isPrinted(sheet: Sheet, lines: ListLines, address: CellAddress): boolea
   // One blank behind each caption is no list: "Thành viên | …", "Ghi chú | …".
   const isListed =
     lines.columns.size > 1 || filledCells(sheet, lines, row).some((cell) => sheet.hasFormula(cell));
-  const isOwn = !isField && isListed && isRuled(sheet, address) && differs(sheet, source, address);
+  const isDrawn =
+    isRuled(sheet, address) ||
+    filledCells(sheet, lines, address.row).some((cell) => isSameFormula(sheet, { ...cell, row }, cell));
+  const isOwn = !isField && isListed && isDrawn && differs(sheet, source, address);
   return isConstant(sheet, source) && (isOwn || printed === storedValue(sheet, source));
 }
 
