@@ -84,6 +84,10 @@ it.each([
   ['Thuế: {{x}}%', '8%', 'Thuế: 8%'],
   ['Gửi Công ty {{x}}, Huế', 'Công ty An Phát', 'Gửi Công ty An Phát, Huế'],
   ['Lý do: {{x}}.', 'Về quê.', 'Lý do: Về quê.'],
+  ['({{x}} đồng)', 'Một triệu đồng chẵn', '(Một triệu đồng chẵn)'],
+  ['Số: {{x}}/QĐ-UBND', '12/QĐ-UBND', 'Số: 12/QĐ-UBND'],
+  ['Lãi {{x}}%', '5 - 7%', 'Lãi 5 - 7%'],
+  ['Trả {{x}} đồng thời ký', '5.000 đồng', 'Trả 5.000 đồng đồng thời ký'],
 ])('a mark in "%s" takes %s', (text, value, expected) => {
   const field = newField({ id: '', sheet: 'S', placement: 'placeholder', token: 'x' });
   expect(written(field, text, value)).toBe(expected);

@@ -165,6 +165,8 @@ const COUNTED_TWICE = [
   /^(\d[\d.,]*)\s?(?:đ|đồng|vnđ|vnd)\n\s*(?:đ|đồng|vnđ|vnd)(?![\p{L}\p{M}\d])/iu,
   /^(\d[\d.,]*)\s?(?:h|giờ)\n\s*(?:h|giờ)(?![\p{L}\p{M}\d])/iu,
 ];
+/** Words that begin like the money before them. */
+const NO_MONEY = /^\s*đồng (?:thời|ý)(?!\p{L})/u;
 /** A sentence that was typed with its full stop doesn't get the form's too. */
 const LAST_SIGNS = ['./.', '.', ',', ';'];
 const MAX_WORDS = 6;
@@ -190,7 +192,7 @@ function restOf(before: string, typed: string, after: string): string {
   if (enclosed) return enclosed.slice(1).find(Boolean)!;
   const sign = LAST_SIGNS.find((sign) => typed.endsWith(sign) && after.startsWith(sign)) ?? '';
   const said = typed.slice(0, typed.length - sign.length);
-  const counted = `${said}\n${after.slice(0, MAX_REPEATED).normalize('NFC')}`;
+  const counted = `${said}\n${after.slice(0, MAX_REPEATED).normalize('NFC').replace(NO_MONEY, '')}`;
   const value = COUNTED_TWICE.map((unit) => unit.exec(counted)?.[1]).find(Boolean) ?? said;
   const repeated = repeatedWords(before, value);
   if (repeated > 0) return value.slice(repeated);
@@ -239,7 +241,7 @@ function trailerOf(blank: string, value: string, after: string): string {
 }
 
 /** What may be said twice: the unit of a figure, the money of "một triệu đồng chẵn", the signs behind a number. */
-const COUNTED = /^[\d.,\s]*\d\s*$/;
+const COUNTED = /^[\d.,\s–-]*\d\s*$/;
 const MONEY = /^đồng$/;
 const SIGNS = /^[/-]/;
 /** The other blanks of "……/……", "20.. - 20.." and "……@……". */
@@ -268,6 +270,7 @@ function endOfRepeated(text: string, { start, end }: TextRange, value: string): 
   if (parts && saysAll) return end + parts.length;
   const said = value.replace(/ chẵn$/, '');
   const after = text.slice(end, end + MAX_REPEATED);
+  if (NO_MONEY.test(after.normalize('NFC'))) return end;
   const from = after.length - after.trimStart().length;
   for (let to = after.length; to > from; to -= 1) {
     const words = after.slice(from, to);
@@ -336,9 +339,10 @@ export function insertionRange(
     if (start >= 0) {
       const markEnd = start + mark.length;
       // A mark that stands twice says the same both times.
-      const isRepeated = text.includes(mark, markEnd);
-      const written = isRepeated ? value : restOf(text.slice(0, start), value, text.slice(markEnd));
-      return { start, end: markEnd, gap: '', value: written, trailer: '' };
+      if (text.includes(mark, markEnd)) return { start, end: markEnd, gap: '', value, trailer: '' };
+      const written = restOf(text.slice(0, start), value, text.slice(markEnd));
+      const saidEnd = endOfRepeated(text, { start, end: markEnd }, written);
+      return { start, end: saidEnd, gap: '', value: written, trailer: '' };
     }
   }
   // A field that was moved away from its mark leaves the words of its new place.
