@@ -107,8 +107,10 @@ export function extentOf(text: string, { start, end }: TextRange): TextRange {
   if (text[start - 1] === '[' && text[end] === ']') return { start: start - 1, end: end + 1 };
   const dots = text.slice(start, end);
   const before = text.slice(Math.max(0, start - MAX_BEFORE), start);
+  // Of ".…" the point is a dot too, but not behind a word.
+  const isLed = dots.startsWith('…') && /(?:\s|(?<!\d)(?:19|20)\d?)\.$/.test(before);
   return {
-    start: start + stopBefore(before, dots),
+    start: isLed ? start - 1 : start + stopBefore(before, dots),
     end: end - stopBehind(dots, text.slice(end, end + MAX_AFTER)),
   };
 }
