@@ -46,6 +46,13 @@ describe('the values of one line', () => {
     expect(resolveValues(fields, {}, dateOnly).resolved[2]?.value).toBe('2026-11-30T00:00');
   });
 
+  it('take days as people write them', () => {
+    const signed = field('Ký', { type: 'dateTime' });
+    const result = (typed: string) => resolveValues([signed], { Ký: typed }, context);
+    expect(result('05-3-2026')).toMatchObject({ resolved: [{ value: '2026-03-05' }], invalid: [] });
+    expect(result('mai').invalid).toEqual(['Ký']);
+  });
+
   it.each([
     ['TT/{năm}/{ Tháng }/{Phòng}', 'TT/2026/11/KT'],
     ['{họ tên}, {ngày bằng chữ} {giờ}:{phút}', 'Lê An, ngày 30 tháng 11 năm 2026 14:05'],

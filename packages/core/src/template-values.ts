@@ -1,6 +1,7 @@
 import { displayText } from './cell-content';
 import { parseCell } from './cells';
 import { isAcceptable } from './field-checks';
+import { parseMoment } from './moments';
 import { contextValue, fillPattern, type SourceContext } from './source-context';
 import {
   type FieldType,
@@ -9,6 +10,7 @@ import {
   isAutomatic,
   type TemplateField,
 } from './template-fields';
+import { normalizeBatchValue } from './template-forms';
 import { tokenKey } from './template-patterns';
 
 /** What the user entered for one document, by field id. Every extra row is one further line of one list. */
@@ -53,7 +55,10 @@ function automaticValue(field: TemplateField, context: Partial<SourceContext>): 
 
 function ownValue(field: TemplateField, entered: Entered, context: Partial<SourceContext>): string {
   if (field.isFixed) return field.fixedValue;
-  return isAutomatic(field) ? automaticValue(field, context) : entered(field);
+  if (isAutomatic(field)) return automaticValue(field, context);
+  const value = entered(field);
+  // The form's own inputs give moments as they are stored. Elsewhere days are written as people write them.
+  return field.type === 'dateTime' && !parseMoment(value) ? normalizeBatchValue(field, value) : value;
 }
 
 const FIELD_NAME = /^\{([^{}]+)\}$/;
