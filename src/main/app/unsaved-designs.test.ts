@@ -17,6 +17,16 @@ it('asks before a half-filled form is lost, and once more only when somebody sta
   expect(ask).toHaveBeenCalledTimes(2);
 });
 
+it('ends at the second try where nobody can be asked', async () => {
+  const mayLoseUnsaved = createUnsavedQuestion({
+    messages: { ask: () => Promise.reject(new Error('no dialogs')), showError: async () => {} },
+    services: () => null,
+    hasUnsentForm: async () => true,
+    bringForward: async () => {},
+  });
+  expect([await mayLoseUnsaved(), await mayLoseUnsaved()]).toEqual([false, true]);
+});
+
 it('asks while papers are being taken over', async () => {
   const ask = vi.fn(async () => 0);
   const services = { templates: {}, reportTemplates: {}, documentFiles: { isImporting: true } };

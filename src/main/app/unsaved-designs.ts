@@ -38,12 +38,15 @@ interface QuestionParts {
 /** Whether the program may end: asked once, and only while something would be lost. */
 export function createUnsavedQuestion({ messages, services, hasUnsentForm, bringForward }: QuestionParts) {
   let mayQuit = false;
+  let hasFailed = false;
   let asked: Promise<boolean> | null = null;
 
   async function ask(question: Question): Promise<boolean> {
     await bringForward();
-    // Where nobody can be asked, the designs are kept.
-    mayQuit = (await messages.ask(question).catch(() => null)) === LEAVE;
+    // Where nobody can be asked, what is unsaved is kept at first; to quit once more is an answer.
+    const answer = await messages.ask(question).catch(() => (hasFailed ? LEAVE : null));
+    hasFailed = answer === null;
+    mayQuit = answer === LEAVE;
     asked = null;
     return mayQuit;
   }
