@@ -314,7 +314,7 @@ export class AppSession {
     this.services = null;
     stopServices(services);
     await this.scheduledBackup;
-    await services.fileStore.whenAdded();
+    await services.fileStore.finishAdding();
     await services.fileLock.run(async () => {});
     this.#closeDatabase(services);
   }

@@ -51,13 +51,15 @@ export function createUnsavedQuestion({ messages, services, hasUnsentForm, bring
     return mayQuit;
   }
 
+  async function questionOf(open: SessionServices | null): Promise<Question | null> {
+    if (hasUnsaved(open)) return QUESTION;
+    if (open?.documentFiles.isImporting) return IMPORT_QUESTION;
+    return (await hasUnsentForm()) ? FORM_QUESTION : null;
+  }
+
   return async function mayLoseUnsaved(): Promise<boolean> {
     if (mayQuit) return true;
-    const question = hasUnsaved(services())
-      ? QUESTION
-      : services()?.documentFiles.isImporting
-        ? IMPORT_QUESTION
-        : (await hasUnsentForm()) && FORM_QUESTION;
+    const question = await questionOf(services());
     if (!question) return true;
     asked ??= ask(question);
     return asked;

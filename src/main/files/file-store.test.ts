@@ -94,6 +94,15 @@ describe('keeping a file', () => {
     await backup;
   });
 
+  it('finishes what is being added when the vault closes, and takes no more', async () => {
+    const added = store.add(source, keep);
+    // Its size is read first.
+    await expect.poll(() => readdirSync(filesDir).length).toBe(1);
+    await store.finishAdding();
+    await expect(store.add(source, keep)).rejects.toMatchObject({ code: 'LOCKED' });
+    expect(await store.has((await added).id)).toBe(true);
+  });
+
   it('removes the row first and the file only after it', async () => {
     const { id } = await store.add(source, keep);
     const refuse = () => {

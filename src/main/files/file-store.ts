@@ -39,6 +39,7 @@ export class FileStore {
   #fileKey: Buffer | null;
   readonly #fileLock: Mutex;
   readonly #adding = new Map<string, Promise<unknown>>();
+  #isClosing = false;
 
   constructor({ filesDir, fileKey, fileLock }: FileStoreOptions) {
     this.#filesDir = filesDir;
@@ -77,8 +78,9 @@ export class FileStore {
     return this.#adding.has(id);
   }
 
-  /** Settles when all that is being added has its row or is gone again. */
-  async whenAdded(): Promise<void> {
+  /** Takes no more files, and settles when each that is being added has its row or is gone again. */
+  async finishAdding(): Promise<void> {
+    this.#isClosing = true;
     await Promise.allSettled(this.#adding.values());
   }
 
@@ -175,6 +177,7 @@ export class FileStore {
     source: ByteSource,
     register: (file: StoredFile) => T | Promise<T>,
   ): Promise<T> {
+    if (this.#isClosing) throw closed();
     const id = randomUUID();
     const digest = createHash('sha256');
     let sizeBytes = 0;
