@@ -1,12 +1,12 @@
 import { expect, describe as group, it } from 'vitest';
-import { describe, fieldsFromPlaceholders, marksIn, uniqueLabel } from './placeholders';
+import { describe, fieldsFromPlaceholders, placeholdersIn, uniqueLabel } from './placeholders';
 import { fieldsSchema } from './template-fields';
 
 group('marks in template files', () => {
   it('are found exactly as written', () => {
     const text = '{{a}} {{ b }} {{}} {{c\nd}} {{a}}';
-    expect(marksIn(text).map(({ token }) => token)).toEqual(['a', ' b ', 'a']);
-    expect(marksIn(text)[1]).toEqual({ token: ' b ', start: 6, end: 13 });
+    expect(placeholdersIn(text).map(({ token }) => token)).toEqual(['a', ' b ', 'a']);
+    expect(placeholdersIn(text)[1]).toEqual({ token: ' b ', start: 6, end: 13 });
   });
 
   it.each([

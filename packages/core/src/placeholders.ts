@@ -94,7 +94,7 @@ interface Mark {
 }
 
 /** All marks in a text, also those that are too long for the token of a field. */
-export function marksIn(text: string): Mark[] {
+export function placeholdersIn(text: string): Mark[] {
   return [...text.matchAll(MARK)].map(({ 0: { length }, 1: token, index }) => ({
     token: token!,
     start: index,

@@ -1,5 +1,5 @@
 import { cellName } from '@qor/core/cells';
-import { marksIn, type PlaceholderPlace } from '@qor/core/placeholders';
+import { type PlaceholderPlace, placeholdersIn } from '@qor/core/placeholders';
 import { MAX_FIELDS, WORD_SHEET } from '@qor/core/template-fields';
 import { listParagraphs, paragraphText } from './docx/characters';
 import { isWordDocument, openDocument } from './docx/document';
@@ -7,7 +7,7 @@ import { Workbook } from './xlsx/workbook';
 
 /** Each token once, however often it stands in the text. */
 function placesIn(text: string, sheet: string, cell: string): PlaceholderPlace[] {
-  const tokens = marksIn(text).map(({ token }) => token);
+  const tokens = placeholdersIn(text).map(({ token }) => token);
   return [...new Set(tokens)].map((token) => ({ sheet, cell, token }));
 }
 

@@ -1,6 +1,6 @@
 import { writtenText } from '@qor/core/cell-content';
 import { DomainError, ErrorCode } from '@qor/core/errors';
-import { marksIn } from '@qor/core/placeholders';
+import { placeholdersIn } from '@qor/core/placeholders';
 import { type InsertionRange, insertionRange, isMarkGone, writtenInto } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { TextMark } from '../page-model';
@@ -85,7 +85,11 @@ class WordPlaces {
    */
   otherMarks(replacements: readonly Replacement[]): (Change & { token: string })[] {
     const marksOf = (paragraph: XmlElement, number: number) =>
-      marksIn(paragraphText(paragraph)).map((mark) => ({ ...mark, place: { paragraph, number }, text: '' }));
+      placeholdersIn(paragraphText(paragraph)).map((mark) => ({
+        ...mark,
+        place: { paragraph, number },
+        text: '',
+      }));
     const marked = replacements.filter(({ field }) => field.placement === 'placeholder');
     const values = new Map(marked.map(({ field, value }) => [field.token, writtenText(field, value)]));
     const { archive, partName } = this.#document;

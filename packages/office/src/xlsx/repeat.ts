@@ -32,7 +32,7 @@ function follow(items: readonly FillItem[], edit: SheetEdit): void {
 }
 
 /** The lowest list comes first, so that rows added or deleted for one do not move those still to come. */
-function listsOf(items: readonly FillItem[]): GrowingList[] {
+function listsWithRows(items: readonly FillItem[]): GrowingList[] {
   const lists = new Map<string, GrowingList & { columns: Set<number> }>();
   for (const { field, offset } of items) {
     const address = field.isRepeated ? parseCell(field.cell) : null;
@@ -115,7 +115,7 @@ function isShownOnce(items: readonly FillItem[], list: ListLines): boolean {
  */
 export function addRows(workbook: Workbook, items: readonly FillItem[], warnings?: Warnings): FillItem[] {
   const placed = copyItems(items);
-  for (const found of listsOf(placed)) {
+  for (const found of listsWithRows(placed)) {
     const sheet = workbook.sheet(found.sheet);
     if (!sheet) continue;
     const own = placed.filter(isOn(found.sheet));
@@ -170,7 +170,7 @@ function oldRowsBelow(sheet: Sheet, row: number): number {
 /** Deletes the rows of an earlier filling, and leaves out the items whose cells went with them. */
 export function clearLists(workbook: Workbook, items: readonly FillItem[]): FillItem[] {
   const placed = copyItems(items);
-  for (const { sheet: name, row } of listsOf(placed)) {
+  for (const { sheet: name, row } of listsWithRows(placed)) {
     const sheet = workbook.sheet(name);
     const count = sheet ? oldRowsBelow(sheet, row) : 0;
     if (count === 0) continue;

@@ -1,6 +1,6 @@
 import { lastCellOf, parseCell } from '@qor/core/cells';
 import { DEFAULT_TIME } from '@qor/core/moments';
-import { describe, marksIn } from '@qor/core/placeholders';
+import { describe, placeholdersIn } from '@qor/core/placeholders';
 import { behindLabel, DATE_PHRASE } from '@qor/core/placement';
 import { MAX_LABEL, MAX_TOKEN_LENGTH, type TemplateField } from '@qor/core/template-fields';
 import { cutText } from '@qor/core/text';
@@ -54,7 +54,7 @@ const isNumericText = (text: string) => /^[\d.,\s%/-]*$/.test(text);
 
 /** A mark without a field, as after its field was deleted. */
 function markedPlace(text: string): Proposal | undefined {
-  const mark = marksIn(text).find(({ token }) => token.length <= MAX_TOKEN_LENGTH);
+  const mark = placeholdersIn(text).find(({ token }) => token.length <= MAX_TOKEN_LENGTH);
   return mark && { ...describe(mark.token), placement: 'placeholder', token: mark.token };
 }
 
@@ -123,7 +123,7 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
     .map((other) => other.text.trim())
     .filter((words) => !BLANK.test(words));
   const [first = ''] = left;
-  const isMark = (words: string) => marksIn(words).length > 0;
+  const isMark = (words: string) => placeholdersIn(words).length > 0;
   const header = (isMark(first) || (first && isNumericText(first))) && boldHeaderAbove(view, cell);
   if (header) {
     const column = cleanFieldLabel(header.text);

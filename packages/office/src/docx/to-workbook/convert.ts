@@ -1,4 +1,4 @@
-import { marksIn } from '@qor/core/placeholders';
+import { placeholdersIn } from '@qor/core/placeholders';
 import type { FontMetrics } from '../../font-metrics';
 import type { Warnings } from '../../page-items';
 import type { WarningCode } from '../../page-model';
@@ -37,7 +37,7 @@ function splitsMark(lines: readonly LayoutLine[]): boolean {
   const texts = lines.map(({ pieces }) =>
     pieces.map((piece) => (isObject(piece) ? '' : piece.text)).join(''),
   );
-  return marksIn(texts.join('')).length > texts.flatMap(marksIn).length;
+  return placeholdersIn(texts.join('')).length > texts.flatMap(placeholdersIn).length;
 }
 
 function hasMoreThanText(blocks: readonly WordBlock[]): boolean {

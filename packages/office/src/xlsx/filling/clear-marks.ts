@@ -1,5 +1,5 @@
 import type { CellAddress } from '@qor/core/cells';
-import { marksIn } from '@qor/core/placeholders';
+import { placeholdersIn } from '@qor/core/placeholders';
 import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import { elements, first, textOf } from '../../xml';
@@ -9,7 +9,7 @@ import { targetOf } from './target';
 import { sliceRuns } from './write';
 
 type Runs = ReturnType<Sheet['runs']>;
-type Mark = ReturnType<typeof marksIn>[number];
+type Mark = ReturnType<typeof placeholdersIn>[number];
 
 const textIn = (runs: Runs) => runs.map((run) => run.text).join('');
 
@@ -25,7 +25,7 @@ function withoutMarks(runs: Runs, marks: readonly Mark[]): Runs {
 function clearHeaders(sheet: Sheet): Mark[] {
   return elements(first(sheet.root, 'headerFooter')).flatMap((header) => {
     const text = textOf(header);
-    const marks = marksIn(text);
+    const marks = placeholdersIn(text);
     if (marks.length > 0) {
       header.children = [textIn(withoutMarks([{ text, properties: null }], marks))];
       sheet.markChanged();
@@ -55,7 +55,7 @@ export function clearMarks(workbook: Workbook, fields: readonly TemplateField[])
     for (const [address] of sheet.cells()) {
       const runs = sheet.runs(address);
       const text = textIn(runs);
-      const marks = marksIn(text).filter((mark) => !isFilled(sheet, address, text, mark));
+      const marks = placeholdersIn(text).filter((mark) => !isFilled(sheet, address, text, mark));
       if (marks.length === 0 || sheet.hasFormula(address)) continue;
       sheet.setRuns(address, withoutMarks(runs, marks));
       cleared.push(...marks);
