@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, statSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { browserPath } from '../src/main/platform/browser-path.js';
 
@@ -8,12 +9,22 @@ export const ROOT = fileURLToPath(new URL('..', import.meta.url));
 const NATIVE_MODULE = 'better-sqlite3-multiple-ciphers';
 const IS_WINDOWS = process.platform === 'win32';
 
+/** The headers of Node.js, with which a native module is compiled. Many systems install them beside the program. */
+const NODE_FOLDER = join(dirname(process.execPath), '..');
+const HAS_HEADERS = existsSync(join(NODE_FOLDER, 'include/node/node.h'));
+
 /**
  * @param {string} command
  * @param {string[]} args
  */
 function run(command, args) {
-  const { status, error } = spawnSync(command, args, { cwd: ROOT, stdio: 'inherit', shell: IS_WINDOWS });
+  const { status, error } = spawnSync(command, args, {
+    cwd: ROOT,
+    stdio: 'inherit',
+    shell: IS_WINDOWS,
+    // Else npm asks the network for them, which a strict firewall refuses.
+    env: { ...(HAS_HEADERS && { npm_config_nodedir: NODE_FOLDER }), ...process.env },
+  });
   if (error || status !== 0) fail(`"${command} ${args.join(' ')}" failed.`);
 }
 
