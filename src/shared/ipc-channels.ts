@@ -1,9 +1,5 @@
 /** The names of every call and event. The bridge in the window holds nothing else. */
 
-/**
- * A new call that only reads must also be named in `access-gate.ts`: it would count as a change of data, upon which the
- * window loads everything again, that call too, for ever.
- */
 export const IPC_METHODS = Object.freeze({
   app: ['info', 'startup'],
   about: ['get', 'open'],

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { type DocumentProgress, documentSteps, type NamedStatus } from './document-steps';
+import { DOCUMENT_STATUSES } from './documents';
 
 const own: NamedStatus[] = [
   { id: 'signing', name: 'Chờ ký', baseStatus: 'pending' },
@@ -60,4 +61,8 @@ it("shows a workspace's own names, and the plain status only for a document with
   expect(line({ status: 'pending', customStatusId: 'removed' }, own)).toMatch(
     /^draft:passed pending:current Chờ ký:ahead Chờ đóng dấu:ahead submitted:ahead /,
   );
+});
+
+it.each(DOCUMENT_STATUSES)('has a place for a document that is %s', (status) => {
+  expect(line({ status }).match(/\w+:current/g)).toEqual([`${status}:current`]);
 });

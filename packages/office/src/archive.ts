@@ -3,7 +3,7 @@ import { DomainError, ErrorCode } from '@qor/core/errors';
 import { MAX_TEMPLATE_BYTES } from '@qor/core/limits';
 import { attribute, elements, invalidFile, type XmlElement } from './xml';
 import { parseXml } from './xml-reader';
-import { xmlBytes } from './xml-writer';
+import { serializeXml } from './xml-writer';
 import { bufferOf, unzipEntry, writeZip, type ZipEntry, zipEntries } from './zip';
 
 const MEBIBYTE = 1024 * 1024;
@@ -216,7 +216,7 @@ export class OfficeArchive {
   /** What was opened stays within the limits that it was opened under, so that it can be opened again. */
   save(): Uint8Array {
     for (const [name, { root, isChanged }] of this.trees) {
-      if (isChanged) this.parts.set(name, xmlBytes(root));
+      if (isChanged) this.parts.set(name, serializeXml(root));
     }
     const leading = [CONTENT_TYPES, PACKAGE_RELATIONSHIPS]
       .map((name) => this.#own(name))

@@ -1,6 +1,6 @@
 import { OfficeArchive, relationshipsPart } from './archive';
 import { element } from './xml';
-import { type WrittenElement, xmlBytes } from './xml-writer';
+import { serializeXml, type WrittenElement } from './xml-writer';
 
 export const SPREADSHEET_NAMESPACE = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
 export const RELATIONSHIPS_NAMESPACE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
@@ -36,7 +36,7 @@ export class NewPackage {
 
   add(name: string, type: keyof typeof CONTENT_TYPES, content: WrittenElement | string): void {
     this.#types.push(element('Override', { PartName: `/${name}`, ContentType: CONTENT_TYPES[type] }));
-    const bytes = typeof content === 'string' ? new TextEncoder().encode(content) : xmlBytes(content);
+    const bytes = typeof content === 'string' ? new TextEncoder().encode(content) : serializeXml(content);
     this.#archive.setBytes(name, bytes);
   }
 

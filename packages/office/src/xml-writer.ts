@@ -70,14 +70,8 @@ function writeElement(node: WrittenElement, output: XmlOutput): void {
   if (output.text.length > PIECE_LENGTH) output.flush?.();
 }
 
-export function serializeXml(root: XmlElement): string {
-  const output = { text: DECLARATION };
-  write(root, output);
-  return output.text;
-}
-
 /** The document as a file holds it, encoded piece by piece: a large sheet as a single text takes ten times as long. */
-export function xmlBytes(root: WrittenElement): Uint8Array {
+export function serializeXml(root: WrittenElement): Uint8Array {
   const encoder = new TextEncoder();
   const pieces: Uint8Array[] = [];
   const output = {

@@ -79,7 +79,7 @@ test('writes what it read, escaped, without what XML cannot carry', () => {
     'Tổng & <1>\u0001\uD800 😀',
     element('d', {}, ['']),
   ]);
-  expect(serializeXml(root)).toBe(
+  expect(new TextDecoder().decode(serializeXml(root))).toBe(
     '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n' +
       '<a b="x&quot;&#10;&#13;&#9;\'&lt;" r:id=""><c/>Tổng &amp; &lt;1&gt; 😀<d></d></a>',
   );

@@ -47,6 +47,11 @@ export const migrations: readonly Migration[] = [
   reportTemplatesOfWorkspaces,
 ];
 
+/**
+ * Paired computers exchange data only while their versions are the same. So whatever an older build can't read needs a
+ * migration, even an empty one: a new kind of field, a new value in a stored record, a new message of the sync. Without
+ * it, that build would read such a template as one without fields, and save it so.
+ */
 export const CURRENT_SCHEMA_VERSION = migrations.at(-1)!.version;
 
 export interface MigrateOptions {

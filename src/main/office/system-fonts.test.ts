@@ -4,6 +4,12 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createLoader, createSystemFontMetrics, indexFonts } from './system-fonts';
 
+function indexOf(folders: string[], hasSubfolders: boolean) {
+  const index: Parameters<typeof indexFonts>[0] = new Map();
+  for (const _ of indexFonts(index, { folders, hasSubfolders }));
+  return index;
+}
+
 const u16 = (...values: number[]) => values.flatMap((value) => [(value >> 8) & 0xff, value & 0xff]);
 const utf16 = (text: string) => u16(...Array.from(text, (letter) => letter.charCodeAt(0)));
 
@@ -47,7 +53,7 @@ beforeEach(() => {
 afterEach(() => rmSync(root, { recursive: true }));
 
 it('finds fonts in subfolders by family and style, the first of two alike, the regular one for a missing style', () => {
-  const index = indexFonts({ folders: [join(root, 'missing'), root], hasSubfolders: true });
+  const index = indexOf([join(root, 'missing'), root], true);
   const load = createLoader(() => index);
   const widthOf = (...face: [string, boolean, boolean]) => load(...face)?.advance(0x41);
 
@@ -57,14 +63,12 @@ it('finds fonts in subfolders by family and style, the first of two alike, the r
   expect(load('Khác', false, false)).toBeNull();
   rmSync(join(root, 'a'), { recursive: true });
   expect(load('Thử', false, false)).toBeNull();
-  expect(indexFonts({ folders: [root], hasSubfolders: false }).size).toBe(0);
+  expect(indexOf([root], false).size).toBe(0);
 });
 
 it('measures an office font by its free twin only where it is not installed itself', () => {
   const widthOfCalibri = () =>
-    createLoader(() => indexFonts({ folders: [root], hasSubfolders: true }))('Calibri', true, false)?.advance(
-      0x41,
-    );
+    createLoader(() => indexOf([root], true))('Calibri', true, false)?.advance(0x41);
   writeFileSync(join(root, 'b', 'twin.ttf'), fontFile('Carlito', 'Bold', 400));
   expect(widthOfCalibri()).toBe(0.4);
   writeFileSync(join(root, 'b', 'own.ttf'), fontFile('Calibri', 'Regular', 500));
@@ -73,7 +77,7 @@ it('measures an office font by its free twin only where it is not installed itse
 
 it('measures by the version of a font that has Vietnamese letters', () => {
   writeFileSync(join(root, 'b', 'thu-2.ttf'), fontFile('Thử', 'Regular', 600, 'ế'));
-  const load = createLoader(() => indexFonts({ folders: [root], hasSubfolders: true }));
+  const load = createLoader(() => indexOf([root], true));
   expect(load('Thử', false, false)?.advance(0x41)).toBe(0.6);
 });
 

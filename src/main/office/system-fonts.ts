@@ -85,7 +85,7 @@ function listFaces(path: string): FaceEntry[] {
  * Finds the places of every installed face, a file at each step. Several have the same name and style where two
  * versions are installed.
  */
-function* findFonts(
+export function* indexFonts(
   index: Map<string, FacePlace[]>,
   { folders, hasSubfolders }: FontFolders,
 ): Generator<void> {
@@ -108,12 +108,6 @@ function* findFonts(
 
 function finish(search: Generator<void>): void {
   while (!search.next().done);
-}
-
-export function indexFonts(folders: FontFolders): FontIndex {
-  const index = new Map<string, FacePlace[]>();
-  finish(findFonts(index, folders));
-  return index;
 }
 
 /** Of the versions of one face, the first that has Vietnamese letters: the window draws with that one. */
@@ -148,7 +142,7 @@ const installed = new Map<string, FacePlace[]>();
 let search: Generator<void> | undefined;
 
 function searchOn(platform: NodeJS.Platform): Generator<void> {
-  search ??= findFonts(installed, fontFolders(platform));
+  search ??= indexFonts(installed, fontFolders(platform));
   return search;
 }
 

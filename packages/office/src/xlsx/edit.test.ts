@@ -1,11 +1,10 @@
 import { cellName, parseCell, parseRange } from '@qor/core/cells';
 import { describe, expect, test } from 'vitest';
 import { createFontMetrics } from '../font-metrics';
-import { serializeXml } from '../xml-writer';
 import { type TestCells, workbookOf } from './calculation/test-workbook';
 import { editWorkbook, type SheetEdit, SheetEditor } from './edit';
 import type { Sheet } from './sheet';
-import { contentsOf, relationships, workbookOf as workbookOfParts } from './test-file';
+import { contentsOf, relationships, workbookOf as workbookOfParts, writtenXml } from './test-file';
 import { Workbook } from './workbook';
 
 const TOOLS = { now: new Date(2026, 2, 15), metrics: createFontMetrics(() => null) };
@@ -142,7 +141,7 @@ describe('cells', () => {
       'xl/styles.xml': `<styleSheet>${styles}</styleSheet>`,
     }).sheets[0]!;
     edit(sheet, { kind: 'setCell', cell: 'A1', value });
-    expect(serializeXml(sheet.root)).toContain(expected);
+    expect(writtenXml(sheet.root)).toContain(expected);
   });
 
   test('numbers are numbers, and long ones stay the text that was typed', () => {

@@ -2,12 +2,11 @@ import { parseCell, parseRange } from '@qor/core/cells';
 import { describe, expect, test } from 'vitest';
 import { elements, first } from '../xml';
 import { parseXml } from '../xml-reader';
-import { serializeXml } from '../xml-writer';
 import type { Sheet } from './sheet';
-import { relationships, workbookOf } from './test-file';
+import { relationships, workbookOf, writtenXml } from './test-file';
 
 const sheetOf = (inside: string, parts?: Record<string, string>) => workbookOf([inside], parts).sheets[0]!;
-const written = (sheet: Sheet, name: string) => serializeXml(first(sheet.root, name)!).split('\n')[1];
+const written = (sheet: Sheet, name: string) => writtenXml(first(sheet.root, name)!).split('\n')[1];
 
 describe('columns', () => {
   test.each([
@@ -125,7 +124,7 @@ describe('the page', () => {
       'width',
       true,
     ]);
-    expect(serializeXml(sheet.root)).toContain(
+    expect(writtenXml(sheet.root)).toContain(
       '<sheetPr><tabColor/><pageSetUpPr fitToPage="1"/><x/></sheetPr><sheetData/>' +
         '<pageSetup paperSize="8" orientation="landscape" fitToWidth="1" fitToHeight="0"/><headerFooter/>',
     );
@@ -179,7 +178,7 @@ describe('tables and filters', () => {
     const filtered = open('<filterColumn colId="0"/>');
     filtered.showAllRows();
     expect(filtered.rowHeight(3)).toBe(15);
-    expect(serializeXml(filtered.workbook.archive.xml('xl/a.xml')!)).toContain('<autoFilter ref="A1:D9"/>');
+    expect(writtenXml(filtered.workbook.archive.xml('xl/a.xml')!)).toContain('<autoFilter ref="A1:D9"/>');
     expect(filtered.workbook.archive.trees.get('xl/a.xml')?.isChanged).toBe(true);
   });
 });

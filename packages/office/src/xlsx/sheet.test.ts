@@ -2,15 +2,14 @@ import { type CellAddress, cellName, parseCell, parseRange } from '@qor/core/cel
 import { describe, expect, test } from 'vitest';
 import { CellError } from '../formula/values';
 import { element } from '../xml';
-import { serializeXml } from '../xml-writer';
 import type { Sheet } from './sheet';
-import { workbookOf } from './test-file';
+import { workbookOf, writtenXml } from './test-file';
 
 const at = (name: string): CellAddress => parseCell(name)!;
 const range = (text: string) => parseRange(text)!;
 const sheetOf = (rows: string, rest = '', parts?: Record<string, string>) =>
   workbookOf([`<sheetData>${rows}</sheetData>${rest}`], parts).sheets[0]!;
-const written = (sheet: Sheet) => /<worksheet>(.*)<\/worksheet>$/s.exec(serializeXml(sheet.root))![1]!;
+const written = (sheet: Sheet) => /<worksheet>(.*)<\/worksheet>$/s.exec(writtenXml(sheet.root))![1]!;
 const writtenRows = (sheet: Sheet) => written(sheet).slice('<sheetData>'.length, -'</sheetData>'.length);
 
 const STRINGS = `<sst><si><t xml:space="preserve"> Nguyễn </t><rPh><t>x</t></rPh></si>

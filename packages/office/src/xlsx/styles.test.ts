@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import { elements, first } from '../xml';
 import { parseXml } from '../xml-reader';
-import { serializeXml } from '../xml-writer';
 import { WorkbookStyles } from './styles';
+import { writtenXml } from './test-file';
 
 const THEME = parseXml(`<a:theme><a:themeElements><a:clrScheme>
   <a:dk1><a:sysClr val="windowText" lastClr="000000"/></a:dk1><a:lt1><a:sysClr val="window" lastClr="FFFFFF"/></a:lt1>
@@ -19,7 +19,7 @@ const STYLES = `<x:styleSheet>
 
 const open = () => new WorkbookStyles(parseXml(STYLES), THEME);
 const written = (styles: WorkbookStyles, ...path: string[]) =>
-  serializeXml(elements(first(styles.root, ...path)).at(-1)!).split('\n')[1];
+  writtenXml(elements(first(styles.root, ...path)).at(-1)!).split('\n')[1];
 
 test('describes a cell format as the workbook means it', () => {
   expect(open().describe(1)).toEqual({

@@ -1,5 +1,7 @@
 import { cellName } from '@qor/core/cells';
 import { OfficeArchive } from '../archive';
+import type { XmlElement } from '../xml';
+import { serializeXml } from '../xml-writer';
 import type { Sheet } from './sheet';
 import { Workbook } from './workbook';
 
@@ -50,6 +52,9 @@ export function packageOf(sheets: string[], parts: Record<string, string | undef
 export function workbookOf(sheets: string[], parts?: Record<string, string | undefined>): Workbook {
   return new Workbook(packageOf(sheets, parts));
 }
+
+/** The text of an XML part. */
+export const writtenXml = (root: XmlElement) => new TextDecoder().decode(serializeXml(root));
 
 /** What the cells of a sheet hold: formulas behind "=", everything else as one would type it. */
 export function contentsOf(sheet: Sheet): Record<string, string> {

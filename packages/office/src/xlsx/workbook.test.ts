@@ -1,8 +1,7 @@
 import { ErrorCode } from '@qor/core/errors';
 import { describe, expect, test } from 'vitest';
 import { OfficeArchive } from '../archive';
-import { serializeXml } from '../xml-writer';
-import { packageOf, relationships, workbookOf } from './test-file';
+import { packageOf, relationships, workbookOf, writtenXml } from './test-file';
 import { Workbook } from './workbook';
 
 const DATA = '<sheetData/>';
@@ -95,17 +94,17 @@ test('shows only the chosen sheets, of which the first is opened', () => {
     'xl/workbook.xml': `<workbook><bookViews><workbookView activeTab="0" firstSheet="1"/></bookViews><sheets>
       <sheet name="A" r:id="r1"/><sheet name="B" r:id="r2"/><sheet name="C" state="hidden" r:id="r3"/></sheets></workbook>`,
   });
-  const before = serializeXml(workbook.root);
+  const before = writtenXml(workbook.root);
   workbook.showOnly(['C', 'missing']);
-  expect(serializeXml(workbook.root)).toBe(before);
+  expect(writtenXml(workbook.root)).toBe(before);
 
   workbook.showOnly(['B', 'C']);
   expect(workbook.sheets.map((sheet) => sheet.isHidden)).toEqual([true, false, true]);
-  expect(serializeXml(workbook.root)).toContain('<workbookView activeTab="1" firstSheet="0"/>');
-  expect(serializeXml(workbook.root)).toContain(
+  expect(writtenXml(workbook.root)).toContain('<workbookView activeTab="1" firstSheet="0"/>');
+  expect(writtenXml(workbook.root)).toContain(
     '<sheet name="A" r:id="r1" state="hidden"/><sheet name="B" r:id="r2"/>',
   );
-  const selected = workbook.sheets.map((sheet) => serializeXml(sheet.root).includes('tabSelected="1"'));
+  const selected = workbook.sheets.map((sheet) => writtenXml(sheet.root).includes('tabSelected="1"'));
   expect(selected).toEqual([false, true, false]);
 });
 
@@ -149,7 +148,7 @@ describe('saving', () => {
     workbook.removePart('calcChain');
     const saved = OfficeArchive.open(workbook.save());
     expect(saved.has('xl/calcChain.xml')).toBe(false);
-    expect(serializeXml(saved.xml('[Content_Types].xml')!)).not.toContain('calcChain');
+    expect(writtenXml(saved.xml('[Content_Types].xml')!)).not.toContain('calcChain');
     expect([...saved.relationships('xl/workbook.xml').keys()]).toEqual(['r1', 'r2']);
   });
 });

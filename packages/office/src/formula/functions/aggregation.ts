@@ -86,7 +86,7 @@ function sumProduct(...args: CellValue[]): number {
   return total;
 }
 
-export const AGGREGATION: Readonly<Record<string, EagerFunction>> = {
+export const AGGREGATION = {
   SUM,
   AVERAGE,
   MIN,
@@ -101,4 +101,4 @@ export const AGGREGATION: Readonly<Record<string, EagerFunction>> = {
   LARGE: (range, place) => placed(range, place, descending),
   SMALL: (range, place) => placed(range, place, ascending),
   RANK: rank,
-};
+} satisfies Readonly<Record<string, EagerFunction>>;

@@ -34,11 +34,11 @@ function pick(range: CellValue, places: readonly number[]): number[] {
   return places.map((place) => values[place]).filter((value) => typeof value === 'number');
 }
 
-export const CONDITIONS: Readonly<Record<string, EagerFunction>> = {
+export const CONDITIONS = {
   SUMIF: (range, wanted, values = range) => sum(pick(values, matching([range, wanted]))),
   SUMIFS: (values, ...pairs) => sum(pick(values, matching(pairs))),
   COUNTIF: (range, wanted) => countMatching(range, wanted),
   COUNTIFS: countMatching,
   AVERAGEIF: (range, wanted, values = range) => average(pick(values, matching([range, wanted]))),
   AVERAGEIFS: (values, ...pairs) => average(pick(values, matching(pairs))),
-};
+} satisfies Readonly<Record<string, EagerFunction>>;

@@ -110,7 +110,7 @@ function match(value: CellValue, range: CellValue, mode: CellValue = 1): number 
   return found(position(value, list(range), Math.sign(toNumber(mode)))) + 1;
 }
 
-export const LOOKUPS: Readonly<Record<string, EagerFunction>> = {
+export const LOOKUPS = {
   VLOOKUP: (value, table, column, isSorted) => lookup(value, asMatrix(table).columns, column, isSorted),
   HLOOKUP: (value, table, row, isSorted) => lookup(value, asMatrix(table).rows, row, isSorted),
   LOOKUP: (value, range, results = range) => list(results)[found(position(value, list(range), 1))],
@@ -119,4 +119,4 @@ export const LOOKUPS: Readonly<Record<string, EagerFunction>> = {
   INDEX: index,
   ROWS: (range) => asMatrix(range).fullHeight,
   COLUMNS: (range) => asMatrix(range).width,
-};
+} satisfies Readonly<Record<string, EagerFunction>>;

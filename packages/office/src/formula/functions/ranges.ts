@@ -1,3 +1,8 @@
+import type { AGGREGATION } from './aggregation';
+import type { CONDITIONS } from './conditions';
+import type { LOOKUPS } from './lookups';
+import type { WORKDAYS } from './workdays';
+
 /** Whether a function takes the argument at this place, counted from 0, as a whole range. */
 type RangeRule = (index: number) => boolean;
 
@@ -10,7 +15,10 @@ function at(...places: number[]): RangeRule {
   return (index) => places.includes(index);
 }
 
-const RULES: Readonly<Record<string, RangeRule>> = {
+/** Without a rule here they would get one cell of a range, and give #VALUE!. */
+type RangeFunction = keyof (typeof AGGREGATION & typeof CONDITIONS & typeof LOOKUPS & typeof WORKDAYS);
+
+const RULES: Readonly<Record<string, RangeRule> & Record<RangeFunction, RangeRule>> = {
   SUM: always,
   AVERAGE: always,
   MIN: always,

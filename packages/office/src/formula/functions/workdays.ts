@@ -66,7 +66,7 @@ function workday(context: Context, from: CellValue, days: CellValue, holidays: C
   return day;
 }
 
-export const WORKDAYS: Readonly<Record<string, ContextFunction>> = {
+export const WORKDAYS = {
   NETWORKDAYS: networkDays,
   WORKDAY: workday,
-};
+} satisfies Readonly<Record<string, ContextFunction>>;

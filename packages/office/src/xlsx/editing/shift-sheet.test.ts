@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest';
-import { serializeXml } from '../../xml-writer';
 import { SheetEditor } from '../edit';
-import { relationships, workbookOf } from '../test-file';
+import { relationships, workbookOf, writtenXml } from '../test-file';
 import type { Workbook } from '../workbook';
 
 const part = (workbook: Workbook, name: string) =>
-  serializeXml(workbook.archive.xml(name)!).replace(/^.*\n/, '');
+  writtenXml(workbook.archive.xml(name)!).replace(/^.*\n/, '');
 
 /** The worksheet after an edit, without its rows. */
 function edited(inside: string, edit: (editor: SheetEditor) => void): string {
