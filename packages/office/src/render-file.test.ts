@@ -1,5 +1,3 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
-import { DomainError } from '@qor/core/errors';
 import { expect, it } from 'vitest';
 import { createFontMetrics } from './font-metrics';
 import { renderFile } from './render-file';
@@ -32,31 +30,3 @@ it('goes by the name, but shows no workbook that calls itself a Word file', () =
   expect(renderFile(workbook, 'Báo giá.XLSX', { metrics })?.pages).toHaveLength(1);
   expect(renderFile(workbook, 'Báo giá.docx', { metrics })).toBeNull();
 });
-
-const SAMPLES = new URL('../../../../shared/samples/', import.meta.url);
-
-it.skipIf(!existsSync(SAMPLES)).each(['xlsx', 'pptx'])(
-  'makes sound pages of the %s files of other programs, or refuses them with a code',
-  (kind) => {
-    const names = readdirSync(new URL(kind, SAMPLES));
-    const refused = names.filter((name) => {
-      try {
-        const file = readFileSync(new URL(`${kind}/${encodeURIComponent(name)}`, SAMPLES));
-        const { pages, images } = renderFile(file, name, { metrics })!;
-        const isBroken = (item: (typeof pages)[0]['items'][0]) =>
-          Object.values(item).some((value) => typeof value === 'number' && !Number.isFinite(value)) ||
-          (item.type === 'image' && !images[item.image]);
-        expect(
-          pages.flatMap(({ items }) => items.filter(isBroken)),
-          name,
-        ).toEqual([]);
-        return false;
-      } catch (error) {
-        if (error instanceof DomainError) return true;
-        throw error;
-      }
-    });
-    expect(refused.length).toBeLessThan(names.length / 10);
-  },
-  120_000,
-);

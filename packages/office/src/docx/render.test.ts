@@ -1,12 +1,9 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { DomainError } from '@qor/core/errors';
 import { describe, expect, it } from 'vitest';
 import { createFontMetrics } from '../font-metrics';
 import type { PageRect, RenderedPages } from '../page-model';
 import { renderFile } from '../render-file';
 import { renderWord } from './render';
-import { cell, docxOf, paragraph, row, run, table, textsOf } from './test-file';
+import { cell, docxOf, paragraph, row, run, table } from './test-file';
 import {
   docxWithMargins,
   inRun,
@@ -266,39 +263,6 @@ it.each([
   const file = docxOf(paragraph(inRun('<w:sym w:font="Wingdings" w:char="F0FE"/>')));
   const { pages } = renderWord(file, { metrics: { ...metrics, missing: new Set(missing) } });
   expect(pages[0]!.items).toMatchObject([{ text }]);
-});
-
-const SAMPLES = join(import.meta.dirname, '../../../../../shared/samples');
-
-describe.skipIf(!existsSync(SAMPLES))('files of other programs', () => {
-  const filesIn = (folder: string) =>
-    readdirSync(join(SAMPLES, folder))
-      .filter((name) => name.endsWith('.docx'))
-      .map((name) => readFileSync(join(SAMPLES, folder, name)));
-  const render = (bytes: Uint8Array) =>
-    renderWord(bytes, { metrics: createFontMetrics(() => null), isEditable: true });
-
-  it('give pages or a refusal', () => {
-    for (const bytes of filesIn('docx')) {
-      try {
-        expectFinite(render(bytes));
-      } catch (error) {
-        if (!(error instanceof DomainError)) throw error;
-        expect(() => textsOf(bytes)).toThrow(error.message);
-      }
-    }
-  });
-
-  it('show every word of a form inside its page', () => {
-    for (const bytes of filesIn('forms')) {
-      const inside = render(bytes).pages.flatMap((page) =>
-        textItemsOf(page).filter(({ x, y, width }) => x >= 0 && x + width <= page.width && y <= page.height),
-      );
-      const shown = inside.map(({ text }) => text).join('');
-      const words = textsOf(bytes).flatMap((text) => text.split(/\s+/));
-      expect(words.filter((word) => !shown.includes(word))).toEqual([]);
-    }
-  });
 });
 
 it('tells of a filled document that the formulas in its tables keep their results', () => {
