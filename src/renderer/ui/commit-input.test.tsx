@@ -51,6 +51,30 @@ it('keeps what is typed when a reload brings another text', async () => {
   await expect.element(field).toHaveValue('từ máy khác');
 });
 
+it('shows newer notes under an idle caret, so that the next letter goes into them', async () => {
+  const { field, screen, draw, onCommit } = await setUp({ value: 'Gọi kho', as: 'textarea' });
+  await field.click();
+  await userEvent.keyboard('{End} ');
+  vi.runAllTimers();
+  // What was stored has no space at its end.
+  await screen.rerender(draw('Gọi kho'));
+  await userEvent.keyboard('A');
+  vi.runAllTimers();
+  await screen.rerender(draw('Gọi kho A'));
+  await screen.rerender(draw('Gọi kho A\nHỏi giá'));
+  await userEvent.keyboard('1');
+  vi.runAllTimers();
+  await screen.rerender(draw('Gấp: gọi kho A1\nHỏi giá'));
+  await userEvent.keyboard('2');
+  vi.runAllTimers();
+  expect(onCommit.mock.calls).toEqual([
+    ['Gọi kho '],
+    ['Gọi kho A'],
+    ['Gọi kho A1\nHỏi giá'],
+    ['Gấp: gọi kho A12\nHỏi giá'],
+  ]);
+});
+
 it('shows what was left in it until that is saved, and what is saved when it was refused', async () => {
   holdLoads();
   const { field, screen, draw, onCommit } = await setUp();

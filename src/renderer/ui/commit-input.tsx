@@ -24,13 +24,23 @@ type CommitInputProps = Shared &
   );
 
 interface Editing {
+  field: HTMLInputElement;
   draft: string;
   saved: string;
 }
 
+/** What is stored of a text may have lost spaces, which the user is perhaps about to go on from. */
+const isSameText = (one: string, other: string) => one.replace(/\s/g, '') === other.replace(/\s/g, '');
+
+/** Where the caret goes when another text takes the place of the one it stands in: it keeps its neighbours. */
+function movedCaret(caret: number, before: string, after: string): number {
+  const isPushed = !after.startsWith(before.slice(0, caret)) && after.endsWith(before.slice(caret));
+  return isPushed ? after.length - before.length + caret : caret;
+}
+
 /**
- * An input that saves by itself: after a pause, when it is left and when it disappears. While it has the focus it
- * shows what the user types, whatever a reload brings.
+ * An input that saves by itself: after a pause, when it is left and when it disappears. What a reload brings is shown
+ * also while it has the focus, but never in place of typing that isn't saved yet.
  */
 export function CommitInput({
   as = 'input',
@@ -58,6 +68,23 @@ export function CommitInput({
   // The text of an input that disappears under the user's hands is saved too.
   useLayoutEffect(() => () => latestCommit.current(), [latestCommit]);
 
+  function showArrived(): void {
+    const edit = editing.current;
+    if (!edit || edit.draft !== edit.saved || isSameText(value, edit.draft)) return;
+    const { field, draft: before } = edit;
+    const { selectionStart: caret } = field;
+    editing.current = { field, draft: value, saved: value };
+    setDraft(value);
+    // A field for numbers has no caret to ask for. The others have the new text by then.
+    if (caret !== null) {
+      const moved = movedCaret(caret, before, value);
+      queueMicrotask(() => field.setSelectionRange(moved, moved));
+    }
+  }
+  const latestArrived = useLatest(showArrived);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a record that changed brings another text
+  useLayoutEffect(() => latestArrived.current(), [saved, latestArrived]);
+
   function commitSoon(): void {
     clearTimeout(timer.current);
     timer.current = setTimeout(() => latestCommit.current(), COMMIT_DELAY_MS);
@@ -69,13 +96,14 @@ export function CommitInput({
       className={classes('input', className)}
       {...(rest as ComponentProps<'input'>)}
       value={draft ?? value}
-      onFocus={() => {
-        editing.current = { draft: value, saved: value };
+      onFocus={({ currentTarget: field }) => {
+        editing.current = { field, draft: value, saved: value };
         setDraft(value);
       }}
       onChange={(event: ChangeEvent<HTMLInputElement>) => {
-        const text = event.target.value;
-        editing.current = { draft: text, saved: editing.current?.saved ?? value };
+        const { target: field } = event;
+        const text = field.value;
+        editing.current = { field, draft: text, saved: editing.current?.saved ?? value };
         setDraft(text);
         clearTimeout(timer.current);
         // A letter that an input method is still composing is not final: its end starts the pause.
