@@ -433,6 +433,21 @@ describe('a workspace that is not shared', () => {
     expect(b.sync.received('a').since).toBe(a.sync.maxSeq());
   });
 
+  it('is not shown on a computer that has nothing of it but its name, until it is shared', () => {
+    const { a, b } = paired();
+    const id = a.workspaces.create({ name: 'Tìm việc mới', kind: 'custom', color }).id;
+    a.workspaces.update({ id, syncEnabled: false });
+    settle(a, b);
+    const shown = (device: TestDevice) => device.workspaces.list().map(({ name }) => name);
+    expect([shown(a), shown(b)]).toEqual([
+      ['Cá nhân', 'Công ty', 'Tìm việc mới'],
+      ['Cá nhân', 'Công ty'],
+    ]);
+    a.workspaces.update({ id, syncEnabled: true });
+    settle(a, b);
+    expect(shown(b)).toEqual(shown(a));
+  });
+
   it('stays so when it is the personal one and a new computer is paired', () => {
     const a = openTestDevice('a');
     a.workspaces.update({ id: a.personalId, name: 'Nhà', syncEnabled: false });

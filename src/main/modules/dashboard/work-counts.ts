@@ -5,7 +5,7 @@ import type { Database } from '../../database/connection';
 import { prepared } from '../../database/statements';
 import { filteredTasks } from '../tasks/task-filter';
 import { OVERDUE_SQL } from '../tasks/work-conditions';
-import { scopeSql } from '../workspaces/workspace-scope';
+import { HERE_SQL, scopeSql } from '../workspaces/workspace-scope';
 
 export interface WorkScope extends DateRange {
   workspaceId?: string | undefined;
@@ -43,7 +43,7 @@ export function countWorkspaces(db: Database, scope: WorkScope, now: number): Wo
   return prepared<Pick<WorkProgress, 'id' | 'name' | 'color'> & { isArchived: number }>(
     db,
     `SELECT w.id, w.name, w.color, w.is_archived AS isArchived FROM workspaces AS w
-     WHERE ${scopeSql(scope.workspaceId)} ORDER BY w.kind <> '${PERSONAL_KIND}', w.sort_order, w.id`,
+     WHERE ${scopeSql(scope.workspaceId)} AND ${HERE_SQL} ORDER BY w.kind <> '${PERSONAL_KIND}', w.sort_order, w.id`,
   )
     .all(params)
     .map(({ isArchived, ...workspace }) => ({

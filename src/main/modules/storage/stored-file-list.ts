@@ -10,6 +10,7 @@ import type {
 import type { Database } from '../../database/connection';
 import type { RecordTable } from '../../database/records';
 import { prepared } from '../../database/statements';
+import { HERE_SQL } from '../workspaces/workspace-scope';
 
 /** The kinds of the storage page that lie in the database; the others are found on the disk. */
 export type DatabaseKind = Exclude<StorageKind, 'backup' | 'earlier' | 'orphan'>;
@@ -144,7 +145,7 @@ export function countWorkspaces(db: Database): StorageSummary['workspaces'] {
      FROM workspaces AS w LEFT JOIN (
        SELECT file.workspaceId, ${COUNT} FROM ${FILES} WHERE NOT file.isRemoved GROUP BY file.workspaceId
      ) AS used ON used.workspaceId = w.id
-     WHERE w.deleted_at IS NULL ORDER BY bytes DESC, w.sort_order, w.id`,
+     WHERE w.deleted_at IS NULL AND ${HERE_SQL} ORDER BY bytes DESC, w.sort_order, w.id`,
   ).all();
 }
 

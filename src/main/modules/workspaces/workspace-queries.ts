@@ -14,6 +14,7 @@ import type { Database } from '../../database/connection';
 import { requireRecord } from '../../database/records';
 import { prepared } from '../../database/statements';
 import { clockParams, OPEN_SQL, PERIOD_SQL, periodParams, RUNNING_SQL } from '../tasks/work-conditions';
+import { HERE_SQL } from './workspace-scope';
 
 const LIST_SQL = `
 SELECT w.id, w.name, w.kind, w.color, w.description, w.is_archived AS isArchived, (
@@ -21,7 +22,7 @@ SELECT w.id, w.name, w.kind, w.color, w.description, w.is_archived AS isArchived
   JOIN tasks AS t ON t.workspace_id = s.workspace_id AND t.status_id = s.id AND t.deleted_at IS NULL
   WHERE s.workspace_id = w.id AND ${OPEN_SQL} AND t.parent_id IS NULL AND (${PERIOD_SQL} OR ${RUNNING_SQL})
 ) AS openTasks
-FROM workspaces AS w WHERE w.deleted_at IS NULL
+FROM workspaces AS w WHERE w.deleted_at IS NULL AND ${HERE_SQL}
 ORDER BY w.is_archived, w.kind <> '${PERSONAL_KIND}', w.sort_order, w.id`;
 
 /** Every workspace with its open work of the current month. */

@@ -1,4 +1,10 @@
 /**
+ * Whether the work of the workspace `w` is on this computer. One that another computer doesn't share comes without its
+ * statuses, and nothing shows it.
+ */
+export const HERE_SQL = 'EXISTS (SELECT 1 FROM task_statuses WHERE workspace_id = w.id)';
+
+/**
  * Which workspaces `w` a question covers, over the parameter `workspaceId`: a named one even when it is archived,
  * otherwise all that are in use.
  */
