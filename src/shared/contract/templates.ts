@@ -64,7 +64,8 @@ export const templates = {
   redo: byId,
   save: z.strictObject({ id, values: designValues.extend({ name }) }),
   discardDesign: byId,
-  render: z.strictObject(generation),
+  /** With the document that is to be made again. */
+  render: z.strictObject({ ...generation, documentId: id.optional() }),
   update: z.strictObject({
     id,
     name: name.optional(),

@@ -105,6 +105,30 @@ test('a document made again has the new file in place of the made one, beside th
   );
 });
 
+test('a document that is made again keeps its author where the profile of this computer says nothing', async () => {
+  const { templates, account, add, cellsOf } = openTestTemplates();
+  const asked = field('B1');
+  const pattern = '{họ tên} - {chức danh}, ngày {ngày lập}';
+  const signed = field('B2', { source: 'pattern', pattern });
+  const { id } = await add(workbook({ Phiếu: { A1: 'Người đề nghị' } }), [asked, signed]);
+  const input = { ...DOCUMENT, id, values: { [asked.id]: 'Mực' } };
+  account.updateProfile({ displayName: 'Lê Thu Hà', jobTitle: 'Kế toán' });
+  const { documentId } = await templates.generate(input);
+  expect(templates.entered({ documentId })?.values).toEqual(input.values);
+
+  account.updateProfile({ displayName: '', jobTitle: '' });
+  for (const [jobTitle, author] of [
+    ['', 'Lê Thu Hà - Kế toán'],
+    ['Kế toán trưởng', 'Lê Thu Hà - Kế toán trưởng'],
+  ]) {
+    account.updateProfile({ jobTitle });
+    const again = { ...input, documentId, documentDate: '2026-03-06' };
+    expect(JSON.stringify(await templates.render(again))).toContain(author);
+    const { fileId } = await templates.regenerate(again);
+    expect(await cellsOf(fileId)).toMatchObject({ B2: `${author}, ngày 06/03/2026` });
+  }
+});
+
 test('a template whose file has no place for a field is refused, and so is one with two fields in a merged cell', async () => {
   const { templates, add, documentFiles } = openTestTemplates();
   const { id, fields } = await add(workbook({ Phiếu: { A1: 'Tên hàng', A2: '{{hang}}' } }));

@@ -1,3 +1,4 @@
+import type { Profile } from '@qor/core/account';
 import { parseDateKey } from '@qor/core/dates';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { fieldProblem } from '@qor/core/field-checks';
@@ -17,6 +18,13 @@ import { requireTemplate } from './template-records';
 
 type GenerationInput = Payload<'render'>;
 
+/**
+ * What patterns take from the profile. A document keeps it beside what was entered: on the next computer that makes
+ * it again, the profile may be empty.
+ */
+const AUTHOR = ['displayName', 'jobTitle', 'department', 'organization'] as const;
+type Author = Pick<Profile, (typeof AUTHOR)[number]>;
+
 interface MadeFile {
   fileName: string;
   bytes: Uint8Array;
@@ -28,7 +36,7 @@ interface MadeFile {
 export async function render(context: TemplateContext, input: GenerationInput): Promise<RenderedPages> {
   const template = requireTemplate(context, input.id);
   const fields = fieldsOn(template, input.sheets).filter((field) => !fieldProblem(field, template.fields));
-  const items = previewDocument(fields, input, sourcesOf(context, input));
+  const items = previewDocument(fields, input, sourcesOf(context, input, input.documentId));
   return (await fill(context, template, items, input)).render();
 }
 
@@ -74,7 +82,12 @@ export async function regenerate(
   if (entered(db, documentId)?.templateId !== id) {
     throw new DomainError(ErrorCode.NOT_FOUND, 'The document was not made from this template');
   }
-  const { fileName, bytes, columns } = await makeFile(context, requireTemplate(context, id), input);
+  const { fileName, bytes, columns } = await makeFile(
+    context,
+    requireTemplate(context, id),
+    input,
+    documentId,
+  );
   const { fileId, earlier } = await fileStore.addContent(
     fileName,
     bytes,
@@ -102,9 +115,11 @@ export function entered(db: Database, documentId: string): EnteredDocument | nul
      FROM generated_documents WHERE document_id = ?`,
   ).get(documentId);
   if (!row) return null;
+  const values = JSON.parse(row.fieldValues);
+  for (const name of AUTHOR) delete values[name];
   return {
     templateId: row.templateId,
-    values: JSON.parse(row.fieldValues),
+    values,
     extraRows: JSON.parse(row.extraRows),
     sheets: row.sheets === null ? null : JSON.parse(row.sheets),
   };
@@ -114,12 +129,14 @@ async function makeFile(
   context: TemplateContext,
   template: TemplateRecord,
   input: GenerationInput,
+  earlierId?: string,
 ): Promise<MadeFile> {
   const fields = fieldsOn(template, input.sheets);
   if (fields.length === 0 || fields.some((field) => fieldProblem(field, template.fields))) {
     throw new DomainError(ErrorCode.INVALID_STATE, 'The template has unfinished fields');
   }
-  const { items, invalid, invalidRows } = resolveDocument(fields, input, sourcesOf(context, input));
+  const sources = sourcesOf(context, input, earlierId);
+  const { items, invalid, invalidRows } = resolveDocument(fields, input, sources);
   const wrong = new Set([...invalid, ...invalidRows.flat()]);
   if (wrong.size > 0) {
     throw new DomainError(ErrorCode.TEMPLATE_VALUES, 'Some values are missing or wrong', {
@@ -134,7 +151,7 @@ async function makeFile(
     fileName: fileNameFromTitle(input.title, `.${template.format}`),
     bytes,
     columns: [
-      JSON.stringify(used(input.values)),
+      JSON.stringify({ ...used(input.values), ...authorIn(sources) }),
       JSON.stringify(input.extraRows.map(used)),
       input.sheets ? JSON.stringify(input.sheets) : null,
     ],
@@ -171,8 +188,21 @@ function fieldsOn({ format, fields }: TemplateRecord, sheets: string[] | undefin
   return format === 'xlsx' && sheets ? fields.filter(({ sheet }) => sheets.includes(sheet)) : fields;
 }
 
-function sourcesOf({ account, now }: TemplateContext, { title, number = '', documentDate }: GenerationInput) {
-  return sourceContext({ profile: account.get().profile, title, number, documentDate }, new Date(now()));
+/** Where the profile says nothing, a document that is made again goes on saying what it said. */
+function sourcesOf(
+  { db, account, now }: TemplateContext,
+  { title, number = '', documentDate }: GenerationInput,
+  earlierId = '',
+) {
+  const sql = 'SELECT field_values FROM generated_documents WHERE document_id = ?';
+  const earlier = JSON.parse(prepared<string>(db, sql).pluck().get(earlierId) ?? '{}');
+  const own = account.get().profile;
+  const profile = { ...own, ...authorIn(earlier), ...authorIn(own) };
+  return sourceContext({ profile, title, number, documentDate }, new Date(now()));
+}
+
+function authorIn(texts: Partial<Author>): Partial<Author> {
+  return Object.fromEntries(AUTHOR.filter((name) => texts[name]).map((name) => [name, texts[name]]));
 }
 
 function documentFields({ title, number = '', documentDate, status, customStatusId }: Payload<'generate'>) {

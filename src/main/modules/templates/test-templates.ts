@@ -39,6 +39,7 @@ export function openTestTemplates() {
     ...office,
     ...files,
     choiceLists,
+    account,
     templates,
     /** Answers the new template. Its fields are those of its placeholders, unless others are given. */
     async add(bytes: Uint8Array<ArrayBuffer>, fields?: TemplateField[], fileName = 'Phiếu chi.xlsx') {

@@ -97,7 +97,8 @@ function FormAndPreview({ workspace, source, generation, onChoose }: FormAndPrev
   const { isBusy, submit } = useSubmit(workspace.id, source, generation);
   const position = steps.findIndex(({ name }) => name === current);
 
-  const request = useDebounced(JSON.stringify(generation.request), PREVIEW_DELAY_MS);
+  const wanted = JSON.stringify({ ...generation.request, documentId: edited?.id });
+  const request = useDebounced(wanted, PREVIEW_DELAY_MS);
   const preview = useQuery(() => ipcClient.templates.render(JSON.parse(request)), request);
 
   function goTo(sheet: string): void {
