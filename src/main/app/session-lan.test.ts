@@ -229,6 +229,15 @@ describe('paired computers', () => {
     expect(titles(home)).toEqual(['Nộp thuế', 'Đi chợ']);
     expect((await home.services.fileStore.read(fileId)).equals(content)).toBe(true);
 
+    // Without its content, a file is still on its way where its row came from elsewhere, and damaged where it was added.
+    for (const [{ services }, code] of [
+      [home, 'FILE_NOT_ARRIVED'],
+      [office, 'FILE_CORRUPTED'],
+    ] as const) {
+      await services.fileStore.discard([fileId]);
+      await fails(services.fileStore.read(fileId), code);
+    }
+
     office.services.focus.linkTask({ taskId });
     office.services.focus.start();
     await until(() => laptop.services.focus.state().status === 'running');

@@ -28,9 +28,11 @@ export async function createLan(parts: LanNeeds): Promise<LanService | null> {
   const logError = (error: unknown) => hooks.logError?.('lan', error);
   const store = await new LanStore({ file: paths.lan, secureStorage, now }).load().catch(logError);
   if (!store) return null;
+  const sync = new SyncStore({ db, stateStore, now, node: store.id.slice(0, NODE_LENGTH) });
+  fileStore.isAwaited = (id) => store.devices.length > 0 && sync.isFromElsewhere(id);
   return new LanService({
     store,
-    sync: new SyncStore({ db, stateStore, now, node: store.id.slice(0, NODE_LENGTH) }),
+    sync,
     files: new FileSync({ db, fileStore }),
     paths,
     now,

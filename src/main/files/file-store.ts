@@ -35,6 +35,8 @@ export interface FileStoreOptions {
  * `unregister` runs inside it, so it must not put or remove a file itself.
  */
 export class FileStore {
+  /** Whether another computer has the file and this one is still to get it. */
+  isAwaited: (id: string) => boolean = () => false;
   readonly #filesDir: string;
   #fileKey: Buffer | null;
   readonly #fileLock: Mutex;
@@ -89,7 +91,7 @@ export class FileStore {
     try {
       await writeAtomically(destination, this.plain(id), USUAL_RIGHTS);
     } catch (error) {
-      throw this.#asReadError(error);
+      throw this.#asReadError(error, id);
     }
   }
 
@@ -104,7 +106,7 @@ export class FileStore {
       const { size } = await stat(this.#path(id));
       return await allBytes(this.plain(id), contentBytes(size));
     } catch (error) {
-      throw this.#asReadError(error);
+      throw this.#asReadError(error, id);
     }
   }
 
@@ -164,11 +166,14 @@ export class FileStore {
   }
 
   /** No room or no folder at the destination is not the fault of the stored file. */
-  #asReadError(error: unknown): unknown {
+  #asReadError(error: unknown, id: string): unknown {
     if (error instanceof DomainError) return error;
     const code = fileErrorCode(error);
     const isStoredFile = (error as NodeJS.ErrnoException).path?.startsWith(this.#filesDir);
-    if (code !== null && !(code === 'ENOENT' && isStoredFile)) return error;
+    const isMissing = code === 'ENOENT' && isStoredFile;
+    if (code !== null && !isMissing) return error;
+    if (isMissing && this.isAwaited(id))
+      return new DomainError(ErrorCode.FILE_NOT_ARRIVED, 'The file is still on another computer');
     return new DomainError(ErrorCode.FILE_CORRUPTED, 'The file is damaged or missing');
   }
 

@@ -6,7 +6,7 @@ import { prepared } from '../database/statements';
 import { ChangeLog, type SyncBatch, type SyncChange, type SyncCursor } from './change-log';
 import { type AppliedBatch, applyChanges, isChange } from './incoming-batch';
 import { BATCH_ROWS, type BatchLimits, collectChanges } from './outgoing-batch';
-import { PERSONAL } from './sync-tables';
+import { FILE_TABLES, PERSONAL } from './sync-tables';
 
 const EPOCH_KEY = 'sync.epoch';
 /** Followed by a device id: the workspaces of which changes of that device were passed over. */
@@ -85,6 +85,12 @@ export class SyncStore {
     const sql = `SELECT group_concat(id || ':' || version) FROM workspaces
       WHERE sync_enabled = 1 AND deleted_at IS NULL`;
     return prepared<string | null>(this.#db, sql).pluck().get() ?? '';
+  }
+
+  /** Whether the row of a stored file was last written by another device. */
+  isFromElsewhere(fileId: string): boolean {
+    const entry = FILE_TABLES.map((table) => this.#log.entry(table, fileId)).find(Boolean);
+    return entry !== undefined && !parseStamp(entry.hlc)?.node.startsWith(this.clock.node);
   }
 
   /** Where the next pull begins: at the very start when something was passed over that is shared again by now. */

@@ -14,6 +14,8 @@ export const errors = {
   FILE_TOO_LARGE: 'Tệp quá lớn (tối đa 100 MB).',
   FILE_UNREADABLE: 'Không đọc được tệp này.',
   FILE_CORRUPTED: 'Tệp trong QOR bị hỏng hoặc bị thiếu.',
+  FILE_NOT_ARRIVED:
+    'Tệp này chưa về đến máy này. QOR sẽ tự lấy tệp từ máy kia khi cả hai máy cùng mở QOR trong một mạng.',
   PRINTER_MISSING: 'Máy in này không còn trên máy. Hãy chọn máy in khác.',
   PRINT_FAILED: 'Không in được. Hãy kiểm tra máy in rồi thử lại.',
   TEMPLATE_INVALID: 'Tệp này không phải tệp Excel hoặc Word hợp lệ.',
