@@ -71,6 +71,7 @@ export function shareFocus(focus: FocusService, lan: LanService): void {
   focus.share = {
     clock: sync.clock,
     publish: (snapshot) => lan.publishFocus(outgoing(snapshot)),
+    yieldSession: (id) => sync.yieldRow('focus_sessions', id),
   };
   lan.attachFocus({
     snapshot: () => outgoing(focus.snapshot()),

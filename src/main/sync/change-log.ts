@@ -118,6 +118,12 @@ export class ChangeLog {
     }
   }
 
+  /** Every other version of the row wins against the one that is here. */
+  yieldRow(table: string, key: string): void {
+    const entry = this.entry(table, key);
+    if (entry) this.record({ ...entry, hlc: yielding(entry.hlc) });
+  }
+
   row(table: SyncTableSpec, key: string): Row | undefined {
     const sql = `SELECT * FROM ${quote(table.name)} WHERE ${quote(keyColumn(table))} = ?`;
     return prepared<Row>(this.db, sql).get(key);

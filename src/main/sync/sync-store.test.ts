@@ -326,6 +326,25 @@ it('a reminder that was removed stays so when a device that has not heard of it 
   expect(contentOf(b.db)).toEqual(contentOf(a.db));
 });
 
+it('a record that gives way loses against one that was made before it, and travels where there is none', () => {
+  const { a, b, c } = paired(3);
+  const record = ({ db, now }: TestDevice, focusedMs: number) =>
+    insertRecord(
+      db,
+      'focus_sessions',
+      { id: 's', plannedMs: 9, focusedMs, startedAt: 1, endedAt: 2, outcome: 'stopped' },
+      now(),
+    );
+  record(a, 9);
+  record(b, 5);
+  b.sync.yieldRow('focus_sessions', 's');
+  const focused = (device: TestDevice) => device.column<number>('SELECT focused_ms FROM focus_sessions');
+  pull(c, b);
+  expect(focused(c)).toEqual([5]);
+  settle(a, b, c);
+  expect([a, b, c].map(focused)).toEqual([[9], [9], [9]]);
+});
+
 describe('a repeating task', () => {
   const recurrence = { frequency: 'daily', interval: 1 } as const;
   const live = (device: TestDevice, table = 'tasks') =>

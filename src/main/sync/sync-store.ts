@@ -87,6 +87,10 @@ export class SyncStore {
     return prepared<string | null>(this.#db, sql).pluck().get() ?? '';
   }
 
+  yieldRow(table: string, key: string): void {
+    this.#log.yieldRow(table, key);
+  }
+
   /** Whether the row of a stored file was last written by another device. */
   isFromElsewhere(fileId: string): boolean {
     const entry = FILE_TABLES.map((table) => this.#log.entry(table, fileId)).find(Boolean);

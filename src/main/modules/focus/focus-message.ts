@@ -20,6 +20,8 @@ export interface FocusMessage {
 export interface FocusSharing {
   clock: HybridClock;
   publish(snapshot: FocusSnapshot): void;
+  /** Lets the record of a session give way to the one that another computer may have made of it. */
+  yieldSession(sessionId: string): void;
 }
 
 /** A timer of another computer whose clock may differ, as it reads on this one. */

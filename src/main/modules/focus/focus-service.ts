@@ -223,6 +223,7 @@ export class FocusService {
     if (!isUsableStamp(stamp) || !timer) return false;
     if (stamp < this.#stamp || (stamp === this.#stamp && !this.#isOwnWay)) return false;
     this.#adoptStamp(stamp);
+    this.#recordReplaced(timer);
     this.#changeHere(onThisClock(timer, sentAt, this.#dependencies.now()));
     return true;
   }
@@ -255,10 +256,21 @@ export class FocusService {
     return this.#lengths.autoContinueStages && hasOpenWork(this.#dependencies.taskRepository, taskId);
   }
 
-  #record(outcome: FocusSessionEntry['outcome'], now: number): void {
-    if (!isFocusing(this.timer)) return;
+  /**
+   * The session that another one takes the place of may be known to this computer alone. Where the others know it too,
+   * they have seen more of it.
+   */
+  #recordReplaced(next: SessionTimer): void {
+    const { sessionId, lastTickAt } = this.timer;
+    if (!sessionId || sessionId === next.sessionId) return;
+    const isRecorded = this.#record('stopped', lastTickAt ?? this.#dependencies.now());
+    if (isRecorded) this.share?.yieldSession(sessionId);
+  }
+
+  #record(outcome: FocusSessionEntry['outcome'], now: number): boolean {
+    if (!isFocusing(this.timer)) return false;
     const { db, taskRepository } = this.#dependencies;
-    recordSession(db, this.timer, outcome, currentWork(taskRepository, this.timer), now);
+    return recordSession(db, this.timer, outcome, currentWork(taskRepository, this.timer), now);
   }
 
   /** What the user does here reaches the paired computers. */

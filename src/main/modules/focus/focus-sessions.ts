@@ -19,19 +19,19 @@ function existing(db: Database, table: 'workspaces' | 'tasks', id: string | null
   return prepared<string>(db, `SELECT id FROM ${table} WHERE id = ?`).pluck().get(id) ?? null;
 }
 
-/** Records the focus session under way, if there is one worth recording. */
+/** Records the focus session under way, if there is one worth recording, and answers whether it did. */
 export function recordSession(
   db: Database,
   timer: SessionTimer,
   outcome: FocusSessionEntry['outcome'],
   taskId: string | null,
   now: number,
-): void {
-  if (!isFocusing(timer)) return;
+): boolean {
+  if (!isFocusing(timer)) return false;
   const { sessionId, plannedMs, sessionStartedAt: startedAt } = timer;
   const focusedMs = Math.round(elapsedAt(timer, now));
-  if (focusedMs < MIN_RECORDED_MS && focusedMs < plannedMs) return;
-  if (sessionId && prepared(db, 'SELECT 1 FROM focus_sessions WHERE id = ?').get(sessionId)) return;
+  if (focusedMs < MIN_RECORDED_MS && focusedMs < plannedMs) return false;
+  if (sessionId && prepared(db, 'SELECT 1 FROM focus_sessions WHERE id = ?').get(sessionId)) return false;
   const session = {
     id: sessionId ?? undefined,
     workspaceId: existing(db, 'workspaces', timer.workspaceId),
@@ -43,6 +43,7 @@ export function recordSession(
     outcome,
   };
   insertRecord(db, 'focus_sessions', session, now);
+  return true;
 }
 
 /** The sessions that began in the last days, newest first. What was deleted since still gives its name. */

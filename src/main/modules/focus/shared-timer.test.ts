@@ -29,7 +29,7 @@ function openComputer(node: string, ahead: number) {
     onPhaseEnd: () => {},
     onSuspended: () => {},
   });
-  focus.share = { clock, publish: (snapshot) => sent.push(snapshot) };
+  focus.share = { clock, publish: (snapshot) => sent.push(snapshot), yieldSession: () => {} };
   return { office, focus, sent, sessionIds: () => focus.history({ days: 1 }).map(({ id }) => id) };
 }
 
@@ -91,6 +91,21 @@ it('is taken up again by a computer that had fallen asleep', () => {
   expect(sendLatest(desk, laptop)).toBe(true);
   expect(laptop.focus.state()).toMatchObject({ status: 'running', remainingMs: 24 * MINUTE });
   expect(sendLatest(desk, laptop)).toBe(false);
+});
+
+it('records the session of a closed laptop when the next one begins on another computer', () => {
+  const [desk, laptop] = [openComputer('a', 0), openComputer('b', 0)];
+  laptop.focus.start();
+  run([laptop], 20 * MINUTE);
+  laptop.focus.suspend();
+  const endedAt = laptop.office.now();
+  for (const { office } of [desk, laptop]) office.wait(12 * 60 * MINUTE);
+  desk.focus.start();
+  expect(sendLatest(desk, laptop)).toBe(true);
+  run([desk, laptop], MINUTE);
+  desk.focus.pause();
+  sendLatest(desk, laptop);
+  expect(laptop.focus.history({ days: 1 })).toMatchObject([{ focusedMs: 20 * MINUTE, endedAt }]);
 });
 
 it('keeps a session that began before the computers were paired', () => {
