@@ -274,12 +274,18 @@ describe('paired computers', () => {
     await until(() => !isLinked(laptop, office) && !isLinked(office, laptop));
     await office.session.unlock({ password: 'mật khẩu' });
     await office.lan.start();
-    await until(() => isLinked(laptop, office));
+    await until(() => isLinked(laptop, office) && isLinked(office, laptop));
 
     await office.lan.forget({ id: laptop.lan.store.id });
     await until(() => !isLinked(laptop, office));
     expect(office.lan.state()).toMatchObject({ isListening: false, devices: [] });
     expect(office.lan.sync.received(laptop.lan.store.id)).toEqual({ epoch: '', since: 0 });
+
+    await until(() => laptop.lan.state().devices[0]?.problem === 'removed');
+    await office.lan.setVisible({ visible: true });
+    expect(await laptop.lan.probe(office.place)).toMatchObject({ isTrusted: false });
+    await pairComputers(laptop, office);
+    expect(laptop.lan.state().devices).toMatchObject([{ problem: null }]);
   });
 
   it('get no link when one is forgotten while it is being dialled', async () => {
@@ -297,6 +303,12 @@ describe('paired computers', () => {
     await office.lan.forget({ id });
     await until(() => wasAccepted && !isLinked(laptop, office));
     expect(office.lan.sync.syncedAt(id)).toBeNull();
+    // It was not linked any more, so it learns of it when it calls.
+    await office.lan.setVisible({ visible: true });
+    await until(async () => {
+      await laptop.lan.start();
+      return laptop.lan.state().devices[0]?.problem === 'removed';
+    });
   });
 
   it('find each other again when neither is where the other one last saw it', async () => {

@@ -14,7 +14,8 @@ export function foundDevice(
   { store }: LanContext,
   { id, name, address, port, pairable }: DialledPeer,
 ): FoundDevice {
-  return { id, name, address, port, pairable, isTrusted: store.find(id) !== null };
+  const known = store.find(id);
+  return { id, name, address, port, pairable, isTrusted: known !== null && known.trustsUs !== false };
 }
 
 /** Greets the device at one place and leaves again. Finding a device never makes it trusted. */

@@ -18,10 +18,13 @@ export interface SelfDescription {
   port: number;
 }
 
-export type PairedDevice = Omit<PairedDeviceRecord, 'isLinked' | 'syncedAt' | 'problem'>;
+export interface PairedDevice extends Omit<PairedDeviceRecord, 'isLinked' | 'syncedAt' | 'problem'> {
+  /** False once it has removed this device. */
+  trustsUs?: boolean;
+}
 
 /** Another device where it was met. Its id is the fingerprint of its certificate; the name is only what it says. */
-export type Peer = Pick<PairedDevice, 'id' | 'name' | 'address' | 'port'>;
+export type Peer = Pick<PairedDevice, 'id' | 'name' | 'address' | 'port' | 'trustsUs'>;
 
 interface LanIdentity extends Credentials {
   version: 1;
@@ -94,13 +97,16 @@ export class LanStore {
   }
 
   /** Notes where a paired device was seen. A device that is not paired is added only with `isNew`. */
-  async remember({ id, name, address, port }: Peer, { isNew = false } = {}): Promise<void> {
+  async remember({ id, name, address, port, trustsUs }: Peer, { isNew = false } = {}): Promise<void> {
     const known = this.find(id);
     if (!known && !isNew) return;
     const others = this.#others(id);
     if (!known && others.length >= MAX_DEVICES) throw new LanError('LAN_TOO_MANY');
     const now = this.#options.now();
-    const device = { id, name, address, port, pairedAt: known?.pairedAt ?? now, seenAt: now };
+    const device = {
+      ...{ id, name, address, port, pairedAt: known?.pairedAt ?? now, seenAt: now },
+      trustsUs: isNew || (trustsUs ?? known?.trustsUs ?? true),
+    };
     await this.update({ devices: [...others, device] });
   }
 

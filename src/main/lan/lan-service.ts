@@ -195,9 +195,8 @@ export class LanService {
     this.#lan.questions.answer(requestId, accept);
   }
 
-  /** The other device is not told: it finds that its dials lead nowhere. */
   async forget({ id }: ValidPayload<'lan', 'forget'>): Promise<void> {
-    this.#links.forget(id);
+    await this.#links.forget(id);
     await this.store.forget(id);
     await this.#updateListening();
     this.#lan.changed();

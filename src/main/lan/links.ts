@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { DomainError } from '@qor/core/errors';
 import type { PairedDeviceRecord } from '../../shared/records/lan';
 import { throttled } from '../base/pacing';
@@ -16,6 +17,8 @@ import { isPort } from './ports';
 import { type LinkTiming, runLink, type SharedFocus, sendFocus } from './sync-link';
 
 const DIAL_MS = 15_000;
+/** How long a device that is removed here has to hear of it. */
+const PART_MS = 1_000;
 /** Most devices that cannot be reached are switched off, and a search calls every address of the network. */
 const LOOK_AROUND_MS = 600_000;
 /** Every event makes the window load again, and a first sync has many batches and thousands of files. */
@@ -77,12 +80,14 @@ export class Links {
     this.#links.clear();
   }
 
-  describe(device: PairedDevice): PairedDeviceRecord {
+  describe({ trustsUs, ...device }: PairedDevice): PairedDeviceRecord {
+    const isLinked = this.#links.has(device.id);
+    const hasRemovedUs = trustsUs === false && !isLinked;
     return {
       ...device,
-      isLinked: this.#links.has(device.id),
+      isLinked,
       syncedAt: this.#options.sync.syncedAt(device.id),
-      problem: this.#otherVersion.has(device.id) ? 'version' : null,
+      problem: hasRemovedUs ? 'removed' : this.#otherVersion.has(device.id) ? 'version' : null,
     };
   }
 
@@ -105,7 +110,13 @@ export class Links {
     await this.#keep(connection, peer.id);
   }
 
-  forget(deviceId: string): void {
+  /** A linked device is told, and then ends the link by itself. Another one finds out at its next greeting. */
+  async forget(deviceId: string): Promise<void> {
+    const { socket } = this.#links.get(deviceId) ?? {};
+    if (socket) {
+      writeMessage(socket, { type: 'error', code: 'LAN_NOT_TRUSTED' });
+      await once(socket, 'close', { signal: AbortSignal.timeout(PART_MS) }).catch(() => {});
+    }
     this.#links.get(deviceId)?.socket.destroy();
     this.#links.delete(deviceId);
     this.#options.sync.forget(deviceId);
@@ -122,7 +133,11 @@ export class Links {
     const connection = await this.#reach(device);
     if (!connection) void this.#lookAround();
     try {
-      if (!connection?.peer.trustsUs) return;
+      if (!connection) return;
+      if (!connection.peer.trustsUs) {
+        if (device.trustsUs !== false) await this.#lan.seen(connection.peer);
+        return;
+      }
       writeMessage(connection.socket, { type: 'link', schema: CURRENT_SCHEMA_VERSION });
       const { schema } = await connection.reader.message('link', STEP_MS);
       if (schema !== CURRENT_SCHEMA_VERSION) throw new LanError('LAN_VERSION');
@@ -186,6 +201,7 @@ export class Links {
     } catch (error) {
       // Links end all the time. A batch that cannot be written is worth a line, since it will come again.
       if (!(error instanceof LanError)) logError(error);
+      else if (error.code === 'LAN_NOT_TRUSTED') await this.#lan.seen({ ...peer, trustsUs: false });
     }
     if (this.#links.get(peer.id) === link) this.#links.delete(peer.id);
     changed();

@@ -8,7 +8,7 @@ import type { SyncStore } from '../sync/sync-store';
 import { FileDownload, FileRequests, sendFile } from './file-requests';
 import type { FileSync } from './file-sync';
 import { type FrameReader, type LanMessage, MAX_BATCH, writeBatch, writeMessage } from './frames';
-import { LanError } from './lan-errors';
+import { LanError, remoteCode } from './lan-errors';
 
 export interface LinkTiming {
   /** How often the link looks for own changes to announce, and for a locked session. */
@@ -147,6 +147,8 @@ class SyncLink {
         break;
       case 'pong':
         break;
+      case 'error':
+        throw new LanError(remoteCode(message.code));
       default:
         throw new LanError('LAN_PROTOCOL');
     }

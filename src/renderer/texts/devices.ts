@@ -80,6 +80,8 @@ export const devices = {
   linked: 'Đang kết nối, tự động đồng bộ',
   syncedAt: (moment: string) => `Đồng bộ lần cuối ${moment}`,
   notSyncedYet: 'Chưa đồng bộ. Mở QOR trên máy đó, trong cùng mạng.',
+  removed: 'Máy đó đã gỡ máy này nên hai máy không đồng bộ nữa. Muốn dùng tiếp thì hãy ghép lại.',
+  pairAgain: 'Ghép lại',
   noTrusted: 'Chưa ghép thiết bị nào.',
   lastSeen: 'Thấy lần cuối',
   forget: 'Gỡ',

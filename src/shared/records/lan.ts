@@ -7,8 +7,8 @@ export interface PairedDeviceRecord {
   seenAt: number;
   isLinked: boolean;
   syncedAt: number | null;
-  /** The other computer runs another version of the data. */
-  problem: 'version' | null;
+  /** The other computer runs another version of the data, or has removed this one. */
+  problem: 'version' | 'removed' | null;
 }
 
 export interface LanState {

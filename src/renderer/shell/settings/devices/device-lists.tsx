@@ -10,6 +10,8 @@ import { ConfirmDialog } from '../../../ui/confirm-dialog';
 import { Icon } from '../../../ui/icon';
 import { Section } from '../../../ui/section';
 
+import type { PairableDevice } from './pairing-dialogs';
+
 const texts = uiTexts.devices;
 
 interface Place {
@@ -79,7 +81,13 @@ function LanFoundDeviceRow({ device, onPair }: { device: FoundDevice; onPair(dev
   );
 }
 
-export function LanTrustedDevicesCard({ devices }: { devices: PairedDeviceRecord[] }) {
+interface LanTrustedDevicesCardProps {
+  devices: PairedDeviceRecord[];
+  defaultPort: number;
+  onPair(device: PairableDevice): void;
+}
+
+export function LanTrustedDevicesCard({ devices, defaultPort, onPair }: LanTrustedDevicesCardProps) {
   const run = useAction();
   const [toForget, setToForget] = useState<PairedDeviceRecord | null>(null);
   return (
@@ -90,6 +98,12 @@ export function LanTrustedDevicesCard({ devices }: { devices: PairedDeviceRecord
         <ul aria-label={texts.trustedDevices}>
           {devices.map((device) => (
             <DeviceRow key={device.id} device={device} status={<LanTrustedDeviceStatus device={device} />}>
+              {device.problem === 'removed' && (
+                <Button onClick={() => onPair({ ...device, port: device.port ?? defaultPort })}>
+                  <Icon name="link" />
+                  {texts.pairAgain}
+                </Button>
+              )}
               <Button variant="ghost" onClick={() => setToForget(device)}>
                 {texts.forget}
               </Button>
@@ -111,6 +125,7 @@ export function LanTrustedDevicesCard({ devices }: { devices: PairedDeviceRecord
 }
 
 function LanTrustedDeviceStatus({ device: { problem, isLinked, syncedAt } }: { device: PairedDeviceRecord }) {
+  if (problem === 'removed') return <p className="devices__bad small">{texts.removed}</p>;
   if (problem === 'version') return <p className="devices__bad small">{uiTexts.errors.LAN_VERSION}</p>;
   if (isLinked) {
     return (

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import './devices.css';
-import type { FoundDevice } from '../../../../shared/records/lan';
 import { ipcClient, onAppEvent } from '../../../client/ipc-client';
 import { useQuery } from '../../../client/use-query';
 import { uiTexts } from '../../../texts/ui-texts';
@@ -8,7 +7,7 @@ import { QueryView } from '../../../ui/query-view';
 import { Skeleton } from '../../../ui/skeleton';
 import { LanTrustedDevicesCard } from './device-lists';
 import { LanFindDevicesCard } from './find-devices-card';
-import { PairDeviceDialog } from './pairing-dialogs';
+import { type PairableDevice, PairDeviceDialog } from './pairing-dialogs';
 import { LanThisDeviceCard } from './this-device-card';
 
 function useLanState() {
@@ -19,7 +18,7 @@ function useLanState() {
 
 export function DevicesSettingsTab() {
   const query = useLanState();
-  const [pairingWith, setPairingWith] = useState<FoundDevice | null>(null);
+  const [pairingWith, setPairingWith] = useState<PairableDevice | null>(null);
 
   // A code that nobody can see any more must not let anybody in.
   useEffect(() => () => void ipcClient.lan.setVisible({ visible: false }).catch(() => {}), []);
@@ -31,11 +30,15 @@ export function DevicesSettingsTab() {
           <p className="muted">{uiTexts.devices.intro}</p>
           <LanThisDeviceCard state={state} />
           <LanFindDevicesCard
-            pairedIds={state.devices.map(({ id }) => id)}
+            pairedIds={state.devices.filter(({ problem }) => problem !== 'removed').map(({ id }) => id)}
             defaultPort={state.ports.first}
             onPair={setPairingWith}
           />
-          <LanTrustedDevicesCard devices={state.devices} />
+          <LanTrustedDevicesCard
+            devices={state.devices}
+            defaultPort={state.ports.first}
+            onPair={setPairingWith}
+          />
           <p className="muted small">{uiTexts.devices.securityNote}</p>
           {pairingWith && <PairDeviceDialog device={pairingWith} onClose={() => setPairingWith(null)} />}
         </>

@@ -119,6 +119,12 @@ describe('the devices tab', () => {
     change({ devices: [{ ...PAIRED, problem: 'version' }] });
     await sees('Chưa thấy thiết bị nào');
     await sees('hai phiên bản QOR khác nhau');
+    change({ devices: [{ ...PAIRED, isLinked: false, problem: 'removed' }] });
+    await sees('Máy đó đã gỡ máy này');
+    await sees('Sẵn sàng ghép');
+    await button('Ghép lại').click();
+    await expect.element(dialog).toHaveAccessibleName('Ghép với Laptop');
+    await userEvent.keyboard('{Escape}');
     await button('Gỡ').click();
     await dialog.getByRole('button', { name: 'Gỡ' }).click();
     expect(bridge.sent('lan.forget')).toEqual([{ id: 'l' }]);

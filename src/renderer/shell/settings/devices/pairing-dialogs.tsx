@@ -20,8 +20,10 @@ const SHOWN_CODE = /^(\d{3}) (\d{3})$/;
 
 const showToast = (text: string) => useUiStore.getState().showToast({ text });
 
+export type PairableDevice = Pick<FoundDevice, 'name' | 'address' | 'port'>;
+
 /** On the computer that starts the pairing. Once the code is sent it stays until the other side has decided. */
-export function PairDeviceDialog({ device, onClose }: { device: FoundDevice; onClose(): void }) {
+export function PairDeviceDialog({ device, onClose }: { device: PairableDevice; onClose(): void }) {
   const errorId = useId();
   const [typed, setTyped] = useState('');
   const [isWaiting, setIsWaiting] = useState(false);
