@@ -52,7 +52,7 @@ export const backup = {
   replaceWarning:
     'Dữ liệu hiện tại sẽ được thay bằng bản sao lưu. QOR giữ dữ liệu cũ trong thư mục vault.previous-… để phòng khi cần. Mật khẩu mở khóa sẽ được gỡ, hãy đặt lại sau khi khôi phục. Khóa khôi phục cũng trở thành khóa của bản sao lưu: nếu máy này đang có khóa khác, khóa đó sẽ không mở được dữ liệu đã khôi phục.',
   pairedWarning:
-    'Nếu máy này đã ghép với máy khác, những gì máy kia đã xóa sẽ lại biến mất sau khi khôi phục. Muốn lấy lại một không gian đã xóa, hãy khôi phục từ bản sao lưu riêng của không gian đó. Nếu chưa có bản riêng: ngắt mạng, khôi phục bản này, sao lưu không gian đó trong phần cài đặt của nó, rồi khôi phục từ bản vừa tạo.',
+    'Nếu máy này đã ghép với máy khác, những gì máy kia đã xóa sẽ lại biến mất sau khi khôi phục, và những gì máy kia đã thêm hoặc sửa sau bản sao lưu này sẽ trở lại. Muốn lấy lại một không gian đã xóa, hãy khôi phục từ bản sao lưu riêng của không gian đó. Nếu chưa có bản riêng: ngắt mạng, khôi phục bản này, sao lưu không gian đó trong phần cài đặt của nó, rồi khôi phục từ bản vừa tạo.',
   apply: 'Khôi phục dữ liệu này',
   restored: 'Đã khôi phục dữ liệu',
 };

@@ -18,6 +18,8 @@ export const workspace = {
   remove: 'Xóa không gian',
   removeConfirm:
     'Xóa không gian này cùng toàn bộ công việc và giấy tờ bên trong? Bạn chỉ có thể lấy lại bằng cách khôi phục bản sao lưu.',
+  removeEverywhere:
+    'Nếu máy này đã ghép với máy khác, không gian cũng bị xóa ở đó. Muốn giữ lại ở đó, hãy tắt “Đồng bộ với các máy đã ghép” của nó trước khi xóa.',
   tabs: {
     dashboard: 'Tổng quan',
     list: 'Danh sách',

@@ -69,10 +69,10 @@ export function WorkspaceGeneralSettings({ workspace }: { workspace: WorkspaceDe
   );
 }
 
-const { archive, unarchive, remove: removeLabel, removeConfirm } = uiTexts.workspace;
+const { archive, unarchive, remove: removeLabel, removeConfirm, removeEverywhere } = uiTexts.workspace;
 
 export function WorkspaceDangerZone({
-  workspace: { id, name, isArchived },
+  workspace: { id, name, isArchived, syncEnabled },
 }: {
   workspace: WorkspaceDetails;
 }) {
@@ -100,7 +100,7 @@ export function WorkspaceDangerZone({
       {isAsking && (
         <ConfirmDialog
           title={`${removeLabel}: ${name}`}
-          body={removeConfirm}
+          body={syncEnabled ? `${removeConfirm} ${removeEverywhere}` : removeConfirm}
           confirmLabel={removeLabel}
           onConfirm={remove}
           onClose={() => setIsAsking(false)}
