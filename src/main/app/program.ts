@@ -196,7 +196,7 @@ export class Program {
     // A failure to start it is told a moment later, and must reach the log.
     await this.#installerStart;
     this.#tray?.remove();
-    desktop.system.close();
+    await desktop.system.close();
     process.exit(0);
   }
 

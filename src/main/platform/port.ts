@@ -144,7 +144,8 @@ export interface SystemEvents {
   onSessionEnd(listener: () => void): void;
   /** How long nobody touched the computer; 0 where the system doesn't tell. */
   idleSeconds(): Promise<number>;
-  close(): void;
+  /** Ends what belongs to the program on the desktop, and waits a moment for it. */
+  close(): void | Promise<void>;
 }
 
 export interface LoginItem {

@@ -1,13 +1,22 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import koffi from 'koffi';
 import { enableOwner } from './owner-window';
 import type { DialogAnswer, PlacedRequest, SystemEvent, SystemRequest } from './requests';
 
 /** It lies beside the main script. */
 const PROGRAM = fileURLToPath(new URL('desktop-program.js', import.meta.url));
 const RESTART_MS = 5000;
+const CLOSING_MS = 1000;
+const CLOSE = 0x10;
 /** The end of a process may overtake what it said last. */
 const LAST_MESSAGE_MS = 500;
+
+const PostMessageW = koffi
+  .load('user32.dll')
+  .func('int __stdcall PostMessageW(uintptr_t window, uint32 message, uintptr_t wParam, intptr_t lParam)');
 
 function start(...task: ['dialog'] | ['system', appId: string]): ChildProcess {
   return spawn(process.execPath, [PROGRAM, ...task], {
@@ -42,6 +51,7 @@ export class SystemProgram {
   readonly #listeners: ((event: SystemEvent) => void)[] = [];
   readonly #appId: string;
   #program: ChildProcess | null = null;
+  #window = 0;
   #tray: SystemRequest | null = null;
   #isClosed = false;
 
@@ -60,9 +70,16 @@ export class SystemProgram {
     if (this.#program?.connected) this.#program.send(request);
   }
 
-  close(): void {
+  /**
+   * The system ends it with the main process, and would leave its icon beside the clock. It hears a message to its
+   * window at once, and one through the pipe only after seconds.
+   */
+  async close(): Promise<void> {
     this.#isClosed = true;
-    if (this.#program?.connected) this.#program.disconnect();
+    if (!this.#program?.connected) return;
+    const ended = once(this.#program, 'exit').catch(() => {});
+    PostMessageW(this.#window, CLOSE, 0, 0);
+    await Promise.race([ended, wait(CLOSING_MS)]);
   }
 
   #start(): void {
@@ -73,6 +90,7 @@ export class SystemProgram {
     program.unref();
     program.channel?.unref();
     program.on('message', (event: SystemEvent) => {
+      if (event.kind === 'opened') this.#window = event.window;
       for (const listener of this.#listeners) listener(event);
     });
     program.on('error', () => {});

@@ -21,6 +21,7 @@ export type SystemRequest =
   | { kind: 'notify'; id: number; icon: string; title: string; body: string };
 
 export type SystemEvent =
+  | { kind: 'opened'; window: number }
   | { kind: 'trayClick' }
   | { kind: 'trayChange'; isShown: boolean }
   | { kind: 'menuClick'; index: number }

@@ -6,6 +6,7 @@ import type { SystemEvent, SystemRequest } from './requests';
 import { ICON_MESSAGE, TrayIcon } from './tray-icon';
 import { chooseFromMenu } from './tray-menu';
 
+const CLOSE = 0x10;
 const QUERY_END_SESSION = 0x11;
 const END_SESSION = 0x16;
 const TIME_CHANGE = 0x1e;
@@ -82,6 +83,11 @@ export function runSystemWindow(appId: string): void {
     if (BALLOON_ENDS.has(action)) balloons.next();
   }
 
+  function leave(): void {
+    icon.remove();
+    process.exit();
+  }
+
   const window = openMessageWindow((message, wParam, lParam) => {
     switch (message) {
       case ICON_MESSAGE:
@@ -96,6 +102,10 @@ export function runSystemWindow(appId: string): void {
         return 1;
       case SESSION_CHANGE:
         if (wParam === SESSION_LOCKED) send({ kind: 'screenLock' });
+        return 0;
+      case CLOSE:
+        // The system's own function that calls this has to return first.
+        setImmediate(leave);
         return 0;
       case QUERY_END_SESSION:
         return 1;
@@ -129,9 +139,7 @@ export function runSystemWindow(appId: string): void {
       icon.show(request.icon, request.tooltip);
     }
   });
-  process.on('disconnect', () => {
-    icon.remove();
-    process.exit();
-  });
+  process.on('disconnect', leave);
+  send({ kind: 'opened', window: Number(window) });
   deliverMessages();
 }
