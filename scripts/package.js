@@ -176,7 +176,8 @@ function writeNotices() {
 prepare();
 rmSync(RELEASE, { recursive: true, force: true });
 copyPackages(await buildProgram());
-cpSync(join(ROOT, 'resources/icon.png'), join(RELEASE, 'resources/icon.png'));
+for (const name of ['icon.png', 'controls.manifest'])
+  cpSync(join(ROOT, 'resources', name), join(RELEASE, 'resources', name));
 const { name, version, type } = manifestOf(ROOT);
 writeFileSync(join(RELEASE, 'package.json'), JSON.stringify({ name, version, type }));
 await makeExecutable();

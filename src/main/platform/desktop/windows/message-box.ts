@@ -1,17 +1,10 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import koffi from 'koffi';
 import type { Question } from '../../port';
 import { check, type Pointer } from './com';
 
 /** The buttons' texts are ours, which only this version of the system's controls can show. */
-const CONTROLS_MANIFEST = `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>
-<assembly xmlns="urn:schemas-microsoft-com:asm.v1" manifestVersion="1.0">
-  <dependency><dependentAssembly><assemblyIdentity type="win32" name="Microsoft.Windows.Common-Controls"
-    version="6.0.0.0" processorArchitecture="*" publicKeyToken="6595b64144ccf1df" language="*"/>
-  </dependentAssembly></dependency>
-</assembly>`;
+const CONTROLS_MANIFEST = fileURLToPath(new URL('../../resources/controls.manifest', import.meta.url));
 
 const WARNING_ICON = 0xffff;
 const ALLOW_CANCELLATION = 0x8;
@@ -64,15 +57,8 @@ function loadNewControls(): void {
   const ActivateActCtx = kernel.func(
     'int __stdcall ActivateActCtx(intptr_t context, _Out_ uintptr_t *cookie)',
   );
-  const folder = mkdtempSync(join(tmpdir(), 'qor-'));
-  try {
-    const source = join(folder, 'controls.manifest');
-    writeFileSync(source, CONTROLS_MANIFEST);
-    const context = CreateActCtxW({ size: koffi.sizeof(ActivationContext), source });
-    if (context === -1 || !ActivateActCtx(context, [0])) throw new Error('The controls cannot be loaded');
-  } finally {
-    rmSync(folder, { recursive: true, force: true });
-  }
+  const context = CreateActCtxW({ size: koffi.sizeof(ActivationContext), source: CONTROLS_MANIFEST });
+  if (context === -1 || !ActivateActCtx(context, [0])) throw new Error('The controls cannot be loaded');
 }
 
 /** Answers the index of the chosen button, the first one's for a closed box. */
