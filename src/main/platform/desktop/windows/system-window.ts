@@ -26,6 +26,12 @@ const BALLOON_ENDS: ReadonlySet<number> = new Set([0x403, 0x404, BALLOON_CLICK])
 const MAX_FAREWELL_MS = 4000;
 const FAREWELL_STEP_MS = 50;
 
+/** Of the levels that are open to programs, the system ends those of the highest first. */
+const FIRST_TO_END = 0x3ff;
+
+const SetProcessShutdownParameters = koffi
+  .load('kernel32.dll')
+  .func('int __stdcall SetProcessShutdownParameters(uint32 level, uint32 flags)');
 const user = koffi.load('user32.dll');
 const SetCurrentProcessExplicitAppUserModelID = koffi
   .load('shell32.dll')
@@ -63,6 +69,8 @@ function waitForMainProcess(): void {
 export function runSystemWindow(appId: string): void {
   SetCurrentProcessExplicitAppUserModelID(appId);
   SetProcessDPIAware();
+  // The main process has no window, and would be ended without a word before this one can tell it.
+  SetProcessShutdownParameters(FIRST_TO_END, 0);
   const desktopStarted = RegisterWindowMessageW('TaskbarCreated');
   let menu: readonly (string | null)[] = [];
 
