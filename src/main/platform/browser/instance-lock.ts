@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import Database from 'better-sqlite3-multiple-ciphers';
 import { writeAtomically } from '../../base/atomic-write';
+import { fileErrorCode } from '../../base/file-errors';
 
 const LOCK_FILE = 'instance.lock';
 /** Each later copy leaves a notice of its own: several may start at once. */
@@ -12,6 +13,7 @@ const NOTICE = /^second-start-.+\.json$/;
 /** The longest that a copy waits for one that is ending, which may have a large backup to finish. */
 const MAX_WAIT_MS = 600_000;
 const RETRY_MS = 200;
+const MAX_RETRIES = 5;
 
 export interface Instance {
   /**
@@ -58,13 +60,22 @@ export async function takeInstance(folder: string, args: readonly string[]): Pro
       if (!existsSync(own) || Date.now() > end) return null;
     }
   }
-  for (const notice of notices()) rmSync(notice, { force: true });
+  for (const notice of notices()) rmSync(notice, { recursive: true, force: true, maxRetries: MAX_RETRIES });
   return {
     onSecondStart(listener) {
+      const heard = new Set<string>();
       const read = () => {
-        for (const notice of notices()) {
-          const second: unknown = JSON.parse(readFileSync(notice, 'utf8'));
-          if (!Array.isArray(second) || listener(second.map(String))) rmSync(notice, { force: true });
+        try {
+          for (const notice of notices()) {
+            const second: unknown = heard.has(notice) || JSON.parse(readFileSync(notice, 'utf8'));
+            if (Array.isArray(second) && !listener(second.map(String))) continue;
+            heard.add(notice);
+            rmSync(notice, { force: true });
+          }
+        } catch (error) {
+          if (fileErrorCode(error) === null) throw error;
+          // A virus scanner may hold a notice for a moment, and as long as it lies there, a later copy waits.
+          setTimeout(read, RETRY_MS).unref();
         }
       };
       watch(folder, { persistent: false }, (_, name) => {
