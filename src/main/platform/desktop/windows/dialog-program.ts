@@ -1,18 +1,21 @@
 import koffi from 'koffi';
-import { startCom } from './com';
+import { type Pointer, startCom } from './com';
 import { chooseFiles } from './file-dialog';
+import { passForegroundOn } from './foreground';
 import { ask, showError } from './message-box';
 import { findOwner } from './owner-window';
 import type { DialogAnswer, PlacedRequest } from './requests';
 
 const SHOW_AS_STARTED = 10;
 const CAPTION = 0xc00000;
+const VISIBLE_POPUP = 0x90000000;
 const SHOW_NORMALLY = 1;
 /** What `ShellExecuteW` answers above this is no error. */
 const LAST_SHELL_ERROR = 32;
 
 const user = koffi.load('user32.dll');
 const SetProcessDPIAware = user.func('int __stdcall SetProcessDPIAware()');
+const SetForegroundWindow = user.func('int __stdcall SetForegroundWindow(void *window)');
 const ShowWindow = user.func('int __stdcall ShowWindow(void *window, int command)');
 const DestroyWindow = user.func('int __stdcall DestroyWindow(void *window)');
 const CreateWindowExW = user.func(
@@ -26,7 +29,18 @@ function spendHiddenWindow(): void {
   DestroyWindow(window);
 }
 
-function open(target: string): void {
+/**
+ * The browser is in front, and only a program that has the window in front may bring another's there. A window that
+ * belongs to the browser's takes that place.
+ */
+function comeForward(owner: Pointer | null): void {
+  const window = CreateWindowExW(0, 'Static', '', VISIBLE_POPUP, 0, 0, 0, 0, owner, null, null, null);
+  SetForegroundWindow(window);
+  passForegroundOn();
+}
+
+function open(target: string, owner: Pointer | null): void {
+  comeForward(owner);
   const ShellExecuteW = koffi
     .load('shell32.dll')
     .func(
@@ -49,7 +63,7 @@ function answer(request: PlacedRequest): unknown {
     case 'error':
       return showError(request.title, request.text, owner);
     case 'open':
-      return open(request.target);
+      return open(request.target, owner);
     case 'timeZone':
       return Intl.DateTimeFormat().resolvedOptions().timeZone;
   }
