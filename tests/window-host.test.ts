@@ -33,7 +33,7 @@ async function openWindow(browsers = [browserPath()!]) {
   });
   const onCloseRequest = vi.fn((): CloseAnswer => 'hide');
   const onClosed = vi.fn();
-  const window = host.createWindow({ onCloseRequest, onClosed });
+  const window = host.createWindow({ onOpened() {}, onCloseRequest, onClosed });
   async function show() {
     await window.show();
     return attach(devtoolsPort);

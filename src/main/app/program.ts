@@ -109,6 +109,8 @@ export class Program {
       },
     });
     this.#mainWindow = host.createWindow({
+      // A development build is started by Node.js, which nobody wants to pin.
+      onOpened: () => IS_PACKAGED && desktop.claimWindow?.(),
       onCloseRequest: () => this.#answerClose(),
       onClosed: () => void this.quit(),
     });

@@ -19,6 +19,8 @@ interface CallRegistry {
 export type CloseAnswer = 'hide' | 'stay' | 'close';
 
 export interface WindowOptions {
+  /** Each time that the window has come on the screen anew. */
+  onOpened(): void;
   onCloseRequest(): CloseAnswer | Promise<CloseAnswer>;
   onClosed(): void;
 }
@@ -213,4 +215,6 @@ export interface Desktop {
   readonly shell: SystemShell;
   /** Null where the desktop has no tray. */
   createTray(options: TrayOptions): Promise<Tray | null>;
+  /** Tells a desktop that would take the open window for the host's own whose it is. */
+  claimWindow?(): void;
 }

@@ -108,6 +108,7 @@ export class BrowserWindow implements HostWindow {
     page.closed.then(() => this.#followClose(page));
     // A window that is closed while it loads is no failure.
     await Promise.race([page.load(this.#address).then(whenLoaded), page.closed]);
+    this.#options.onOpened();
     return page;
   }
 

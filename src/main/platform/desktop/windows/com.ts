@@ -31,7 +31,7 @@ export function check(action: string, result: number): void {
 }
 
 /** The 16 bytes of an id that is written as usual, in groups. */
-function guid(text: string): Buffer {
+export function guid(text: string): Buffer {
   const bytes = Buffer.from(text.replaceAll('-', ''), 'hex');
   // The first three groups are numbers, which lie in memory with their last byte first.
   bytes.subarray(0, 4).reverse();

@@ -14,10 +14,18 @@ export type PlacedRequest = DialogRequest & { windowProcess: number | null };
 
 export type DialogAnswer = { value: unknown } | { failure: string };
 
+export interface WindowIdentity {
+  appId: string;
+  name: string;
+  /** The path of the executable. */
+  program: string;
+}
+
 /** What the main process tells the program that stays with it. A menu holds labels, and null for a line. */
 export type SystemRequest =
   | { kind: 'tray'; icon: string; tooltip: string; menu: (string | null)[] }
   | { kind: 'removeTray' }
+  | { kind: 'identify'; windowProcess: number | null; identity: WindowIdentity }
   | { kind: 'notify'; id: number; icon: string; title: string; body: string };
 
 export type SystemEvent =

@@ -1,10 +1,13 @@
 import koffi from 'koffi';
 import { BalloonQueue } from './balloon-queue';
+import { startCom } from './com';
 import { passForegroundOn } from './foreground';
 import { deliverMessages, openMessageWindow } from './message-window';
+import { findOwner } from './owner-window';
 import type { SystemEvent, SystemRequest } from './requests';
 import { ICON_MESSAGE, TrayIcon } from './tray-icon';
 import { chooseFromMenu } from './tray-menu';
+import { identifyWindow } from './window-identity';
 
 const CLOSE = 0x10;
 const QUERY_END_SESSION = 0x11;
@@ -69,6 +72,7 @@ function waitForMainProcess(): void {
 export function runSystemWindow(appId: string): void {
   SetCurrentProcessExplicitAppUserModelID(appId);
   SetProcessDPIAware();
+  startCom();
   // The main process has no window, and would be ended without a word before this one can tell it.
   SetProcessShutdownParameters(FIRST_TO_END, 0);
   const desktopStarted = RegisterWindowMessageW('TaskbarCreated');
@@ -140,11 +144,23 @@ export function runSystemWindow(appId: string): void {
   WTSRegisterSessionNotification(window, 0);
 
   process.on('message', (request: SystemRequest) => {
-    if (request.kind === 'notify') balloons.add(request);
-    else if (request.kind === 'removeTray') icon.remove();
-    else {
-      menu = request.menu;
-      icon.show(request.icon, request.tooltip);
+    switch (request.kind) {
+      case 'notify':
+        balloons.add(request);
+        break;
+      case 'removeTray':
+        icon.remove();
+        break;
+      case 'identify':
+        try {
+          identifyWindow(findOwner(request.windowProcess), request.identity);
+        } catch {
+          // A wrong pin is no reason to lose the icon.
+        }
+        break;
+      case 'tray':
+        menu = request.menu;
+        icon.show(request.icon, request.tooltip);
     }
   });
   process.on('disconnect', leave);

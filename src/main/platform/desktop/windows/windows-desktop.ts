@@ -113,6 +113,10 @@ export function createWindowsDesktop({ name, appId, tempFolder, windowProcess }:
     shell: createShell(show),
     notifications: createNotifications(system),
     createTray: async (options) => createTray(system, options),
+    claimWindow() {
+      const identity = { appId, name, program: process.execPath };
+      system.send({ kind: 'identify', windowProcess: windowProcess(), identity });
+    },
     system: {
       onSuspend: on('suspend'),
       onResume: on('resume'),
