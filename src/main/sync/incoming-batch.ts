@@ -173,7 +173,10 @@ function takeWorkspace(
   const wins = isPersonal && isEdited !== Number(here.version) > 1 ? isEdited : isLater;
   if (!wins) return null;
   const taken = keptSwitchedOff(receiver, given, here);
-  if (taken.row.sync_enabled === 0) return withOwnCopy(receiver, taken, here);
+  if (taken.row.sync_enabled === 0) {
+    if (here.sync_enabled === 1 && !isPersonal) forgetEmptyCopy(receiver.log, version.key);
+    return withOwnCopy(receiver, taken, here);
+  }
   if (isLive(taken.row) && !isLive(here)) takeCopyBack(receiver, taken);
   return taken;
 }
@@ -201,6 +204,18 @@ function keptSwitchedOff({ clock }: Receiver, version: RowVersion, here: Row): R
 function withOwnCopy({ log }: Receiver, version: RowVersion, here: Row): RowVersion {
   const isKept = !isLive(here) || holdsWork(log, version.key);
   return isKept ? withColumns(version, { deleted_at: here.deleted_at! }) : version;
+}
+
+/**
+ * Sharing was switched off elsewhere before any work came here. Nothing shows a workspace without statuses, and they
+ * come again when it is shared.
+ */
+function forgetEmptyCopy(log: ChangeLog, workspaceId: string): void {
+  const hasTasks = prepared(log.db, 'SELECT 1 FROM tasks WHERE workspace_id = ?').get(workspaceId);
+  if (hasTasks || holdsWork(log, workspaceId)) return;
+  prepared(log.db, 'DELETE FROM task_statuses WHERE workspace_id = ?').run(workspaceId);
+  const entries = "DELETE FROM sync_rows WHERE workspace_id = ? AND table_name = 'task_statuses'";
+  prepared(log.db, entries).run(workspaceId);
 }
 
 /**

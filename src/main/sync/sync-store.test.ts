@@ -452,9 +452,13 @@ describe('a workspace that is not shared', () => {
     expect(b.sync.received('a').since).toBe(a.sync.maxSeq());
   });
 
-  it('is not shown on a computer that has nothing of it but its name, until it is shared', () => {
+  it.each([
+    ['was switched off before', () => {}],
+    ['has its statuses', settle],
+  ])('is not shown on a computer that has none of its work but %s, until it is shared', (_, meet) => {
     const { a, b } = paired();
     const id = a.workspaces.create({ name: 'Tìm việc mới', kind: 'custom', color }).id;
+    meet(a, b);
     a.workspaces.update({ id, syncEnabled: false });
     settle(a, b);
     const shown = (device: TestDevice) => device.workspaces.list().map(({ name }) => name);
@@ -465,6 +469,7 @@ describe('a workspace that is not shared', () => {
     a.workspaces.update({ id, syncEnabled: true });
     settle(a, b);
     expect(shown(b)).toEqual(shown(a));
+    expect(contentOf(b.db)).toEqual(contentOf(a.db));
   });
 
   it('stays so when it is the personal one and a new computer is paired', () => {

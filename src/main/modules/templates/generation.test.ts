@@ -1,4 +1,5 @@
 import { readdirSync } from 'node:fs';
+import { valuesSchema } from '@qor/core/template-fields';
 import { textsOf } from '@qor/office/docx/test-file';
 import { expect, test } from 'vitest';
 import { field, letter, openTestTemplates, workbook } from './test-templates';
@@ -106,7 +107,7 @@ test('a document made again has the new file in place of the made one, beside th
 });
 
 test('a document that is made again keeps its author where the profile of this computer says nothing', async () => {
-  const { templates, account, add, cellsOf } = openTestTemplates();
+  const { templates, account, add, cellsOf, db } = openTestTemplates();
   const asked = field('B1');
   const pattern = '{họ tên} - {chức danh}, ngày {ngày lập}';
   const signed = field('B2', { source: 'pattern', pattern });
@@ -115,6 +116,8 @@ test('a document that is made again keeps its author where the profile of this c
   account.updateProfile({ displayName: 'Lê Thu Hà', jobTitle: 'Kế toán' });
   const { documentId } = await templates.generate(input);
   expect(templates.entered({ documentId })?.values).toEqual(input.values);
+  const stored = db.prepare<string>('SELECT field_values FROM generated_documents').pluck().get()!;
+  expect(valuesSchema.parse(JSON.parse(stored))).toMatchObject(input.values);
 
   account.updateProfile({ displayName: '', jobTitle: '' });
   for (const [jobTitle, author] of [

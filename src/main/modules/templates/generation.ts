@@ -20,10 +20,15 @@ type GenerationInput = Payload<'render'>;
 
 /**
  * What patterns take from the profile. A document keeps it beside what was entered: on the next computer that makes
- * it again, the profile may be empty.
+ * it again, the profile may be empty. It has ids like those of fields, as older builds refuse all others.
  */
-const AUTHOR = ['displayName', 'jobTitle', 'department', 'organization'] as const;
-type Author = Pick<Profile, (typeof AUTHOR)[number]>;
+const AUTHOR_IDS = {
+  displayName: 'a9457063-6473-4c85-99d7-d31a2db4f6d3',
+  jobTitle: 'ddfe76c3-87c5-42e4-96e9-85508000d30e',
+  department: '1aa08f9b-2874-430e-87c2-20c8ecd32585',
+  organization: 'e479cf24-5d1b-49da-8d1a-b81b706408a9',
+} as const;
+const AUTHOR = Object.keys(AUTHOR_IDS) as (keyof typeof AUTHOR_IDS)[];
 
 interface MadeFile {
   fileName: string;
@@ -116,7 +121,7 @@ export function entered(db: Database, documentId: string): EnteredDocument | nul
   ).get(documentId);
   if (!row) return null;
   const values = JSON.parse(row.fieldValues);
-  for (const name of AUTHOR) delete values[name];
+  for (const name of AUTHOR) delete values[AUTHOR_IDS[name]];
   return {
     templateId: row.templateId,
     values,
@@ -151,7 +156,7 @@ async function makeFile(
     fileName: fileNameFromTitle(input.title, `.${template.format}`),
     bytes,
     columns: [
-      JSON.stringify({ ...used(input.values), ...authorIn(sources) }),
+      JSON.stringify({ ...used(input.values), ...authorOf(sources) }),
       JSON.stringify(input.extraRows.map(used)),
       input.sheets ? JSON.stringify(input.sheets) : null,
     ],
@@ -197,13 +202,13 @@ function sourcesOf(
   const sql = 'SELECT field_values FROM generated_documents WHERE document_id = ?';
   const earlier = JSON.parse(prepared<string>(db, sql).pluck().get(earlierId) ?? '{}');
   const own = account.get().profile;
-  const profile = { ...own, ...authorIn(earlier), ...authorIn(own) };
+  const said = (name: (typeof AUTHOR)[number]) => own[name] || earlier[AUTHOR_IDS[name]] || '';
+  const profile = { ...own, ...Object.fromEntries(AUTHOR.map((name) => [name, said(name)])) };
   return sourceContext({ profile, title, number, documentDate }, new Date(now()));
 }
 
-function authorIn(texts: Partial<Author>): Partial<Author> {
-  return Object.fromEntries(AUTHOR.filter((name) => texts[name]).map((name) => [name, texts[name]]));
-}
+const authorOf = (profile: Pick<Profile, (typeof AUTHOR)[number]>) =>
+  Object.fromEntries(AUTHOR.filter((name) => profile[name]).map((name) => [AUTHOR_IDS[name], profile[name]]));
 
 function documentFields({ title, number = '', documentDate, status, customStatusId }: Payload<'generate'>) {
   return { title, number, documentDate, status, customStatusId };
