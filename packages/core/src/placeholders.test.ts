@@ -42,6 +42,8 @@ group('marks in template files', () => {
       'text',
       'Ngày, ngay_cong, Ngày phép còn lại, Số ngày, Ngày và nơi cấp, Từ ngày đến ngày, Thời gian bảo hành',
     ],
+    ['text', 'Ngày ăn, Ngày giường, ngay_truc'],
+    ['multiline', 'ghi_chu, GHI-CHU, Ghi chu, Ghi chú'],
     ['text', 'country, account_no, candidate, last_update, start_time, amount_in_words'],
   ])('ask for a %s only where no other text can be meant: %s', (type, tokens) => {
     for (const token of tokens.split(', ')) expect([token, describe(token).type]).toEqual([token, type]);

@@ -68,21 +68,22 @@ const KNOWN: readonly (readonly [is: (name: string) => boolean, description: Des
   [words('^(amount|sốtiền)$'), { label: 'Số tiền', type: 'money' }],
 ];
 
+/** What is counted in days, and "Ngày" before a clause. */
+const COUNTED_DAYS =
+  'công|phép|nghỉ|lễ|thường|trong|đêm|làmviệc|làmthêm|thựclàm|đilàm$|tăngca|trực|điềutrị|giường|nằmviện|ăn|ở|ốm|vắng|lưu(trú|kho|bãi)';
+
 /**
  * What gives away the kind of any other token: how it begins, or how it ends in English. The kinds for amounts and days
  * refuse all else that one may want to write, and text takes figures as well, so a doubtful token is a text.
  */
 const KINDS: readonly (readonly [is: (name: string) => boolean, type: TemplateField['type']])[] = [
+  [words('ghichú'), 'multiline'],
   [words('(chữ|inwords)\\P{L}*$'), 'text'],
   [words('^((số|tổng|tổngsố|thành)tiền|đơngiá|giáthuê)|(amount|price|cost)$'), 'money'],
   [words('^sốlượng$|quantity$'), 'number'],
-  // Neither "Ngày công", which counts days, nor "Ngày và nơi cấp".
-  [
-    words('^ngày(?!$|\\d|công|phép|nghỉ|lễ|thường|trong|đêm|làmviệc|điềutrị)(?!.*(ngày|giờ|nơi))'),
-    'dateTime',
-  ],
+  [words(`^ngày(?!$|\\d|${COUNTED_DAYS})(?!.*(ngày|giờ|nơi))`), 'dateTime'],
   [words('^(từ|đến)ngày(?!.*(ngày|đến|giờ))|^thờigian$|^dateof|(?<!up|candi)date$'), 'dateTime'],
-  [words('lýdo|nộidung|ghichú|môtả|reason|content|note|description'), 'multiline'],
+  [words('lýdo|nộidung|môtả|reason|content|note|description'), 'multiline'],
 ];
 
 /** A mark in a text. `end` is exclusive. */
