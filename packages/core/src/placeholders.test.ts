@@ -49,7 +49,7 @@ group('marks in template files', () => {
     for (const token of tokens.split(', ')) expect([token, describe(token).type]).toEqual([token, type]);
   });
 
-  it('are told apart by their accents, but not by the place of a tone mark or by marks without accents', () => {
+  it('are told apart by their accents, but not by the place of a tone mark', () => {
     const tokens = [
       'Tiền thuê',
       'Tiền thuế',
@@ -64,7 +64,7 @@ group('marks in template files', () => {
     const places = [...tokens, 'Khách'.normalize('NFD')].map((token) => ({ sheet: 'A', cell: 'B1', token }));
     const fields = fieldsFromPlaceholders(places, () => crypto.randomUUID());
     expect(fields.map(({ label, pattern }) => pattern ?? label)).toEqual([
-      ...['Tiền thuê', 'Tiền thuế', 'Tien thue', 'Khách', '{Khách}'],
+      ...['Tiền thuê', 'Tiền thuế', 'Tien thue', 'Khach', 'Khách'],
       ...['Số hoá đơn', '{Số hoá đơn}', 'Hủy', '{Hủy}', '{Khách}'],
     ]);
   });

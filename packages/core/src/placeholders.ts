@@ -24,15 +24,9 @@ const withLateTones = (text: string) => text.normalize('NFD').replace(EARLY_TONE
 
 const withoutAccents = (text: string) => text.normalize('NFD').replace(ACCENTS, '').replace(/đ/g, 'd');
 
-/** Folds a token, so that HoTen and ho_ten are one mark. Accents tell marks apart: "Tiền thuê", "Tiền thuế". */
-function markName(token: string): string {
+/** Folds a token, so that HoTen and ho_ten are one mark. Accents tell marks apart: "Nam", "Năm". */
+export function markName(token: string): string {
   return withLateTones(token.toLowerCase()).replace(/[\s_.-]/g, '');
-}
-
-/** Whether two tokens may be one mark. Either may be typed without accents. */
-export function isSameMark(token: string, other: string): boolean {
-  const [name, otherName] = [markName(token), markName(other)];
-  return name === otherName || withoutAccents(name) === otherName || name === withoutAccents(otherName);
 }
 
 /** A test of folded tokens. The words of one without any accents may be those with accents. */
@@ -132,23 +126,6 @@ export function uniqueLabel(label: string, taken: Set<string>): string {
   return unique;
 }
 
-interface NamedPlace extends PlaceholderPlace {
-  name: string;
-}
-
-/**
- * The first mark on the same sheet that asks for the same. One that is typed without accents means the one with accents,
- * if there is exactly one.
- */
-function firstLike({ sheet, name }: NamedPlace, places: readonly NamedPlace[]): NamedPlace {
-  const alike = places.filter(
-    (other) => other.sheet === sheet && (other.name === name || withoutAccents(other.name) === name),
-  );
-  const accented = new Set(alike.map((other) => other.name).filter((other) => other !== name));
-  const [meant = name] = accented.size === 1 ? accented : [];
-  return alike.find((other) => other.name === meant)!;
-}
-
 /**
  * Makes fields of marks of a template file. A token met again on a sheet is asked once: its further marks are patterns
  * that repeat the first, also when that belongs to one of the fields that the template has already.
@@ -161,26 +138,27 @@ export function fieldsFromPlaceholders(
   const takenOn = new Map<string, Set<string>>();
   for (const { sheet, label } of fields)
     takenOn.set(sheet, (takenOn.get(sheet) ?? new Set()).add(label.toLowerCase()));
-  const named = (place: PlaceholderPlace): NamedPlace => ({ ...place, name: markName(place.token) });
-  const asked = fields.filter(({ placement, source }) => placement === 'placeholder' && source !== 'pattern');
-  // A token of dots alone names nothing that another mark could repeat.
-  const labels = new Map(
-    asked.map((field) => [named(field), field.label] as const).filter(([{ name }, label]) => name && label),
-  );
-  const added = places.map(named);
-  const all = [...labels.keys(), ...added];
-  return added.map((place) => {
-    const { sheet, cell, token, name } = place;
+  const labels = new Map<string, string>();
+  const keyOf = ({ sheet, token }: PlaceholderPlace) => `${markName(token)}/${sheet}`;
+  /** A token of dots alone names nothing that another mark could repeat. */
+  const remember = (place: PlaceholderPlace, label: string) => {
+    if (markName(place.token) === '' || label === '') return;
+    if (!labels.has(keyOf(place))) labels.set(keyOf(place), label);
+  };
+  for (const field of fields)
+    if (field.placement === 'placeholder' && field.source !== 'pattern') remember(field, field.label);
+
+  return places.map((place) => {
+    const { sheet, cell, token } = place;
     const taken = takenOn.get(sheet) ?? new Set<string>();
     takenOn.set(sheet, taken);
-    const meant = firstLike(place, all);
-    const first = labels.get(meant);
+    const first = labels.get(keyOf(place));
     const described =
       first === undefined
-        ? describe(meant.token)
+        ? describe(token)
         : ({ label: first, source: 'pattern', pattern: `{${first}}` } as const);
     const label = uniqueLabel(described.label, taken);
-    if (first === undefined && name !== '') labels.set(meant, label);
+    if (first === undefined) remember(place, label);
     return {
       id: createId(),
       sheet,

@@ -1,5 +1,5 @@
 import { type CellAddress, cellName, parseCell } from '@qor/core/cells';
-import { isSameMark, type PlaceholderPlace } from '@qor/core/placeholders';
+import { markName, type PlaceholderPlace } from '@qor/core/placeholders';
 import { type TemplateField, WORD_SHEET } from '@qor/core/template-fields';
 import { findBlanks, listParagraphs, paragraphText, wordsBefore } from './docx/characters';
 import { isWordDocument, openDocument } from './docx/document';
@@ -245,7 +245,7 @@ export function followFields<Field extends PlacedField>(
   }
 
   const alike = (marks: readonly PlaceholderPlace[], token: string, sheet: string | undefined) =>
-    marks.filter((mark) => mark.sheet === sheet && isSameMark(mark.token, token));
+    marks.filter((mark) => mark.sheet === sheet && markName(mark.token) === markName(token));
   const followed = new Map(
     earlierMarks.map((mark) => {
       const order = alike(earlierMarks, mark.token, mark.sheet).indexOf(mark);

@@ -145,14 +145,14 @@ test('marks are found again by their words, and new ones become fields', async (
     fields: kept.map((own) => ({ ...own, ...(own.pattern && { pattern: '{Ten!}' }) })),
   });
   const edition = workbook({
-    Phiếu: { A2: '{{Ten}} {{ma}}', A4: '{{so_tien}} {{ten}} {{ten}}', A5: '{{ten}} {{Nơi ký}}' },
+    Phiếu: { A2: '{{Ten}} {{ma}}', A4: '{{số_tiền}} {{ten}} {{ten}}', A5: '{{ten}} {{Nơi ký}}' },
   });
   await templates.replaceFile({ id }, chosen('Mới.xlsx', edition));
   const found = (await templates.get({ id })).fields;
   expect(found.map(({ label, cell, token, pattern }) => [label, cell, token, pattern])).toEqual([
     ['Ten!', 'A2', 'Ten', ''],
     ['Ten (2)!', 'A4', 'ten', '{Ten!}'],
-    ['Số tiền!', 'A4', 'so_tien', ''],
+    ['Số tiền!', 'A4', 'số_tiền', ''],
     ['Ten! (2)', 'A5', 'ten', '{Ten!}'],
     ['Nơi ký', 'A5', 'Nơi ký', ''],
   ]);
