@@ -1,3 +1,4 @@
+import { parseCell } from './cells';
 import { defaultTime } from './moments';
 import { MAX_LABEL, type TemplateField, type TemplateFieldInput } from './template-fields';
 
@@ -15,6 +16,8 @@ export interface PlaceholderPlace {
   sheet: string;
   cell: string;
   token: string;
+  /** Its row was copied down, so that it is the first line of a list. */
+  isRepeated?: boolean;
 }
 
 /** What a token tells about its field. */
@@ -128,7 +131,8 @@ export function uniqueLabel(label: string, taken: Set<string>): string {
 
 /**
  * Makes fields of marks of a template file. A token met again on a sheet is asked once: its further marks are patterns
- * that repeat the first, also when that belongs to one of the fields that the template has already.
+ * that repeat the first, also when that belongs to one of the fields that the template has already. The lines of a list
+ * say nothing that was asked above it.
  */
 export function fieldsFromPlaceholders(
   places: readonly PlaceholderPlace[],
@@ -139,23 +143,27 @@ export function fieldsFromPlaceholders(
   for (const { sheet, label } of fields)
     takenOn.set(sheet, (takenOn.get(sheet) ?? new Set()).add(label.toLowerCase()));
   const labels = new Map<string, string>();
-  const keyOf = ({ sheet, token }: PlaceholderPlace) => `${markName(token)}/${sheet}`;
+  const keysOf = ({ sheet, cell, token, isRepeated }: PlaceholderPlace) => {
+    const key = `${markName(token)}/${sheet}`;
+    return isRepeated ? [`${parseCell(cell)?.row}/${key}`, key] : [key];
+  };
   /** A token of dots alone names nothing that another mark could repeat. */
   const remember = (place: PlaceholderPlace, label: string) => {
     if (markName(place.token) === '' || label === '') return;
-    if (!labels.has(keyOf(place))) labels.set(keyOf(place), label);
+    for (const key of keysOf(place)) if (!labels.has(key)) labels.set(key, label);
   };
   for (const field of fields)
     if (field.placement === 'placeholder' && field.source !== 'pattern') remember(field, field.label);
 
   return places.map((place) => {
-    const { sheet, cell, token } = place;
+    const { sheet, cell, token, isRepeated = false } = place;
     const taken = takenOn.get(sheet) ?? new Set<string>();
     takenOn.set(sheet, taken);
-    const first = labels.get(keyOf(place));
+    const first = labels.get(keysOf(place)[0]!);
     const described =
       first === undefined
-        ? describe(token)
+        ? // Each line of a list has a name and a number of its own.
+          { ...describe(token), ...(isRepeated && ({ source: 'none' } as const)) }
         : ({ label: first, source: 'pattern', pattern: `{${first}}` } as const);
     const label = uniqueLabel(described.label, taken);
     if (first === undefined) remember(place, label);
@@ -167,6 +175,7 @@ export function fieldsFromPlaceholders(
       isFixed: false,
       placement: 'placeholder',
       token,
+      isRepeated,
       time: defaultTime(),
       ...described,
       label,

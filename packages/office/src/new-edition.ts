@@ -262,9 +262,9 @@ export function followFields<Field extends PlacedField>(
         earlierMarks.find(
           ({ sheet, cell, token }) => sheet === field.sheet && cell === field.cell && token === field.token,
         );
-      return mark
-        ? { ...field, sheet, cell: '', ...followed.get(mark) }
-        : { ...field, sheet, cell: find(field) };
+      if (!mark) return { ...field, sheet, cell: find(field) };
+      const { cell = '', token = mark.token } = followed.get(mark) ?? {};
+      return { ...field, sheet, cell, token };
     }),
     newMarks: laterMarks.filter((mark) => !known.has(mark)),
     sheets,

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { docxOf } from './docx/test-file';
 import { findPlaceholders } from './placeholder-scan';
+import { workbookOf } from './xlsx/calculation/test-workbook';
 import { packageOf } from './xlsx/test-file';
 
 it('finds each token once in a paragraph, also across runs and in tables', () => {
@@ -23,6 +24,18 @@ it('searches neither formulas nor hidden sheets', () => {
   expect(findPlaceholders(file.save())).toEqual([
     { sheet: 'Mẫu', cell: 'B2', token: ' so ' },
     { sheet: 'Mẫu', cell: 'B2', token: 'ngay' },
+  ]);
+});
+
+it('takes marks that were copied down for the lines of a list', () => {
+  const cells = {
+    ...{ A1: 'Người lập', B1: '{{ten}}', A2: 'Người nhận', B2: '{{ten}}' },
+    ...{ A4: 'Phòng họp', B4: '{{ban}}', A5: 'Sảnh', B5: '{{ban}}', A6: 'Kho', B6: '{{ban}}' },
+    ...{ A8: '1', B8: '{{ho}} {{ten}}', A9: '2', B9: '{{ho}} {{ten}}', B10: '{{ten}}' },
+  };
+  const places = findPlaceholders(workbookOf({ S: cells }));
+  expect(places.map(({ cell, isRepeated }) => cell + (isRepeated ? '+' : ''))).toEqual([
+    ...['B1', 'B2', 'B4+', 'B8+', 'B8+', 'B10'],
   ]);
 });
 

@@ -66,6 +66,21 @@ test.each<[string, Form]>([
     },
   ],
   [
+    'a list whose marks were copied down, one of them twice in each line',
+    {
+      cells: {
+        ...{ A1: 'Hàng', B1: 'Yêu cầu', C1: 'Thực xuất', D1: 'Đơn giá' },
+        ...{ A2: '{{Hàng}}', B2: '{{SL}} cái', C2: '{{SL}}', D2: '{{Đơn giá}}', E2: '=C2*D2' },
+        ...{ A3: '{{Hàng}}', B3: '{{SL}} cái', C3: '{{SL}}', D3: '{{Đơn giá}}', E3: '=C3*D3' },
+        ...{ A4: '{{Hàng}}', B4: '{{SL}} cái', C4: '{{SL}}', D4: '{{Đơn giá}}', E4: '=C4*D4' },
+        E5: '=SUM(E2:E4)',
+      },
+      entered: { A2: 'Gạo', B2: '10', D2: '18.000' },
+      lines: [{ A2: 'Đường', B2: '3', D2: '25.500' }],
+      shows: { A3: 'Đường', B3: '3 cái', C3: '3', A4: '', B4: '', E5: '256500' },
+    },
+  ],
+  [
     'money in cells of every kind',
     {
       cells: {

@@ -35,8 +35,9 @@ function clearHeaders(sheet: Sheet): Mark[] {
 }
 
 /**
- * Takes the marks that no field fills out of the visible sheets, and answers their tokens. It runs before anything is
- * written, since a value may look like a mark.
+ * Takes the marks that no field fills out of the visible sheets, and answers their tokens. Where those of a list were
+ * copied down, the cells are left empty for its further lines. It runs before anything is written, since a value may look
+ * like a mark.
  */
 export function clearMarks(workbook: Workbook, fields: readonly TemplateField[]): string[] {
   const targets = fields.map((field) => ({ field, ...targetOf(workbook, field) }));
@@ -50,6 +51,16 @@ export function clearMarks(workbook: Workbook, fields: readonly TemplateField[])
     });
   }
 
+  /** The text of a list's marks, by the cells to which it may have been copied down. */
+  const copies = new Map<string, string>();
+  const placeOf = (sheet: Sheet, row: number, column: number) => `${row}:${column}!${sheet.name}`;
+  for (const { field, sheet, address } of targets) {
+    if (field.isRepeated) {
+      const below = placeOf(sheet, address.row + 1, address.column);
+      copies.set(below, textIn(sheet.runs(address)));
+    }
+  }
+
   const cleared: Mark[] = [];
   for (const sheet of workbook.sheets.filter(({ isHidden }) => !isHidden)) {
     for (const [address] of sheet.cells()) {
@@ -57,8 +68,11 @@ export function clearMarks(workbook: Workbook, fields: readonly TemplateField[])
       const text = textIn(runs);
       const marks = placeholdersIn(text).filter((mark) => !isFilled(sheet, address, text, mark));
       if (marks.length === 0 || sheet.hasFormula(address)) continue;
-      sheet.setRuns(address, withoutMarks(runs, marks));
-      cleared.push(...marks);
+      const { row, column } = address;
+      const isLine = copies.get(placeOf(sheet, row, column)) === text;
+      if (isLine) copies.set(placeOf(sheet, row + 1, column), text);
+      sheet.setRuns(address, isLine ? [] : withoutMarks(runs, marks));
+      if (!isLine) cleared.push(...marks);
     }
     cleared.push(...clearHeaders(sheet));
   }
