@@ -159,12 +159,12 @@ export function fieldsFromPlaceholders(
     const { sheet, cell, token, isRepeated = false } = place;
     const taken = takenOn.get(sheet) ?? new Set<string>();
     takenOn.set(sheet, taken);
-    const first = labels.get(keysOf(place)[0]!);
+    // Each line of a list has a name and a number of its own.
+    const own = { ...describe(token), ...(isRepeated && ({ source: 'none' } as const)) };
+    // The document's number says the same everywhere, and a list that the user makes may have another in its lines.
+    const first = own.source === 'documentNumber' ? undefined : labels.get(keysOf(place)[0]!);
     const described =
-      first === undefined
-        ? // Each line of a list has a name and a number of its own.
-          { ...describe(token), ...(isRepeated && ({ source: 'none' } as const)) }
-        : ({ label: first, source: 'pattern', pattern: `{${first}}` } as const);
+      first === undefined ? own : ({ label: first, source: 'pattern', pattern: `{${first}}` } as const);
     const label = uniqueLabel(described.label, taken);
     if (first === undefined) remember(place, label);
     return {

@@ -143,12 +143,13 @@ export function newField(
   return { ...blank, ...DEFAULTS, time: defaultTime(), options: [], ...properties };
 }
 
-export function isAutomatic(field: Pick<TemplateField, 'source'>): boolean {
-  return AUTOMATIC_SOURCES.has(field.source);
+/** A number in the lines of a list is that of the line, not the document's own. */
+export function isAutomatic({ source, isRepeated }: Pick<TemplateField, 'source' | 'isRepeated'>): boolean {
+  return AUTOMATIC_SOURCES.has(source) && !(isRepeated && source === 'documentNumber');
 }
 
 /** Whether the user is asked for the value. */
-export function isAsked(field: Pick<TemplateField, 'isFixed' | 'source'>): boolean {
+export function isAsked(field: Pick<TemplateField, 'isFixed' | 'source' | 'isRepeated'>): boolean {
   return !field.isFixed && !isAutomatic(field);
 }
 

@@ -188,8 +188,12 @@ function FieldTimeOptions({ field: { time, isFixed, source }, onChange }: FieldO
   );
 }
 
+const OF_DOCUMENT: readonly FieldSource[] = ['documentNumber', 'documentDate'];
+const OF_LINE: readonly FieldSource[] = ['rowNumber'];
+
 function offeredSources({ isRepeated }: FieldDraft): FieldSource[] {
-  return FIELD_SOURCES.filter((source) => !isTimeSource(source) && (isRepeated || source !== 'rowNumber'));
+  const absent: FieldSource = isRepeated ? 'documentNumber' : 'rowNumber';
+  return FIELD_SOURCES.filter((source) => !isTimeSource(source) && source !== absent);
 }
 
 interface FieldMoreOptionsProps extends FieldOptionsProps {
@@ -227,12 +231,12 @@ export function FieldMoreOptions({ field, labels, isWord, onChange }: FieldMoreO
           label={texts.isRepeated}
           hint={texts.isRepeatedHint}
           checked={field.isRepeated}
-          // A source that the list no longer offers would go on filling the field unseen.
+          // A source that is no longer offered would go on filling the field unseen, and each line has a day of its own.
           onChange={({ target }) =>
             onChange({
               isRepeated: target.checked,
               label: target.checked ? field.label.replace(ROW_IN_LABEL, '') : field.label,
-              source: !target.checked && source === 'rowNumber' ? 'none' : source,
+              source: (target.checked ? OF_DOCUMENT : OF_LINE).includes(source) ? 'none' : source,
             })
           }
         />
