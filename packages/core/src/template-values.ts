@@ -11,7 +11,7 @@ import {
   type TemplateField,
 } from './template-fields';
 import { normalizeBatchValue } from './template-forms';
-import { tokenKey } from './template-patterns';
+import { isFilledPattern, isRepeat, nameFinder } from './template-patterns';
 
 /** What the user entered for one document, by field id. Every extra row is one further line of one list. */
 export interface EnteredValues {
@@ -42,7 +42,12 @@ export interface ResolvedLine {
 }
 
 type Entered = (field: TemplateField) => string;
-type FindLabel = (sheet: string, label: string) => TemplateField | undefined;
+
+interface Names {
+  findNamed: ReturnType<typeof nameFinder>;
+  /** The fields that others only repeat, by the ids of the repeats. */
+  repeated: ReadonlyMap<string, TemplateField | undefined>;
+}
 
 /** The value of a field that nobody types. Patterns are filled later, from the values of the other fields. */
 function automaticValue(field: TemplateField, context: Partial<SourceContext>): string {
@@ -61,51 +66,38 @@ function ownValue(field: TemplateField, entered: Entered, context: Partial<Sourc
   return field.type === 'dateTime' && !parseMoment(value) ? normalizeBatchValue(field, value) : value;
 }
 
-const FIELD_NAME = /^\{([^{}]+)\}$/;
 const WRITTEN_TYPES: readonly FieldType[] = ['text', 'multiline', 'choice'];
 
-const isFilledPattern = (field: TemplateField) => !field.isFixed && field.source === 'pattern';
-
-/**
- * Finds the field that a pattern names. Labels are unique on one sheet only, so the sheet of the pattern comes
- * first; of several fields with the label, the last one counts.
- */
-function labelFinder(fields: readonly TemplateField[]): FindLabel {
-  const bySheet = new Map<string, Map<string, TemplateField>>();
-  const anywhere = new Map<string, TemplateField>();
-  if (!fields.some(isFilledPattern)) return () => undefined;
-  for (const field of fields) {
-    if (isFilledPattern(field)) continue;
-    const label = tokenKey(field.label);
-    const onSheet = bySheet.get(field.sheet) ?? new Map<string, TemplateField>();
-    bySheet.set(field.sheet, onSheet.set(label, field));
-    anywhere.set(label, field);
-  }
-  return (sheet, label) => bySheet.get(sheet)?.get(label) ?? anywhere.get(label);
+function namesIn(fields: readonly TemplateField[]): Names {
+  const findNamed = nameFinder(fields);
+  const repeats = fields.filter((field) => isFilledPattern(field) && isRepeat(field));
+  return {
+    findNamed,
+    repeated: new Map(repeats.map((field) => [field.id, findNamed(field, field.pattern.slice(1, -1))])),
+  };
 }
 
 /** Resolves fields on one line, `offset` lines below the first. */
 function resolveLine(
   fields: readonly TemplateField[],
-  findLabel: FindLabel,
+  { findNamed, repeated }: Names,
   entered: Entered,
   context: Partial<SourceContext>,
   offset: number,
 ): { items: FillItem[]; invalid: string[] } {
-  const textOn = (sheet: string) => ({
+  const textsFor = (field: TemplateField) => ({
     get: (label: string) => {
-      const named = findLabel(sheet, label);
+      const named = findNamed(field, label);
       return named && displayText(named, ownValue(named, entered, context));
     },
   });
   const writtenValue = (field: TemplateField) =>
     isFilledPattern(field)
-      ? fillPattern(field.pattern, textOn(field.sheet), context)
+      ? fillPattern(field.pattern, textsFor(field), context)
       : ownValue(field, entered, context);
   /** A pattern that only names a field writes what that one gets, which in a cell may be a number or a date. */
   const repeatedItem = (field: TemplateField): FillItem | undefined => {
-    const [, name] = (isFilledPattern(field) && FIELD_NAME.exec(field.pattern)) || [];
-    const named = name === undefined ? undefined : findLabel(field.sheet, tokenKey(name));
+    const named = repeated.get(field.id);
     const isMark = field.placement === 'placeholder';
     const isText = WRITTEN_TYPES.includes(field.type);
     if (!named || (isText && !isMark)) return undefined;
@@ -129,7 +121,7 @@ export function resolveValues(
   context: Partial<SourceContext>,
 ): ResolvedLine {
   const entered: Entered = ({ id }) => values[id] ?? '';
-  const { items, invalid } = resolveLine(fields, labelFinder(fields), entered, context, 0);
+  const { items, invalid } = resolveLine(fields, namesIn(fields), entered, context, 0);
   return { resolved: items.map(({ field, value }) => ({ field, value })), invalid };
 }
 
@@ -159,9 +151,9 @@ export function resolveDocument(
   { values, extraRows = [] }: EnteredValues,
   context: Partial<SourceContext>,
 ): { items: FillItem[]; invalid: string[]; invalidRows: string[][] } {
-  const findLabel = labelFinder(fields);
+  const names = namesIn(fields);
   const onFirstLine: Entered = ({ id }) => values[id] ?? '';
-  const first = resolveLine(fields, findLabel, onFirstLine, { ...context, rowNumber: '1' }, 0);
+  const first = resolveLine(fields, names, onFirstLine, { ...context, rowNumber: '1' }, 0);
   const lines = [first.items];
 
   const lists = extraRows.length === 0 ? [] : listsOf(fields);
@@ -173,7 +165,7 @@ export function resolveDocument(
     // What a line leaves out stays empty in its list. Fields outside the list keep the values of the first line.
     const entered: Entered = ({ id }) => row[id] ?? list.empty[id] ?? values[id] ?? '';
     const rowNumber = String(list.extraLines + 1);
-    const line = resolveLine(list.fields, findLabel, entered, { ...context, rowNumber }, list.extraLines);
+    const line = resolveLine(list.fields, names, entered, { ...context, rowNumber }, list.extraLines);
     lines.push(line.items);
     return line.invalid;
   });

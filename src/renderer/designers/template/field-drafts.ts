@@ -6,10 +6,12 @@ import {
   MAX_LABEL,
   MAX_OPTION_LENGTH,
   MAX_OPTIONS,
+  MAX_PATTERN_LENGTH,
   newField,
   normalizeAddress,
   type TemplateField,
 } from '@qor/core/template-fields';
+import { isFilledPattern, nameFinder, replaceNames } from '@qor/core/template-patterns';
 import { cutText } from '@qor/core/text';
 import type { IpcPayload } from '../../../shared/ipc-contract';
 import type { FieldProblems } from '../../../shared/records/designs';
@@ -83,6 +85,30 @@ export function withPatch(
   patch: Partial<FieldDraft>,
 ): FieldDraft[] {
   return drafts.map((draft) => (draft.id === id ? { ...draft, ...patch } : draft));
+}
+
+/**
+ * A field under another name, by which patterns name it from now on. They are read in the fields `before` the first key
+ * was pressed: on its way a name may be empty, or that of another field.
+ */
+export function withLabel(
+  drafts: readonly FieldDraft[],
+  id: string,
+  label: string,
+  before: readonly FieldDraft[],
+): FieldDraft[] {
+  const findNamed = nameFinder(before);
+  const name = /[{}]/.test(label) ? '' : label.trim();
+  const patterns = new Map(
+    before.filter(isFilledPattern).map((field) => {
+      const isNamed = (key: string) => name !== '' && findNamed(field, key)?.id === id;
+      const renamed = replaceNames(field.pattern, (key) => (isNamed(key) ? `{${name}}` : undefined));
+      return [field.id, renamed.length > MAX_PATTERN_LENGTH ? field.pattern : renamed];
+    }),
+  );
+  return drafts.map((draft) =>
+    draft.id === id ? { ...draft, label } : { ...draft, pattern: patterns.get(draft.id) ?? draft.pattern },
+  );
 }
 
 /** Two fields change places, and those of other sheets between them stay where they are. */

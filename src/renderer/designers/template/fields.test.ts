@@ -1,7 +1,7 @@
 import { fieldsSchema } from '@qor/core/template-fields';
 import { describe, expect, it } from 'vitest';
 import { sheetPreview } from '../../testing/sheet-previews';
-import { fieldsForBlanks, fromFieldDraft, newTemplateField, pickPlace } from './field-drafts';
+import { fieldsForBlanks, fromFieldDraft, newTemplateField, pickPlace, withLabel } from './field-drafts';
 import { guessFieldFromCell, guessFieldFromText } from './proposals';
 
 const SENTENCE = 'Chúng tôi xin cam đoan rằng mọi điều ghi sau đây';
@@ -131,6 +131,25 @@ it('adds blanks under labels of their own, as long as a label and the list have 
     'Nội dung 3',
     long,
     `${long.slice(2)} 2`,
+  ]);
+});
+
+it('renames a field also in the patterns that name it, whatever its name is on the way', () => {
+  const mark = { placement: 'placeholder', source: 'pattern' } as const;
+  const [day, other, ...patterns] = [
+    newTemplateField('S', { label: 'Ngày ký' }),
+    newTemplateField('S', { label: 'Ngày' }),
+    newTemplateField('S', { ...mark, pattern: '{Ngày ký}' }),
+    newTemplateField('S', { ...mark, pattern: '{Ngày}' }),
+    newTemplateField('S', { ...mark, pattern: 'Số {số} ngày {ngày ký}' }),
+  ];
+  const before = [day!, other!, ...patterns];
+  const typed = ['Ngày k', 'Ngày', '', 'N', 'Ngày trình '];
+  const renamed = typed.reduce((drafts, label) => withLabel(drafts, day!.id, label, before), before);
+  expect(renamed.slice(2).map(({ pattern }) => pattern)).toEqual([
+    '{Ngày trình}',
+    '{Ngày}',
+    'Số {số} ngày {Ngày trình}',
   ]);
 });
 

@@ -18,6 +18,7 @@ import { DesignCanvas } from './design-canvas';
 import { DesignerHeader } from './designer-header';
 import { TemplateFieldCard } from './field-card';
 import {
+  type FieldDraft,
   type FieldsChange,
   fieldProblemOf,
   fieldsForBlanks,
@@ -26,6 +27,7 @@ import {
   pickPlace,
   type TemplateSession,
   templateDesignAdapter,
+  withLabel,
   withPatch,
   withSwapped,
 } from './field-drafts';
@@ -106,9 +108,11 @@ export function TemplateDesigner({ template, lists, base, onReplaced }: Template
   );
 }
 
-/** The one field that is open, and the changes of the list that open another. */
+/** The one field that is open, and the changes of the list. */
 function useFieldList({ drafts, changeFields }: TemplateSession) {
-  const [activeId, activate] = useState<string>();
+  /** The fields as they were when the active one was opened. */
+  const [opened, setOpened] = useState<FieldsChange>();
+  const activeId = opened?.activeId;
   const showToast = useUiStore((state) => state.showToast);
   const sayFull = () => showToast({ text: texts.tooManyFields(MAX_FIELDS), tone: 'danger' });
 
@@ -119,14 +123,20 @@ function useFieldList({ drafts, changeFields }: TemplateSession) {
       return;
     }
     if (change.drafts !== drafts) changeFields(() => change.drafts);
-    activate(change.activeId);
+    setOpened(change);
   }
   const append = (added: FieldsChange['drafts']) =>
     added[0] ? take({ drafts: [...drafts, ...added], activeId: added[0].id }) : sayFull();
 
   return {
     activeId,
-    activate,
+    activate: (id: string) => setOpened({ drafts, activeId: id }),
+    /** Changes the open field. */
+    change: ({ label, ...patch }: Partial<FieldDraft>) =>
+      changeFields((current) => {
+        const changed = withPatch(current, opened!.activeId, patch);
+        return label === undefined ? changed : withLabel(changed, opened!.activeId, label, opened!.drafts);
+      }),
     add: (sheet: string) => append([newTemplateField(sheet)]),
     pick: (proposal: PlacedProposal) => take(pickPlace(drafts, activeId, proposal)),
     pickAll: (proposals: PlacedProposal[]) => append(fieldsForBlanks(drafts, proposals)),
@@ -216,7 +226,7 @@ function FieldColumn({ template, design, fields, list, sheetName, onFinish, ...c
               isActive={draft.id === list.activeId}
               isWord={template.format === 'docx'}
               onActivate={() => list.activate(draft.id)}
-              onChange={(patch) => changeFields((drafts) => withPatch(drafts, draft.id, patch))}
+              onChange={list.change}
               onRemove={() => changeFields((drafts) => drafts.filter(({ id }) => id !== draft.id))}
             />
           ))}
