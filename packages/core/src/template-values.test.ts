@@ -173,4 +173,25 @@ describe('the values of a document', () => {
     ]);
     expect(typed[0]?.type).toBe('number');
   });
+
+  it('takes repeats in its line along, and those that were copied down for its further lines', () => {
+    const mark = { placement: 'placeholder', token: 'SL' } as const;
+    const fields = [
+      field('SL', { ...mark, cell: 'C4', isRepeated: true }),
+      pattern('SL 2', '{SL}', { ...mark, cell: 'D4' }),
+      ...['C5', 'D5', 'C6', 'D6', 'C9'].map((cell) => pattern(cell, '{SL}', { ...mark, cell })),
+    ];
+    const { items } = resolveDocument(fields, { values: { SL: '1' }, extraRows: [{ SL: '2' }] }, context);
+    expect(items.map((item) => [item.field.id, item.offset, item.value])).toEqual([
+      ...[
+        ['SL', 0, '1'],
+        ['SL 2', 0, '1'],
+        ['C9', 0, '1'],
+      ],
+      ...[
+        ['SL', 1, '2'],
+        ['SL 2', 1, '2'],
+      ],
+    ]);
+  });
 });

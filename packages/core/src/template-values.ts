@@ -77,6 +77,24 @@ function namesIn(fields: readonly TemplateField[]): Names {
   };
 }
 
+/**
+ * What stands in the line of a list and repeats a field of it belongs to the line. The marks of a list that were copied
+ * down are its further lines, though templates may have a repeat for each.
+ */
+function joinLists(fields: readonly TemplateField[], { repeated }: Names): TemplateField[] {
+  const lines = new Set<string>();
+  return fields.flatMap((field) => {
+    const first = repeated.get(field.id) ?? field;
+    const [place, start] = [parseCell(field.cell), parseCell(first.cell)];
+    if (!first.isRepeated || !place || !start || field.sheet !== first.sheet) return field;
+    const lineAt = (row: number) => `${first.id}:${place.column}:${row}`;
+    const isCopy = !field.isRepeated && lines.has(lineAt(place.row - 1));
+    if (isCopy || place.row === start.row) lines.add(lineAt(place.row));
+    if (isCopy) return [];
+    return place.row === start.row ? { ...field, isRepeated: true } : field;
+  });
+}
+
 /** Resolves fields on one line, `offset` lines below the first. */
 function resolveLine(
   fields: readonly TemplateField[],
@@ -147,11 +165,12 @@ function emptyRow(list: FieldList): FieldValues {
 
 /** Every value of a document: the first line of all fields, then the further lines of its lists. */
 export function resolveDocument(
-  fields: readonly TemplateField[],
+  all: readonly TemplateField[],
   { values, extraRows = [] }: EnteredValues,
   context: Partial<SourceContext>,
 ): { items: FillItem[]; invalid: string[]; invalidRows: string[][] } {
-  const names = namesIn(fields);
+  const names = namesIn(all);
+  const fields = joinLists(all, names);
   const onFirstLine: Entered = ({ id }) => values[id] ?? '';
   const first = resolveLine(fields, names, onFirstLine, { ...context, rowNumber: '1' }, 0);
   const lines = [first.items];

@@ -81,6 +81,25 @@ test.each<[string, Form]>([
     },
   ],
   [
+    'a mark that stands again in the line of a list, and fields that have got other names',
+    {
+      cells: {
+        ...{ A1: '{{Công ty}}', E1: 'Số: {{Số}}', A2: '{{Hàng}}', B2: '{{SL}}', C2: '{{SL}}', D2: '{{Số}}' },
+        ...{ A4: 'Cộng', C4: '=SUM(C2:C3)', A5: 'Bên mua: {{Công ty}}' },
+      },
+      formats: { A3: 'General', B3: 'General', C3: 'General', D3: 'General' },
+      fields: {
+        A1: { label: 'Bên A' },
+        A2: { isRepeated: true },
+        B2: { isRepeated: true, label: 'Số lượng' },
+        D2: { isRepeated: true },
+      },
+      entered: { A1: 'An Bình', A2: 'Gạo', B2: '10', D2: 'HD1' },
+      lines: [{ A2: 'Đường', B2: '3', D2: 'HD2' }],
+      shows: { C3: '3', D2: 'HD1', D3: 'HD2', C4: '13', A5: 'Bên mua: An Bình' },
+    },
+  ],
+  [
     'money in cells of every kind',
     {
       cells: {
