@@ -65,7 +65,9 @@ export function nameFinder(fields: readonly TemplateField[]) {
     const first = isRepeat(field) && isMark(field) ? marked.get(markKey(field)) : undefined;
     const isMeant =
       first && [first.label, describe(first.token).label].some((own) => tokenKey(own) === label);
-    return isMeant ? first : (named.get(`${field.sheet}\n${label}`) ?? named.get(label));
+    if (isMeant) return first;
+    const known = named.get(`${field.sheet}\n${label}`) ?? named.get(label);
+    return known ?? (isPatternToken(label) ? undefined : first);
   };
 }
 

@@ -1,8 +1,7 @@
 import type { TemplateField } from '@qor/core/template-fields';
 import { useEffect, useRef } from 'react';
-import type { TemplateDesign, TemplateSheet } from '../../../shared/records/templates';
-import { ipcClient } from '../../client/ipc-client';
-import { useQuery } from '../../client/use-query';
+import type { TemplateDesign, TemplatePreview, TemplateSheet } from '../../../shared/records/templates';
+import type { Query } from '../../client/use-query';
 import { uiTexts } from '../../texts/ui-texts';
 import { classes } from '../../ui/classes';
 import { QueryView } from '../../ui/query-view';
@@ -16,19 +15,14 @@ import { PlacePicker, type PlacePickerProps } from './place-picker';
 interface DesignCanvasProps extends Omit<PlacePickerProps, 'view'> {
   template: TemplateDesign;
   sheets: readonly TemplateSheet[];
-  revision: number;
+  preview: Query<TemplatePreview>;
   edits: EditSession;
 }
 
 /** The template's file as the design has it, to pick places in or to edit. */
-export function DesignCanvas({ template, sheets, revision, edits, ...picker }: DesignCanvasProps) {
-  const { id, format, workbookFileId } = template;
+export function DesignCanvas({ template, sheets, preview, edits, ...picker }: DesignCanvasProps) {
   const { mode, sheetName: sheet } = edits;
-  const modes = (format === 'docx' ? uiTexts.word : uiTexts.sheet).modes;
-  const preview = useQuery(
-    () => ipcClient.templates.preview({ id, sheet, isDraft: true }),
-    `${workbookFileId}:${revision}:${sheet}`,
-  );
+  const modes = (template.format === 'docx' ? uiTexts.word : uiTexts.sheet).modes;
 
   // Below the page's headings and the ribbon, a low window would show nothing of the file.
   const canvas = useRef<HTMLDivElement>(null);

@@ -1,7 +1,9 @@
 import { parseCell } from '@qor/core/cells';
 import { fieldProblem } from '@qor/core/field-checks';
+import { fieldsFromPlaceholders } from '@qor/core/placeholders';
 import type { SheetSettings } from '@qor/core/sheet-settings';
 import {
+  fieldsSchema,
   MAX_FIELDS,
   MAX_LABEL,
   MAX_OPTION_LENGTH,
@@ -15,11 +17,11 @@ import { isFilledPattern, nameFinder, replaceNames } from '@qor/core/template-pa
 import { cutText } from '@qor/core/text';
 import type { IpcPayload } from '../../../shared/ipc-contract';
 import type { FieldProblems } from '../../../shared/records/designs';
-import type { TemplateDesign } from '../../../shared/records/templates';
+import type { TemplateDesign, TemplatePreview } from '../../../shared/records/templates';
 import { ipcClient } from '../../client/ipc-client';
 import { uiTexts } from '../../texts/ui-texts';
 import type { DesignAdapter, DesignSession } from '../session/design-session';
-import type { PlacedProposal } from './proposals';
+import { guessFieldAt, type PlacedProposal } from './proposals';
 
 /** A field as it is edited: `cell` and `label` are as typed, and `optionText` stands in for `options`. */
 export interface FieldDraft extends TemplateField {
@@ -132,17 +134,40 @@ export interface FieldsChange {
   activeId: string;
 }
 
-/** A click on a place opens its field, or places the open one that has no place yet, or adds a new one. */
+const fieldsAt = (fields: readonly TemplateField[], sheet: string, place: string | undefined) =>
+  fields.filter((field) => field.sheet === sheet && field.cell === place);
+
+/** The first mark in a place that has no field, as after that was removed. A field for the whole place fills them all. */
+function freeMark(fields: readonly TemplateField[], { sheet, cell, marks = [] }: PlacedProposal) {
+  const standing = fieldsAt(fields, sheet, cell);
+  const isShared = standing.every(({ placement }) => placement === 'placeholder');
+  return isShared ? marks.find((mark) => !standing.some(({ token }) => token === mark)) : undefined;
+}
+
+/** What a new template would have for a mark: one that stands elsewhere too is only repeated. */
+function fieldOfMark(fields: readonly TemplateField[], { sheet, cell }: PlacedProposal, token: string) {
+  const made = fieldsFromPlaceholders([{ sheet, cell, token }], () => crypto.randomUUID(), fields);
+  const [{ id, ...properties }] = fieldsSchema.parse(made) as [TemplateField];
+  return properties;
+}
+
+/**
+ * A click on a place opens its field, or places the open one that has no place yet, or adds a new one. Each of several
+ * marks in a place has its own, and marks that were copied down share that of the list.
+ */
 export function pickPlace(
   drafts: FieldDraft[],
   activeId: string | undefined,
   picked: PlacedProposal,
 ): FieldsChange {
   const fields = drafts.map(fromFieldDraft);
-  const standing = fields.find(({ sheet, cell }) => sheet === picked.sheet && cell === picked.cell);
+  const token = freeMark(fields, picked);
+  const listed = fieldsAt(fields, picked.sheet, picked.firstLine).find(({ isRepeated }) => isRepeated);
+  const standing = token === undefined ? fieldsAt(fields, picked.sheet, picked.cell)[0] : listed;
   if (standing) return { drafts, activeId: standing.id };
 
-  const { column, ...proposed } = picked;
+  const { column, marks, firstLine, ...guessed } = picked;
+  const proposed = token === undefined ? guessed : fieldOfMark(fields, picked, token);
   const isInList = repeatedFieldsInRow(fields, picked).length > 0;
   const properties = isInList ? { ...proposed, isRepeated: true, label: column ?? proposed.label } : proposed;
   const unplaced = fields.find(({ id, cell }) => id === activeId && cell === '');
@@ -152,6 +177,25 @@ export function pickPlace(
   }
   const added = newTemplateField(picked.sheet, properties);
   return { drafts: [...drafts, added], activeId: added.id };
+}
+
+/** A field whose place was typed takes the mark there that has no field, as it would after a click. */
+export function withFreeMark(
+  drafts: FieldDraft[],
+  activeId: string,
+  view: TemplatePreview | undefined,
+): FieldDraft[] {
+  const fields = drafts.map(fromFieldDraft);
+  const typed = fields.find(({ id }) => id === activeId);
+  if (!view || typed?.sheet !== view.name || typed.placement !== 'replace' || typed.token) return drafts;
+  const place = guessFieldAt(view, typed.cell);
+  const token =
+    place &&
+    freeMark(
+      fields.filter((field) => field !== typed),
+      place,
+    );
+  return token === undefined ? drafts : withPatch(drafts, activeId, { placement: 'placeholder', token });
 }
 
 /** Fields for as many proposals as there is room for, each with a label of its own: "Địa chỉ", "Địa chỉ 2". */

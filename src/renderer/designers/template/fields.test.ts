@@ -1,7 +1,15 @@
 import { fieldsSchema } from '@qor/core/template-fields';
 import { describe, expect, it } from 'vitest';
 import { sheetPreview } from '../../testing/sheet-previews';
-import { fieldsForBlanks, fromFieldDraft, newTemplateField, pickPlace, withLabel } from './field-drafts';
+import {
+  type FieldDraft,
+  fieldsForBlanks,
+  fromFieldDraft,
+  newTemplateField,
+  pickPlace,
+  withFreeMark,
+  withLabel,
+} from './field-drafts';
 import { guessFieldFromCell, guessFieldFromText } from './proposals';
 
 const SENTENCE = 'Chúng tôi xin cam đoan rằng mọi điều ghi sau đây';
@@ -96,6 +104,28 @@ describe('a pick', () => {
   it('places the open field that has no place, under its own label', () => {
     const open = newTemplateField('S', { label: 'Người nhận' });
     expect(pickPlace([open], open.id, picked).drafts).toEqual([{ ...open, cell: 'C7' }]);
+  });
+
+  it('makes the field of a mark again that was removed beside others', () => {
+    const view = sheetPreview({ B1: '{{Tên}}', B2: 'Ông {{tên}}, {{chuc_vu}}', B4: '{{SL}}', B5: '{{SL}}' });
+    const mark = (cell: string, token: string, more = {}) =>
+      newTemplateField(view.name, { cell, token, label: token, placement: 'placeholder', ...more });
+    const pick = (drafts: FieldDraft[], cell: string) =>
+      pickPlace(drafts, undefined, { sheet: view.name, cell, ...guessFieldFromCell(view, cell) });
+    const kept = [mark('B1', 'Tên'), mark('B4', 'SL', { isRepeated: true })];
+    const first = pick(kept, 'B2');
+    const second = pick(first.drafts, 'B2');
+    expect(second.drafts.slice(2)).toMatchObject([
+      { cell: 'B2', token: 'tên', pattern: '{Tên}' },
+      { cell: 'B2', token: 'chuc_vu', label: 'Chức danh' },
+    ]);
+    expect(pick(second.drafts, 'B2')).toEqual({ ...second, activeId: first.activeId });
+    expect(pick(kept, 'B5')).toEqual({ drafts: kept, activeId: kept[1]!.id });
+
+    const typed = newTemplateField(view.name, { cell: 'B2', label: 'Chức vụ' });
+    expect(withFreeMark([...first.drafts, typed], typed.id, { kind: 'grid', ...view }).at(-1)).toMatchObject({
+      ...{ label: 'Chức vụ', placement: 'placeholder', token: 'chuc_vu' },
+    });
   });
 
   it('joins the list of its row', () => {

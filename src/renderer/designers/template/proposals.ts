@@ -6,6 +6,7 @@ import { MAX_LABEL, MAX_TOKEN_LENGTH, type TemplateField } from '@qor/core/templ
 import { cutText } from '@qor/core/text';
 import type { FillTarget } from '@qor/office/page-model';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
+import type { TemplatePreview } from '../../../shared/records/templates';
 import { uiTexts } from '../../texts/ui-texts';
 import { blankCell, cellAt, styleOf } from '../sheet/grid';
 
@@ -23,6 +24,10 @@ interface Proposal
     Partial<Pick<TemplateField, 'type' | 'time' | 'source' | 'token'>> {
   /** In a numbered row of a table: the heading alone, which is the label once the row is a list. */
   column?: string;
+  /** The tokens of the marks in the place. Each may have a field of its own. */
+  marks?: readonly string[];
+  /** The cell from which the marks of this one were copied down. */
+  firstLine?: string | undefined;
 }
 
 export type PlacedProposal = Proposal & Pick<TemplateField, 'sheet' | 'cell'>;
@@ -52,10 +57,23 @@ function cleanFieldLabel(text: string): string {
 
 const isNumericText = (text: string) => /^[\d.,\s%/-]*$/.test(text);
 
-/** A mark without a field, as after its field was deleted. */
 function markedPlace(text: string): Proposal | undefined {
-  const mark = placeholdersIn(text).find(({ token }) => token.length <= MAX_TOKEN_LENGTH);
-  return mark && { ...describe(mark.token), placement: 'placeholder', token: mark.token };
+  const marks = placeholdersIn(text).flatMap(({ token }) => (token.length > MAX_TOKEN_LENGTH ? [] : token));
+  const [token] = marks;
+  return token === undefined
+    ? undefined
+    : { ...describe(token), placement: 'placeholder', token, marks: [...new Set(marks)] };
+}
+
+/** The uppermost of the cells that have the same text one below the other, unless that is the cell itself. */
+function firstAlike(view: SheetGrid, cell: GridCell): string | undefined {
+  let first: string | undefined;
+  for (let { row } = cell; row > 1; row -= 1) {
+    const above = cellAt(view, { ...cell, row: row - 1 });
+    if (above?.text !== cell.text) break;
+    first = above.ref;
+  }
+  return first;
 }
 
 /** "☐ Tiền mặt" and "Nam □" are ticked. */
@@ -111,7 +129,9 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   const position = parseCell(ref)!;
   const cell = cellAt(view, position) ?? blankCell(position);
   const { text } = cell;
-  const told = markedPlace(text) ?? proposeDay(text) ?? tickedPlace(text);
+  const marked = markedPlace(text);
+  if (marked) return { ...marked, firstLine: firstAlike(view, cell) };
+  const told = proposeDay(text) ?? tickedPlace(text);
   if (told) return told;
   const named = labelledPlace(text);
   if (named?.label) return named;
@@ -150,6 +170,16 @@ export function guessFieldFromText({
     tickedPlace(text) ??
     labelledPlace(text) ?? { label: cutText(cleanFieldLabel(text), MAX_GUESS_LABEL), placement: 'replace' }
   );
+}
+
+/** What the place that was typed for a field is likely to be; undefined where the view has none there. */
+export function guessFieldAt(view: TemplatePreview, cell: string): PlacedProposal | undefined {
+  const target = view.kind === 'pages' ? view.targets.find(({ address }) => address === cell) : undefined;
+  const guess =
+    view.kind === 'grid'
+      ? parseCell(cell) && guessFieldFromCell(view, cell)
+      : target && guessFieldFromText(target);
+  return guess ? { ...guess, sheet: view.name, cell } : undefined;
 }
 
 /** Whether a blank is the day, the month or the year of a date line. */

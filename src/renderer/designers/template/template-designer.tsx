@@ -2,10 +2,12 @@ import { sheetSetting } from '@qor/core/sheet-settings';
 import { MAX_FIELDS, type TemplateField, withChoiceLists } from '@qor/core/template-fields';
 import { useEffect, useMemo, useState } from 'react';
 import { useNavigate } from 'react-router';
-import type { TemplateDesign } from '../../../shared/records/templates';
+import type { TemplateDesign, TemplatePreview } from '../../../shared/records/templates';
 import type { ChoiceListRecord } from '../../../shared/records/workspaces';
+import { ipcClient } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
 import { useLatest } from '../../client/use-latest';
+import { useQuery } from '../../client/use-query';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { classes } from '../../ui/classes';
@@ -27,6 +29,7 @@ import {
   pickPlace,
   type TemplateSession,
   templateDesignAdapter,
+  withFreeMark,
   withLabel,
   withPatch,
   withSwapped,
@@ -48,7 +51,12 @@ interface TemplateDesignerProps {
 export function TemplateDesigner({ template, lists, base, onReplaced }: TemplateDesignerProps) {
   const design = useDesignSession(template, templateDesignAdapter);
   const edits = useSheetEditSession(template, design);
-  const list = useFieldList(design);
+  const { id, workbookFileId } = template;
+  const preview = useQuery(
+    () => ipcClient.templates.preview({ id, sheet: edits.sheetName, isDraft: true }),
+    `${workbookFileId}:${design.revision}:${edits.sheetName}`,
+  );
+  const list = useFieldList(design, preview.data);
   const [showsMore, setShowsMore] = useState(false);
   const navigate = useNavigate();
 
@@ -89,8 +97,7 @@ export function TemplateDesigner({ template, lists, base, onReplaced }: Template
         className={classes('template-designer__body', mode === 'fields' && 'template-designer__body--fields')}
       >
         <DesignCanvas
-          {...{ template, sheets, fields, edits }}
-          revision={design.revision}
+          {...{ template, sheets, fields, edits, preview }}
           activeId={list.activeId}
           onPick={list.pick}
           onPickAll={list.pickAll}
@@ -109,7 +116,7 @@ export function TemplateDesigner({ template, lists, base, onReplaced }: Template
 }
 
 /** The one field that is open, and the changes of the list. */
-function useFieldList({ drafts, changeFields }: TemplateSession) {
+function useFieldList({ drafts, changeFields }: TemplateSession, view: TemplatePreview | undefined) {
   /** The fields as they were when the active one was opened. */
   const [opened, setOpened] = useState<FieldsChange>();
   const activeId = opened?.activeId;
@@ -137,6 +144,10 @@ function useFieldList({ drafts, changeFields }: TemplateSession) {
         const changed = withPatch(current, opened!.activeId, patch);
         return label === undefined ? changed : withLabel(changed, opened!.activeId, label, opened!.drafts);
       }),
+    settlePlace() {
+      const settled = withFreeMark(drafts, opened!.activeId, view);
+      if (settled !== drafts) changeFields(() => settled);
+    },
     add: (sheet: string) => append([newTemplateField(sheet)]),
     pick: (proposal: PlacedProposal) => take(pickPlace(drafts, activeId, proposal)),
     pickAll: (proposals: PlacedProposal[]) => append(fieldsForBlanks(drafts, proposals)),
@@ -227,6 +238,7 @@ function FieldColumn({ template, design, fields, list, sheetName, onFinish, ...c
               isWord={template.format === 'docx'}
               onActivate={() => list.activate(draft.id)}
               onChange={list.change}
+              onPlaced={list.settlePlace}
               onRemove={() => changeFields((drafts) => drafts.filter(({ id }) => id !== draft.id))}
             />
           ))}
