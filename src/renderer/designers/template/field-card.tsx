@@ -41,8 +41,6 @@ interface TemplateFieldCardProps extends FieldOptionsProps {
   isWord: boolean;
   onShowMore(showsMore: boolean): void;
   onActivate(): void;
-  /** The place was typed. */
-  onPlaced(): void;
   onRemove(): void;
 }
 
@@ -141,7 +139,6 @@ function FieldForm({ title, ...props }: TemplateFieldCardProps & { title: string
             spellCheck={false}
             aria-invalid={field.cell !== '' && normalizeAddress(field.cell) === null}
             onChange={({ target }) => onChange({ cell: target.value.toUpperCase() })}
-            onBlur={props.onPlaced}
           />
         </Field>
       </div>

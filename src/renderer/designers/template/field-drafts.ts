@@ -90,14 +90,13 @@ export function withPatch(
 }
 
 /**
- * A field under another name, by which patterns name it from now on. They are read in the fields `before` the first key
- * was pressed: on its way a name may be empty, or that of another field.
+ * The open field under another name, by which patterns name it from now on. They are read in the fields as they were when
+ * it was opened: on its way a name may be empty, or that of another field.
  */
 export function withLabel(
   drafts: readonly FieldDraft[],
-  id: string,
   label: string,
-  before: readonly FieldDraft[],
+  { drafts: before, activeId: id }: FieldsChange,
 ): FieldDraft[] {
   const findNamed = nameFinder(before);
   const name = /[{}]/.test(label) ? '' : label.trim();
@@ -179,23 +178,28 @@ export function pickPlace(
   return { drafts: [...drafts, added], activeId: added.id };
 }
 
-/** A field whose place was typed takes the mark there that has no field, as it would after a click. */
-export function withFreeMark(
-  drafts: FieldDraft[],
-  activeId: string,
+/**
+ * The open field with another place typed for it. It takes the mark there that has no field, as it would after a click,
+ * but only as long as that is its place: `B1` may be on its way to `B12`.
+ */
+export function withPlace(
+  drafts: readonly FieldDraft[],
+  cell: string,
+  { drafts: before, activeId }: FieldsChange,
   view: TemplatePreview | undefined,
 ): FieldDraft[] {
-  const fields = drafts.map(fromFieldDraft);
-  const typed = fields.find(({ id }) => id === activeId);
-  if (!view || typed?.sheet !== view.name || typed.placement !== 'replace' || typed.token) return drafts;
-  const place = guessFieldAt(view, typed.cell);
-  const token =
-    place &&
-    freeMark(
-      fields.filter((field) => field !== typed),
-      place,
-    );
-  return token === undefined ? drafts : withPatch(drafts, activeId, { placement: 'placeholder', token });
+  const isActive = ({ id }: TemplateField) => id === activeId;
+  const opened = before.find(isActive)!;
+  const hasTaken = opened.token === '' && drafts.find(isActive)!.token !== '';
+  const own = hasTaken && { placement: opened.placement, token: '' };
+  const placed = withPatch(drafts, activeId, { cell, ...own });
+  const fields = placed.map(fromFieldDraft);
+  const field = fields.find(isActive)!;
+  if (field.sheet !== view?.name || field.token !== '') return placed;
+  const others = fields.filter((other) => other !== field);
+  const place = guessFieldAt(view, field.cell);
+  const token = place && freeMark(others, place);
+  return token === undefined ? placed : withPatch(placed, activeId, { placement: 'placeholder', token });
 }
 
 /** Fields for as many proposals as there is room for, each with a label of its own: "Địa chỉ", "Địa chỉ 2". */

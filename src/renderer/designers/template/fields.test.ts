@@ -7,8 +7,8 @@ import {
   fromFieldDraft,
   newTemplateField,
   pickPlace,
-  withFreeMark,
   withLabel,
+  withPlace,
 } from './field-drafts';
 import { guessFieldFromCell, guessFieldFromText } from './proposals';
 
@@ -122,10 +122,13 @@ describe('a pick', () => {
     expect(pick(second.drafts, 'B2')).toEqual({ ...second, activeId: first.activeId });
     expect(pick(kept, 'B5')).toEqual({ drafts: kept, activeId: kept[1]!.id });
 
-    const typed = newTemplateField(view.name, { cell: 'B2', label: 'Chức vụ' });
-    expect(withFreeMark([...first.drafts, typed], typed.id, { kind: 'grid', ...view }).at(-1)).toMatchObject({
-      ...{ label: 'Chức vụ', placement: 'placeholder', token: 'chuc_vu' },
-    });
+    const typed = newTemplateField(view.name, { label: 'Chức vụ', placement: 'after' });
+    const opened = { drafts: [...first.drafts, typed], activeId: typed.id };
+    const placedAt = (drafts: FieldDraft[], cell: string) =>
+      withPlace(drafts, cell, opened, { kind: 'grid', ...view });
+    const placed = placedAt(opened.drafts, 'B2');
+    expect(placed.at(-1)).toMatchObject({ cell: 'B2', placement: 'placeholder', token: 'chuc_vu' });
+    expect(placedAt(placed, 'B20').at(-1)).toMatchObject({ cell: 'B20', placement: 'after', token: '' });
   });
 
   it('joins the list of its row', () => {
@@ -175,7 +178,10 @@ it('renames a field also in the patterns that name it, whatever its name is on t
   ];
   const before = [day!, other!, ...patterns];
   const typed = ['Ngày k', 'Ngày', '', 'N', 'Ngày trình '];
-  const renamed = typed.reduce((drafts, label) => withLabel(drafts, day!.id, label, before), before);
+  const renamed = typed.reduce(
+    (drafts, label) => withLabel(drafts, label, { drafts: before, activeId: day!.id }),
+    before,
+  );
   expect(renamed.slice(2).map(({ pattern }) => pattern)).toEqual([
     '{Ngày trình}',
     '{Ngày}',

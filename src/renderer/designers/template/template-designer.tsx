@@ -29,9 +29,9 @@ import {
   pickPlace,
   type TemplateSession,
   templateDesignAdapter,
-  withFreeMark,
   withLabel,
   withPatch,
+  withPlace,
   withSwapped,
 } from './field-drafts';
 import type { PlacedProposal } from './proposals';
@@ -139,15 +139,12 @@ function useFieldList({ drafts, changeFields }: TemplateSession, view: TemplateP
     activeId,
     activate: (id: string) => setOpened({ drafts, activeId: id }),
     /** Changes the open field. */
-    change: ({ label, ...patch }: Partial<FieldDraft>) =>
+    change: ({ label, cell, ...patch }: Partial<FieldDraft>) =>
       changeFields((current) => {
-        const changed = withPatch(current, opened!.activeId, patch);
-        return label === undefined ? changed : withLabel(changed, opened!.activeId, label, opened!.drafts);
+        let changed = withPatch(current, opened!.activeId, patch);
+        if (label !== undefined) changed = withLabel(changed, label, opened!);
+        return cell === undefined ? changed : withPlace(changed, cell, opened!, view);
       }),
-    settlePlace() {
-      const settled = withFreeMark(drafts, opened!.activeId, view);
-      if (settled !== drafts) changeFields(() => settled);
-    },
     add: (sheet: string) => append([newTemplateField(sheet)]),
     pick: (proposal: PlacedProposal) => take(pickPlace(drafts, activeId, proposal)),
     pickAll: (proposals: PlacedProposal[]) => append(fieldsForBlanks(drafts, proposals)),
@@ -238,7 +235,6 @@ function FieldColumn({ template, design, fields, list, sheetName, onFinish, ...c
               isWord={template.format === 'docx'}
               onActivate={() => list.activate(draft.id)}
               onChange={list.change}
-              onPlaced={list.settlePlace}
               onRemove={() => changeFields((drafts) => drafts.filter(({ id }) => id !== draft.id))}
             />
           ))}
