@@ -92,6 +92,27 @@ group('marks in template files', () => {
     expect(fields[1]).toMatchObject({ placement: 'placeholder', token: 'Name', cell: 'C2', type: 'text' });
   });
 
+  it('ask anew in each line of a table, but once within it', () => {
+    const mark = (token: string, line?: number) => ({ sheet: 'Word', cell: 'P1', token, line });
+    const places = [mark('ho_ten'), mark('Số'), mark('ho_ten', 1), mark('SL', 1), mark('SL', 1)];
+    const fields = fieldsFromPlaceholders([...places, mark('ho_ten', 2), mark('Số', 2)], () => '');
+    expect(fields.map(({ label, source, pattern }) => [label, source ?? pattern])).toEqual([
+      ...[
+        ['Họ và tên', 'displayName'],
+        ['Số / ký hiệu', 'documentNumber'],
+      ],
+      ...[
+        ['Họ và tên (2)', 'none'],
+        ['Sl', 'none'],
+        ['Sl (2)', 'pattern'],
+      ],
+      ...[
+        ['Họ và tên (3)', 'none'],
+        ['Số / ký hiệu (2)', 'none'],
+      ],
+    ]);
+  });
+
   it('never get a label that is too long', () => {
     const taken = new Set<string>();
     const labels = Array.from({ length: 120 }, () => uniqueLabel('Đ'.repeat(80), taken));

@@ -16,7 +16,9 @@ export interface PlaceholderPlace {
   sheet: string;
   cell: string;
   token: string;
-  /** Its row was copied down, so that it is the first line of a list. */
+  /** The row of a table that was copied down, which has values of its own. */
+  line?: number | undefined;
+  /** Whether it is the first line of a list, which holds for the copies too. */
   isRepeated?: boolean;
 }
 
@@ -143,24 +145,26 @@ export function fieldsFromPlaceholders(
   for (const { sheet, label } of fields)
     takenOn.set(sheet, (takenOn.get(sheet) ?? new Set()).add(label.toLowerCase()));
   const labels = new Map<string, string>();
-  const keysOf = ({ sheet, cell, token, isRepeated }: PlaceholderPlace) => {
+  const keysOf = ({ sheet, token, line }: PlaceholderPlace) => {
     const key = `${markName(token)}/${sheet}`;
-    return isRepeated ? [`${parseCell(cell)?.row}/${key}`, key] : [key];
+    return line ? [`${line}/${key}`, key] : [key];
   };
   /** A token of dots alone names nothing that another mark could repeat. */
   const remember = (place: PlaceholderPlace, label: string) => {
     if (markName(place.token) === '' || label === '') return;
     for (const key of keysOf(place)) if (!labels.has(key)) labels.set(key, label);
   };
-  for (const field of fields)
-    if (field.placement === 'placeholder' && field.source !== 'pattern') remember(field, field.label);
+  for (const { placement, source, label, isRepeated, sheet, cell, token } of fields) {
+    const line = isRepeated ? parseCell(cell)?.row : undefined;
+    if (placement === 'placeholder' && source !== 'pattern') remember({ sheet, cell, token, line }, label);
+  }
 
   return places.map((place) => {
-    const { sheet, cell, token, isRepeated = false } = place;
+    const { sheet, cell, token, line, isRepeated = false } = place;
     const taken = takenOn.get(sheet) ?? new Set<string>();
     takenOn.set(sheet, taken);
     // Each line of a list has a name and a number of its own.
-    const own = { ...describe(token), ...(isRepeated && ({ source: 'none' } as const)) };
+    const own = { ...describe(token), ...(line && ({ source: 'none' } as const)) };
     // The document's number says the same everywhere, and a list that the user makes may have another in its lines.
     const first = own.source === 'documentNumber' ? undefined : labels.get(keysOf(place)[0]!);
     const described =

@@ -1,16 +1,37 @@
 import { expect, it } from 'vitest';
-import { docxOf } from './docx/test-file';
+import { docxOf, paragraph } from './docx/test-file';
 import { findPlaceholders } from './placeholder-scan';
 import { workbookOf } from './xlsx/calculation/test-workbook';
 import { packageOf } from './xlsx/test-file';
 
 it('finds each token once in a paragraph, also across runs and in tables', () => {
-  const paragraph = (...runs: string[]) =>
+  const inRuns = (...runs: string[]) =>
     `<w:p>${runs.map((text) => `<w:r><w:t>${text}</w:t></w:r>`).join('')}</w:p>`;
-  const body = `${paragraph('{{t', 'en}}, {{ten}}')}<w:p/><w:tbl><w:tr><w:tc>${paragraph('{{ten}}')}</w:tc></w:tr></w:tbl>`;
+  const body = `${inRuns('{{t', 'en}}, {{ten}}')}<w:p/><w:tbl><w:tr><w:tc>${inRuns('{{ten}}')}</w:tc></w:tr></w:tbl>`;
   expect(findPlaceholders(docxOf(body))).toEqual([
     { sheet: 'Word', cell: 'P1', token: 'ten' },
     { sheet: 'Word', cell: 'P3', token: 'ten' },
+  ]);
+});
+
+it('tells the rows of a table apart that were copied below its heading', () => {
+  const table = (...rows: string[][]) => {
+    const cells = (row: string[]) => row.map((text) => `<w:tc>${paragraph(text)}</w:tc>`).join('');
+    return `<w:tbl>${rows.map((row) => `<w:tr>${cells(row)}</w:tr>`).join('')}</w:tbl>`;
+  };
+  const [goods, card] = [
+    ['1', '{{hang}}', '{{sl}}'],
+    ['{{ten}}', '{{lop}}'],
+  ];
+  const file = docxOf(table(['STT', 'Hàng', 'SL'], goods!, goods!) + table(card!, card!));
+  expect(findPlaceholders(file).map(({ token, line }) => [token, line])).toEqual([
+    ...[
+      ['hang', 1],
+      ['sl', 1],
+      ['hang', 2],
+      ['sl', 2],
+    ],
+    ...[['ten'], ['lop'], ['ten'], ['lop']].map(([token]) => [token, undefined]),
   ]);
 });
 

@@ -1,10 +1,12 @@
 import { type CellAddress, cellName } from '@qor/core/cells';
 import { type PlaceholderPlace, placeholdersIn } from '@qor/core/placeholders';
 import { MAX_FIELDS, WORD_SHEET } from '@qor/core/template-fields';
-import { listParagraphs, paragraphText } from './docx/characters';
+import { listParagraphs, listTables, paragraphText } from './docx/characters';
 import { isWordDocument, openDocument } from './docx/document';
+import { throughWrappers } from './docx/markup';
 import type { Sheet } from './xlsx/sheet';
 import { Workbook } from './xlsx/workbook';
+import type { XmlElement } from './xml';
 
 /** Each token once, however often it stands in the text. */
 function placesIn(text: string, sheet: string, cell: string): PlaceholderPlace[] {
@@ -12,12 +14,41 @@ function placesIn(text: string, sheet: string, cell: string): PlaceholderPlace[]
   return [...new Set(tokens)].map((token) => ({ sheet, cell, token }));
 }
 
-function* inWord(bytes: Uint8Array): Generator<PlaceholderPlace> {
-  for (const [index, paragraph] of listParagraphs(openDocument(bytes).body).entries())
-    yield* placesIn(paragraphText(paragraph), WORD_SHEET, `P${index + 1}`);
+const hasMark = (text: string) => placeholdersIn(text).length > 0;
+
+/**
+ * The paragraphs of table rows that were copied below a heading, for one article after the other, by the number of their
+ * row. Rows of a single mark are labels, which all say the same.
+ */
+function copiedRows(body: XmlElement): Map<XmlElement, number> {
+  const lines = new Map<XmlElement, number>();
+  let line = 0;
+  for (const table of listTables(body)) {
+    const rows = throughWrappers(table, 'tr').map((row) => {
+      const paragraphs = listParagraphs(row);
+      const marks = paragraphs.map(paragraphText).filter(hasMark);
+      return { paragraphs, marks: marks.length > 1 ? marks.join('\n') : '' };
+    });
+    const [heading, ...others] = rows;
+    for (const [index, { paragraphs, marks }] of others.entries()) {
+      const isCopied = [others[index - 1], others[index + 1]].some((row) => row?.marks === marks);
+      line += 1;
+      if (marks !== '' && isCopied && heading!.marks === '')
+        for (const paragraph of paragraphs) lines.set(paragraph, line);
+    }
+  }
+  return lines;
 }
 
-const hasMark = (text: string) => placeholdersIn(text).length > 0;
+function* inWord(bytes: Uint8Array): Generator<PlaceholderPlace> {
+  const { body } = openDocument(bytes);
+  const lines = copiedRows(body);
+  for (const [index, paragraph] of listParagraphs(body).entries()) {
+    const places = placesIn(paragraphText(paragraph), WORD_SHEET, `P${index + 1}`);
+    const line = lines.get(paragraph);
+    yield* line ? places.map((place) => ({ ...place, line })) : places;
+  }
+}
 
 /** The printed words before a cell. */
 function captionOf(sheet: Sheet, { row, column }: CellAddress): string {
@@ -60,7 +91,7 @@ function* inWorkbook(workbook: Workbook): Generator<PlaceholderPlace> {
       }
       const places = placesIn(text, sheet.name, cell);
       const isRepeated = isCopiedDown(sheet, { ...address, row: address.row + 1 }, copies);
-      yield* isRepeated ? places.map((place) => ({ ...place, isRepeated })) : places;
+      yield* isRepeated ? places.map((place) => ({ ...place, isRepeated, line: address.row })) : places;
     }
   }
 }
