@@ -252,7 +252,10 @@ export function followFields<Field extends PlacedField>(
       return [mark, alike(laterMarks, mark.token, sheets.get(mark.sheet))[order]];
     }),
   );
-  const known = new Set(followed.values());
+  // A mark that was copied down since is the first line of a new list.
+  const known = new Set(
+    [...followed].flatMap(([earlier, later]) => (later?.isRepeated && !earlier.isRepeated ? [] : later)),
+  );
   return {
     fields: fields.flatMap((field) => {
       const sheet = sheets.get(field.sheet);

@@ -1,4 +1,5 @@
 import { DomainError, ErrorCode } from '@qor/core/errors';
+import type { PlaceholderPlace } from '@qor/core/placeholders';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { DraftState, FieldProblems } from '../../../shared/records/designs';
 import type {
@@ -9,7 +10,7 @@ import type {
 } from '../../../shared/records/templates';
 import { type DesignValues, loadEngine, type Payload, type TemplateContext } from './template-context';
 import { draftState, type EditedFile, progressOf, type TemplateDraft } from './template-drafts';
-import { markFields, storeFile, switchFile } from './template-files';
+import { storeFile, switchFile, withMarks } from './template-files';
 import {
   describeTemplate,
   refreshed,
@@ -78,7 +79,7 @@ export function save(context: TemplateContext, { id, values }: Payload<'save'>):
     if (bytes) {
       const { fileName } = requireFile(context.db, template.workbookFileId);
       const newMarks = await newMarksIn(context, template, bytes, values.fields);
-      const fields = [...values.fields, ...markFields(newMarks, values.fields)];
+      const fields = withMarks(values.fields, newMarks);
       await storeFile(context, { fileName, bytes }, 'workbook', (fileId) => {
         switchFile(context, requireUnchanged(context, template), fileId);
         updateTemplate(context, { id, ...values, fields });
@@ -98,8 +99,8 @@ async function newMarksIn(
   fields: readonly TemplateField[],
 ) {
   const { findPlaceholders, followFields } = await loadEngine();
-  const hasField = ({ cell, token }: { cell: string; token: string }) =>
-    fields.some((field) => field.cell === cell && field.token === token);
+  const hasField = ({ cell, token, isRepeated = false }: PlaceholderPlace) =>
+    fields.some((field) => field.cell === cell && field.token === token && (field.isRepeated || !isRepeated));
   if (findPlaceholders(bytes).every(hasField)) return [];
   return followFields(await fileOf(context, template, null), bytes, []).newMarks;
 }

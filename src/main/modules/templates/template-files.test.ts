@@ -158,6 +158,16 @@ test('marks are found again by their words, and new ones become fields', async (
   ]);
 });
 
+test('marks that were copied down in a new edition make a list of the fields that they had', async () => {
+  const { templates, add, chosen } = openTestTemplates();
+  const line = { A2: '1', B2: '{{Hàng}}', C2: '{{SL}}' };
+  const { id, fields } = await add(workbook({ Phiếu: line }));
+  expect(fields.map(({ isRepeated }) => isRepeated)).toEqual([false, false]);
+  const copied = { ...line, A3: '2', B3: '{{Hàng}}', C3: '{{SL}}' };
+  await templates.replaceFile({ id }, chosen('Mới.xlsx', workbook({ Phiếu: copied })));
+  expect((await templates.get({ id })).fields).toEqual(fields.map((own) => ({ ...own, isRepeated: true })));
+});
+
 test('the file of another template is no version to go back to', async () => {
   const { templates, add } = openTestTemplates();
   const [one, other] = [await add(FORM), await add(FORM)];

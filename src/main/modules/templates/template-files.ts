@@ -136,7 +136,7 @@ export async function replaceFile(context: TemplateContext, id: string, path: st
     ]);
     switchFile(context, template, fileId, {
       ...traitColumns(prepared),
-      fields: JSON.stringify([...fields, ...markFields(newMarks, fields)]),
+      fields: JSON.stringify(withMarks(fields, newMarks)),
       sheetSettings: JSON.stringify(Object.fromEntries(settings)),
     });
     return id;
@@ -227,7 +227,7 @@ async function createTemplate(context: TemplateContext, prepared: PreparedFile, 
 }
 
 /** The fields for marks beside those that the template has, as many as there is room for. */
-export function markFields(
+function markFields(
   marks: readonly PlaceholderPlace[],
   fields: readonly TemplateField[] = [],
 ): TemplateField[] {
@@ -237,6 +237,18 @@ export function markFields(
   return fieldsFromPlaceholders(marks.filter(isFree), randomUUID, fields)
     .flatMap((field) => fieldsSchema.safeParse([field]).data ?? [])
     .slice(0, MAX_FIELDS - fields.length);
+}
+
+/** The fields of a template whose file has new marks. One that was copied down makes a list of the field it has. */
+export function withMarks(fields: readonly TemplateField[], newMarks: readonly PlaceholderPlace[]) {
+  const isListed = ({ sheet, cell, token }: TemplateField) =>
+    newMarks.some(
+      (mark) => mark.isRepeated && mark.sheet === sheet && mark.cell === cell && mark.token === token,
+    );
+  return [
+    ...fields.map((field) => (isListed(field) ? { ...field, isRepeated: true } : field)),
+    ...markFields(newMarks, fields),
+  ];
 }
 
 /** A workbook does not tell that it was converted from Word, nor what was lost then: its template does. */
