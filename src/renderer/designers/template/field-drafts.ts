@@ -13,7 +13,7 @@ import {
   normalizeAddress,
   type TemplateField,
 } from '@qor/core/template-fields';
-import { isFilledPattern, nameFinder, replaceNames } from '@qor/core/template-patterns';
+import { isFilledPattern, isRepeat, nameFinder, replaceNames } from '@qor/core/template-patterns';
 import { cutText } from '@qor/core/text';
 import type { IpcPayload } from '../../../shared/ipc-contract';
 import type { FieldProblems } from '../../../shared/records/designs';
@@ -112,6 +112,25 @@ export function withLabel(
   );
 }
 
+/** Of a mark that stands elsewhere too, the next place is asked for instead: it would repeat a field that is gone. */
+export function withoutField(drafts: readonly FieldDraft[], removed: FieldDraft): FieldDraft[] {
+  const findNamed = nameFinder(drafts);
+  const heir = drafts.find(
+    (draft) =>
+      isFilledPattern(draft) &&
+      isRepeat(draft) &&
+      findNamed(draft, draft.pattern.slice(1, -1))?.id === removed.id,
+  );
+  const inPlaceOf = (draft: FieldDraft) => {
+    const { id, sheet, cell, placement, token } = draft;
+    const isRepeated = repeatedFieldsInRow(drafts, draft).length > 0;
+    return { ...removed, id, sheet, cell, placement, token, isRepeated };
+  };
+  return drafts
+    .filter(({ id }) => id !== removed.id)
+    .map((draft) => (draft === heir ? inPlaceOf(draft) : draft));
+}
+
 /** Two fields change places, and those of other sheets between them stay where they are. */
 export function withSwapped(drafts: readonly FieldDraft[], one: FieldDraft, other: FieldDraft): FieldDraft[] {
   return drafts.map((draft) => (draft.id === one.id ? other : draft.id === other.id ? one : draft));
@@ -151,8 +170,8 @@ function fieldOfMark(fields: readonly TemplateField[], { sheet, cell }: PlacedPr
 }
 
 /**
- * A click on a place opens its field, or places the open one that has no place yet, or adds a new one. Each of several
- * marks in a place has its own, and marks that were copied down share that of the list.
+ * A click on a place opens its field, or places the open one that has no place yet, or adds a new one. Several marks
+ * in a place have fields of their own, which open one after the other, and marks that were copied down that of the list.
  */
 export function pickPlace(
   drafts: FieldDraft[],
@@ -162,7 +181,9 @@ export function pickPlace(
   const fields = drafts.map(fromFieldDraft);
   const token = freeMark(fields, picked);
   const listed = fieldsAt(fields, picked.sheet, picked.firstLine).find(({ isRepeated }) => isRepeated);
-  const standing = token === undefined ? fieldsAt(fields, picked.sheet, picked.cell)[0] : listed;
+  const here = fieldsAt(fields, picked.sheet, picked.cell);
+  const next = here[here.findIndex(({ id }) => id === activeId) + 1] ?? here[0];
+  const standing = token === undefined ? next : listed;
   if (standing) return { drafts, activeId: standing.id };
 
   const { column, marks, firstLine, ...guessed } = picked;

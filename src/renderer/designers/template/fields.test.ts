@@ -8,6 +8,7 @@ import {
   newTemplateField,
   pickPlace,
   withLabel,
+  withoutField,
   withPlace,
 } from './field-drafts';
 import { guessFieldFromCell, guessFieldFromText } from './proposals';
@@ -110,8 +111,8 @@ describe('a pick', () => {
     const view = sheetPreview({ B1: '{{Tên}}', B2: 'Ông {{tên}}, {{chuc_vu}}', B4: '{{SL}}', B5: '{{SL}}' });
     const mark = (cell: string, token: string, more = {}) =>
       newTemplateField(view.name, { cell, token, label: token, placement: 'placeholder', ...more });
-    const pick = (drafts: FieldDraft[], cell: string) =>
-      pickPlace(drafts, undefined, { sheet: view.name, cell, ...guessFieldFromCell(view, cell) });
+    const pick = (drafts: FieldDraft[], cell: string, activeId?: string) =>
+      pickPlace(drafts, activeId, { sheet: view.name, cell, ...guessFieldFromCell(view, cell) });
     const kept = [mark('B1', 'Tên'), mark('B4', 'SL', { isRepeated: true })];
     const first = pick(kept, 'B2');
     const second = pick(first.drafts, 'B2');
@@ -120,6 +121,7 @@ describe('a pick', () => {
       { cell: 'B2', token: 'chuc_vu', label: 'Chức danh' },
     ]);
     expect(pick(second.drafts, 'B2')).toEqual({ ...second, activeId: first.activeId });
+    expect(pick(second.drafts, 'B2', first.activeId)).toEqual(second);
     expect(pick(kept, 'B5')).toEqual({ drafts: kept, activeId: kept[1]!.id });
 
     const typed = newTemplateField(view.name, { label: 'Chức vụ', placement: 'after' });
@@ -187,6 +189,19 @@ it('renames a field also in the patterns that name it, whatever its name is on t
     '{Ngày}',
     'Số {số} ngày {Ngày trình}',
   ]);
+});
+
+it('asks for the next place of a mark whose first one loses its field', () => {
+  const mark = (properties: Partial<FieldDraft>) =>
+    newTemplateField('S', { placement: 'placeholder', token: 'Công ty', ...properties });
+  const repeat = { source: 'pattern', pattern: '{Bên A}' } as const;
+  const drafts = [
+    mark({ cell: 'B1', label: 'Bên A', isRequired: true }),
+    mark({ cell: 'B5', label: 'Công ty (2)', ...repeat }),
+    mark({ cell: 'B9', label: 'Công ty (3)', ...repeat }),
+  ];
+  const { id } = drafts[1]!;
+  expect(withoutField(drafts, drafts[0]!)).toEqual([{ ...drafts[0], id, cell: 'B5' }, drafts[2]]);
 });
 
 it('makes of whatever is typed a field that the contract takes', () => {

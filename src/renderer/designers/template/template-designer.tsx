@@ -30,6 +30,7 @@ import {
   type TemplateSession,
   templateDesignAdapter,
   withLabel,
+  withoutField,
   withPatch,
   withPlace,
   withSwapped,
@@ -235,7 +236,7 @@ function FieldColumn({ template, design, fields, list, sheetName, onFinish, ...c
               isWord={template.format === 'docx'}
               onActivate={() => list.activate(draft.id)}
               onChange={list.change}
-              onRemove={() => changeFields((drafts) => drafts.filter(({ id }) => id !== draft.id))}
+              onRemove={() => changeFields((drafts) => withoutField(drafts, draft))}
             />
           ))}
         </ol>
