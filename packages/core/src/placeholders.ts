@@ -1,4 +1,4 @@
-import { parseCell } from './cells';
+import { cellName, parseCell } from './cells';
 import { defaultTime } from './moments';
 import { MAX_LABEL, type TemplateField, type TemplateFieldInput } from './template-fields';
 
@@ -159,14 +159,23 @@ export function fieldsFromPlaceholders(
     if (placement === 'placeholder' && source !== 'pattern') remember({ sheet, cell, token, line }, label);
   }
 
+  const cells = new Set(places.map(({ sheet, cell }) => `${cell}/${sheet}`));
+  const isBesideMark = ({ sheet, cell }: PlaceholderPlace) => {
+    const { row = 0, column = 0 } = parseCell(cell) ?? {};
+    return [column - 1, column + 1].some((beside) =>
+      cells.has(`${cellName({ row, column: beside })}/${sheet}`),
+    );
+  };
+
   return places.map((place) => {
     const { sheet, cell, token, line, isRepeated = false } = place;
     const taken = takenOn.get(sheet) ?? new Set<string>();
     takenOn.set(sheet, taken);
     // Each line of a list has a name and a number of its own.
     const own = { ...describe(token), ...(line && ({ source: 'none' } as const)) };
-    // The document's number says the same everywhere, and a list that the user makes may have another in its lines.
-    const first = own.source === 'documentNumber' ? undefined : labels.get(keysOf(place)[0]!);
+    // Among the columns of a table it may be the number of each line, once the user makes a list of them.
+    const isOwn = own.source === 'documentNumber' && isBesideMark(place);
+    const first = isOwn ? undefined : labels.get(keysOf(place)[0]!);
     const described =
       first === undefined ? own : ({ label: first, source: 'pattern', pattern: `{${first}}` } as const);
     const label = uniqueLabel(described.label, taken);
