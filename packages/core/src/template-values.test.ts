@@ -3,7 +3,7 @@ import { DEFAULT_PROFILE } from './account';
 import { DEFAULT_TIME } from './moments';
 import { sourceContext } from './source-context';
 import { newField, type TemplateField } from './template-fields';
-import { previewDocument, resolveDocument, resolveValues } from './template-values';
+import { previewDocument, resolveDocument } from './template-values';
 
 const context = sourceContext(
   {
@@ -21,7 +21,7 @@ const pattern = (label: string, text: string, properties: Partial<TemplateField>
   field(label, { source: 'pattern', pattern: text, ...properties });
 const values = (fields: TemplateField[], entered: Record<string, string> = {}) =>
   Object.fromEntries(
-    resolveValues(fields, entered, context).resolved.map((item) => [item.field.id, item.value]),
+    resolveDocument(fields, { values: entered }, context).items.map((item) => [item.field.id, item.value]),
   );
 
 describe('the values of one line', () => {
@@ -43,13 +43,13 @@ describe('the values of one line', () => {
       typed: 'gõ',
     });
     const dateOnly = { ...context, now: '2026-11-30' };
-    expect(resolveValues(fields, {}, dateOnly).resolved[2]?.value).toBe('2026-11-30T00:00');
+    expect(resolveDocument(fields, { values: {} }, dateOnly).items[2]?.value).toBe('2026-11-30T00:00');
   });
 
   it('take days as people write them', () => {
     const signed = field('Ký', { type: 'dateTime' });
-    const result = (typed: string) => resolveValues([signed], { Ký: typed }, context);
-    expect(result('05-3-2026')).toMatchObject({ resolved: [{ value: '2026-03-05' }], invalid: [] });
+    const result = (typed: string) => resolveDocument([signed], { values: { Ký: typed } }, context);
+    expect(result('05-3-2026')).toMatchObject({ items: [{ value: '2026-03-05' }], invalid: [] });
     expect(result('mai').invalid).toEqual(['Ký']);
   });
 
@@ -93,8 +93,9 @@ describe('the values of one line', () => {
       pattern('ký 2', '{Ký}', { type: 'dateTime' }),
       pattern('chữ', '{Tiền}'),
     ];
-    const { resolved, invalid } = resolveValues(fields, { Tiền: '12,3450', Ký: '2026-02-01' }, context);
-    expect(resolved.slice(2).map((item) => [item.field.type, item.value])).toEqual([
+    const entered = { values: { Tiền: '12,3450', Ký: '2026-02-01' } };
+    const { items, invalid } = resolveDocument(fields, entered, context);
+    expect(items.slice(2).map((item) => [item.field.type, item.value])).toEqual([
       ['money', '12,3450'],
       ['dateTime', '2026-02-01'],
       ['text', '12,345'],
@@ -111,7 +112,7 @@ describe('the values of one line', () => {
       field('number', { type: 'number' }),
       pattern('pattern', 'x', { type: 'number' }),
     ];
-    expect(resolveValues(fields, { blank: '  ', number: '12a' }, context).invalid).toEqual([
+    expect(resolveDocument(fields, { values: { blank: '  ', number: '12a' } }, context).invalid).toEqual([
       'blank',
       'number',
       'pattern',

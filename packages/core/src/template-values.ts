@@ -35,12 +35,6 @@ export interface FieldList {
   fields: TemplateField[];
 }
 
-export interface ResolvedLine {
-  resolved: ResolvedValue[];
-  /** Ids of the fields whose values are missing or do not suit them. */
-  invalid: string[];
-}
-
 type Entered = (field: TemplateField) => string;
 
 interface Names {
@@ -130,17 +124,6 @@ function resolveLine(
     return item;
   });
   return { items, invalid };
-}
-
-/** The values of one line of fields. */
-export function resolveValues(
-  fields: readonly TemplateField[],
-  values: Readonly<FieldValues>,
-  context: Partial<SourceContext>,
-): ResolvedLine {
-  const entered: Entered = ({ id }) => values[id] ?? '';
-  const { items, invalid } = resolveLine(fields, namesIn(fields), entered, context, 0);
-  return { resolved: items.map(({ field, value }) => ({ field, value })), invalid };
 }
 
 function listKey({ sheet, cell }: Pick<TemplateField, 'sheet' | 'cell'>): string {
