@@ -101,6 +101,19 @@ it.each<[Partial<ReportFilter>, string[]]>([
   expect(rows.map((row) => `${row['task.number']} ${row['task.title']}`)).toEqual(titles);
 });
 
+it('tells of work that was finished after the period as it stood at its end', () => {
+  const later = doneOn('2026-03-18');
+  const steps = [stepOf('Một', doneOn('2026-03-09')), stepOf('Hai', { dueDate: '2026-03-14', ...later })];
+  const work = workOf('Xong sau kỳ', { dueDate: '2026-03-12', progress: 1, subtasks: steps, ...later });
+  expect(periodValues([AUDIT, work], { states: ['done'] }).rows).toHaveLength(1);
+  const { rows } = periodValues([work], { states: ['in_progress'], includesSubtasks: true });
+  const told = (key: string) => rows.map((row) => row[key]);
+  expect(told('task.status')).toEqual(['Đang làm', 'Xong', 'Đang làm']);
+  expect(told('task.done')).toEqual(['', '2026-03-09', '']);
+  expect(told('task.progress')).toEqual(['50%', '100%', '']);
+  expect(told('task.delay')).toEqual(['Trễ 3 ngày', '', 'Trễ 1 ngày']);
+});
+
 it.each<[Partial<ReportFilter>, string[]]>([
   [{}, ['A 60']],
   [{ includesSubtasks: true }, ['A 20', '- B 30', '- C 10']],
