@@ -438,6 +438,14 @@ describe('lists in tables', () => {
     expect(tableRows(sheet)).toEqual([4, 7]);
   });
 
+  test('keep what their first line says while no other one is filled', () => {
+    const sheet = report();
+    for (const row of [5, 6, 7, 8]) sheet.setRuns({ row, column: 1 }, []);
+    sheet.setRuns(at('B5'), [{ text: 'giờ', properties: null }]);
+    clearLists(sheet.workbook, lines(1, 'A5'));
+    expect(contentsOf(sheet)).toMatchObject({ B5: 'giờ' });
+  });
+
   test('never use free rows below the table', () => {
     const sheet = report();
     const cleared = clearLists(sheet.workbook, lines(1, 'A5'));
@@ -467,6 +475,52 @@ describe('lists in tables', () => {
       null,
       null,
     ]);
+  });
+});
+
+describe('the report of an earlier month as the form', () => {
+  const month: TestCells = {
+    A5: 1,
+    B5: 'Lương',
+    C5: 'Tốt',
+    A6: 2,
+    B6: 'Kho',
+    C6: 'Khá',
+    A7: 3,
+    B7: 'Tổng hợp',
+  };
+  /** What stands from row 5 on once the old lines went, of which the first is written anew. */
+  const cleared = (cells: TestCells, framed: number[] = []) => {
+    const sheet = sheetOf({ A4: 'STT', B4: 'Việc', C4: 'Đánh giá', ...cells });
+    const frame = sheet.workbook.styles.withBorder(0, { top: { style: 'thin' }, bottom: { style: 'thin' } });
+    for (const row of framed) for (const column of [1, 2, 3]) sheet.setStyle({ row, column }, frame);
+    clearLists(sheet.workbook, lines(1, 'A5', 'B5'));
+    const { A4, B4, C4, A5, B5, ...rest } = contentsOf(sheet);
+    return rest;
+  };
+
+  test.each<[string, TestCells, number[], object]>([
+    [
+      'a total',
+      { B8: 'Cộng', C8: '=SUM(C5:C7)', B10: 'Người lập' },
+      [],
+      { B6: 'Cộng', C6: '=SUM(C5:C5)', B8: 'Người lập' },
+    ],
+    ['single addends', { B8: 'Tổng số', C8: '=C5+C6+C7' }, [], { B6: 'Tổng số', C6: '=SUM(C5:C5)' }],
+    ['a typed total in the frame', { B8: 'Tổng cộng', C8: 7 }, [5, 6, 7, 8], { B6: 'Tổng cộng', C6: '7' }],
+    ['numbers that count on', { A6: '=A5+1', A7: '=A6+1', B9: 'Người lập' }, [], { B7: 'Người lập' }],
+    ['free lines', { A8: 4, B9: 'Cộng' }, [5, 6, 7, 8], { A6: '2', A7: '3', A8: '4', B9: 'Cộng' }],
+    ['what stands beside them', { F6: 'Ghi chú' }, [], { F6: 'Ghi chú' }],
+  ])('gives up its lines, with %s', (_, cells, framed, rest) => {
+    expect(cleared({ ...month, ...cells }, framed)).toEqual(rest);
+  });
+
+  test.each<[string, TestCells]>([
+    ['is empty', { A6: 2, B6: 'Việc đột xuất' }],
+    ['is dotted', { B5: '……', A6: 2, B6: '……' }],
+  ])('is none where the first line %s', (_, cells) => {
+    const { B5, ...others } = cells;
+    expect(cleared({ A5: 1, ...cells })).toEqual({ ...others, A6: '2' });
   });
 });
 

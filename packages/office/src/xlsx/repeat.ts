@@ -18,6 +18,7 @@ import {
   openDrawnLines,
   unrepeatableFormula,
 } from './filling/list-lines';
+import { emptyOldLines, forgetFirstLine, lastOldLine } from './filling/old-lines';
 import type { Sheet } from './sheet';
 import type { Workbook } from './workbook';
 
@@ -167,16 +168,33 @@ function oldRowsBelow(sheet: Sheet, row: number): number {
   return isCrossed ? 0 : rows.to - row;
 }
 
-/** Deletes the rows of an earlier filling, and leaves out the items whose cells went with them. */
+/** Takes the lines of an earlier filling away, and leaves out the items whose cells went with them. */
 export function clearLists(workbook: Workbook, items: readonly FillItem[]): FillItem[] {
   const placed = copyItems(items);
-  for (const { sheet: name, row } of listsWithRows(placed)) {
+  for (const list of listsWithRows(placed)) {
+    const { sheet: name, row } = list;
     const sheet = workbook.sheet(name);
-    const count = sheet ? oldRowsBelow(sheet, row) : 0;
-    if (count === 0) continue;
-    const deletion = { row: row + 1, count };
-    new SheetEditor(workbook, name).deleteRows({ ...deletion, allowsTables: true });
-    follow(placed.filter(isOn(name)), { kind: 'deleteRows', ...deletion });
+    if (!sheet) continue;
+    const own = placed.filter(isOn(name));
+    const taken = new Set(own.map(({ field }) => field.cell));
+    const texts = new Set(
+      own.flatMap(({ field }) => {
+        const address = field.type === 'multiline' ? parseCell(field.cell) : null;
+        return address?.row === row ? [address.column] : [];
+      }),
+    );
+    const lines = { ...linesOf(sheet, list), texts: texts.size > 0 ? texts : list.columns, taken };
+    const isInTable = sheet.dataRows(row) !== null;
+    const last = isInTable ? row + oldRowsBelow(sheet, row) : lastOldLine(sheet, lines);
+    if (last === row) continue;
+    const editor = new SheetEditor(workbook, name);
+    editor.unshare();
+    forgetFirstLine(sheet, lines, last);
+    if (!isInTable && emptyOldLines(sheet, lines, last)) continue;
+    joinAddends(sheet, lines, last);
+    const deletion = { row: row + 1, count: last - row };
+    editor.deleteRows({ ...deletion, allowsTables: true });
+    follow(own, { kind: 'deleteRows', ...deletion });
   }
   return placed.filter(({ field }) => field.cell !== '');
 }

@@ -46,7 +46,7 @@ export const isOfLine = ({ runs }: Pick<ListLines, 'runs'>, column: number) =>
   runs.some(({ from, to }) => column >= from && column <= to);
 
 /** Whether a cell is framed; a line on one side alone may be that of its neighbour. */
-function isRuled(sheet: Sheet, cell: CellAddress): boolean {
+export function isRuled(sheet: Sheet, cell: CellAddress): boolean {
   const { border } = sheet.workbook.styles.describe(sheet.styleIndex(cell));
   return Boolean(border && (border.top || border.bottom || (border.left && border.right)));
 }
@@ -113,21 +113,21 @@ export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
 }
 
 /** The number of a line, as in 1, "01", "1." and "1)". */
-const NUMBER = /^(\d{1,9})([.)]?)$/;
+export const NUMBER = /^(\d{1,9})([.)]?)$/;
 
 /** The cells of a line that hold something. */
-function filledCells(sheet: Sheet, lines: ListLines, row = lines.row): CellAddress[] {
+export function filledCells(sheet: Sheet, lines: ListLines, row = lines.row): CellAddress[] {
   return [...(sheet.rows.get(row)?.cells.keys() ?? [])]
     .filter((column) => isOfLine(lines, column))
     .map((column) => ({ row, column }))
     .filter((cell) => sheet.hasContent(cell) && !isCovered(sheet, cell));
 }
 
-const isConstant = (sheet: Sheet, address: CellAddress) =>
+export const isConstant = (sheet: Sheet, address: CellAddress) =>
   sheet.hasContent(address) && !sheet.hasFormula(address);
 
 /** Whether a cell stands for "and so on", or is left to write in by hand. */
-const isDotted = (sheet: Sheet, address: CellAddress) =>
+export const isDotted = (sheet: Sheet, address: CellAddress) =>
   isConstant(sheet, address) && /^[.…\s]+$/.test(String(storedValue(sheet, address)));
 
 /** What a line has in place of the number with which the first one begins; null when it begins with something else. */
@@ -166,7 +166,7 @@ function isTypedLike(sheet: Sheet, source: CellAddress, address: CellAddress): b
 }
 
 /** Whether a cell calculates what the cell of the list row does. */
-function isSameFormula(sheet: Sheet, source: CellAddress, address: CellAddress): boolean {
+export function isSameFormula(sheet: Sheet, source: CellAddress, address: CellAddress): boolean {
   const isCopied = hasMovedFormula(sheet, source, address, (formula, rows) => moveFormula(formula, rows, 0));
   return isCopied || isTypedLike(sheet, source, address);
 }
