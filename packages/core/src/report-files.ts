@@ -1,5 +1,6 @@
 import * as z from 'zod';
 import { cellName, parseCell } from './cells';
+import { behindLabel, DATE_PHRASE } from './placement';
 import {
   detailKind,
   isTaskSource,
@@ -134,6 +135,15 @@ function toTemplateField({ id, sheet, cell, source, keepsText }: ReportField): T
 
 export function reportFieldsOf(fields: readonly ReportField[]): TemplateField[] {
   return fields.map(toTemplateField);
+}
+
+/** Words that stay in a cell have the value where a template would put it: in their dots, behind their label, as their day. */
+export function placedAmongWords(field: TemplateField, text: string): TemplateField {
+  if (field.placement !== 'after') return field;
+  if (field.type === 'dateTime' && DATE_PHRASE.test(text)) {
+    return { ...field, placement: 'replace', time: { ...field.time, dateStyle: 'words' } };
+  }
+  return behindLabel(text) ? { ...field, placement: 'colon' } : field;
 }
 
 /** Every value to write; those of tasks go one line further down with each row. */

@@ -46,6 +46,23 @@ it('finds the fields of a workbook, and writes a row for each piece of work', as
   });
 });
 
+it.each<[string, ReportField['source'], string, string]>([
+  ['Họ và tên: ........', 'report.displayName', 'Trần Thị Ánh', 'Họ và tên: Trần Thị Ánh'],
+  ['Họ và tên: Lê Văn Bình', 'report.displayName', 'Trần Thị Ánh', 'Họ và tên: Trần Thị Ánh'],
+  [
+    'Huế, ngày ..... tháng ..... năm 20....',
+    'report.createdAt',
+    '2027-01-04',
+    'Huế, ngày 04 tháng 01 năm 2027',
+  ],
+  ['Báo cáo của', 'report.displayName', 'Trần Thị Ánh', 'Báo cáo của Trần Thị Ánh'],
+])('writes among the words of "%s"', async (text, source, value, expected) => {
+  const { service, id } = await open({ Tuần: { A1: text } });
+  const field = { id: randomUUID(), sheet: 'Tuần', cell: 'A1', source, detail: '', keepsText: true };
+  const filled = await service.fill({ id, fields: [field], values: { [source]: value }, rows: [] });
+  expect(cellsOf(filled)).toEqual({ A1: expected });
+});
+
 it('turns a wide sheet, and takes the fields of the first sheet that has any', async () => {
   const { service, added, id, values } = await open({
     Bìa: { A1: 'Báo cáo', T1: 'x' },

@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto';
+import { parseCell } from '@qor/core/cells';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import {
   MAX_REPORT_FIELDS,
+  placedAmongWords,
   type ReportField,
   type ReportFieldValues,
   reportFieldProblem,
@@ -79,10 +81,17 @@ export function fillReport(
   tools: Tools,
 ) {
   const { fields } = content;
-  if (fields.length === 0 || Object.keys(findReportProblems(bytes, fields).problems).length > 0) {
+  const workbook = Workbook.open(bytes);
+  if (fields.length === 0 || Object.keys(problemsIn(workbook, fields).problems).length > 0) {
     throw new DomainError(ErrorCode.TEMPLATE_CELL, 'The report file has unfinished fields');
   }
-  const filled = fillWorkbookMarked(bytes, reportItems(fields, content), { ...tools, replacesRows: true });
+  const items = reportItems(fields, content).map((item) => {
+    if (item.field.isRepeated) return item;
+    const sheet = workbook.sheet(item.field.sheet)!;
+    const text = sheet.displayText(sheet.anchor(parseCell(item.field.cell)!));
+    return { ...item, field: placedAmongWords(item.field, text) };
+  });
+  const filled = fillWorkbookMarked(bytes, items, { ...tools, replacesRows: true });
   const { warnings } = filled;
   return { bytes: filled.bytes, render: limited(() => renderExcel(filled.bytes, { ...tools, warnings })) };
 }

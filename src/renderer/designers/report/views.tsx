@@ -1,7 +1,8 @@
 import type { Profile } from '@qor/core/account';
 import { cellName, parseCell } from '@qor/core/cells';
 import { PAGE_FITS, PAGE_ORIENTATIONS, PAPER_NAMES, type PageFit, type PaperName } from '@qor/core/editing';
-import type { ReportField } from '@qor/core/report-files';
+import { insertionRange } from '@qor/core/placement';
+import { placedAmongWords, type ReportField, reportFieldsOf } from '@qor/core/report-files';
 import { type KeyboardEvent, useMemo, useRef, useState } from 'react';
 import type { ReportWorkItem } from '../../../shared/records/reports';
 import type { SheetPreview } from '../../../shared/records/sheets';
@@ -61,8 +62,16 @@ function ReportSheetMarks({ view, fields, edits, onChoose }: MarksProps & { view
   const chosenCell = cellName(selection.from);
   const shown = useMemo(() => {
     const bound = fields.filter(({ sheet, cell }) => sheet === view.name && cell !== '');
-    const textOf = ({ cell, source, keepsText }: ReportField) =>
-      `${keepsText ? (cellAt(view, parseCell(cell)!)?.text ?? '') : ''} [${texts.sources[source]}]`.trimStart();
+    const textOf = (field: ReportField) => {
+      const text = cellAt(view, parseCell(field.cell)!)?.text ?? '';
+      const placed = placedAmongWords(reportFieldsOf([field])[0]!, text);
+      const { start, end, gap, value, trailer } = insertionRange(
+        placed,
+        text,
+        `[${texts.sources[field.source]}]`,
+      );
+      return text.slice(0, start) + gap + value + trailer + text.slice(end);
+    };
     return {
       marks: new Map(
         bound.map(({ cell, source }) => [
