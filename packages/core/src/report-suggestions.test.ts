@@ -51,10 +51,44 @@ describe('suggested report fields', () => {
     ]);
   });
 
+  it('takes the first of the dotted lines that an empty form has', () => {
+    const lines = ['1', '2'].map((number) => [number, '……', '……']);
+    expect(suggested(sheet(['STT', 'Công việc', 'Hạn'], ...lines))[0]).toBe('A2 task.number');
+  });
+
   it('starts below merged headings', () => {
     const cells = sheet(['STT', 'Công việc']);
     cells[1]!.rowSpan = 3;
     expect(suggested(cells)).toEqual(['A4 task.number', 'B4 task.title']);
+  });
+
+  it.each<[string, number, string[][], string[]]>([
+    ['in merged cells', 2, [['', '', 'Bắt đầu', 'Kết thúc']], ['C3 task.start', 'D3 task.done']],
+    ['that is unknown', 2, [['', '', 'Dự kiến', 'Thực tế']], []],
+    [
+      'above the numbers of the columns',
+      1,
+      [
+        ['', '', 'Bắt đầu', 'Kết thúc'],
+        ['(1)', 'B', '(3)', '4=3', '5'],
+      ],
+      ['C4 task.start', 'D4 task.done'],
+    ],
+  ])('takes the lower of two headings, %s', (_, rowSpan, lower, times) => {
+    const cells = sheet(['STT', 'Công việc', 'Thời gian', '', 'Kết quả'], ...lower);
+    for (const cell of cells) if (cell.row === 1 && cell.column !== 3) cell.rowSpan = rowSpan;
+    const row = lower.length + 2;
+    const expected = [`A${row} task.number`, `B${row} task.title`, ...times, `E${row} task.status`];
+    expect(suggested(cells)).toEqual(expected);
+  });
+
+  it('takes no table of indicators for a list of work', () => {
+    const indicators = ['STT', 'Chỉ tiêu', 'Mục tiêu', 'Thực hiện', 'Tỷ lệ', 'Ghi chú'];
+    expect(suggested(sheet(indicators))).toEqual([]);
+    expect(suggested(sheet(indicators, ['1', 'Doanh thu'], ['STT', 'Công việc']))).toEqual([
+      'A4 task.number',
+      'B4 task.title',
+    ]);
   });
 
   it('makes the work the parent of a column of steps beside it', () => {

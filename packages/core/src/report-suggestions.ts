@@ -100,16 +100,21 @@ function detailOf(source: TaskSource, heading: string): string {
   }
 }
 
-/** The headings of every row, by the value that their columns take. The first of two like headings counts. */
+/**
+ * The headings of every row, by the value that their columns take. The first of two like headings counts. One that is
+ * merged down the sheet is in each of its rows, so that it meets those under "Thời gian" beside it.
+ */
 function headingRows(cells: readonly SheetText[]): Map<number, Map<string, Heading>> {
   const rows = new Map<number, Map<string, Heading>>();
   for (const cell of cells) {
     const source = headingOf(cell.text);
     if (!source) continue;
-    const headings = rows.get(cell.row) ?? new Map<string, Heading>();
-    rows.set(cell.row, headings);
     const key = reportValueKey({ source, detail: detailOf(source, cell.text) });
-    if (!headings.has(key)) headings.set(key, { source, cell });
+    for (let row = cell.row; row < cell.row + cell.rowSpan; row += 1) {
+      const headings = rows.get(row) ?? new Map<string, Heading>();
+      rows.set(row, headings);
+      if (!headings.has(key)) headings.set(key, { source, cell });
+    }
   }
   return rows;
 }
@@ -117,25 +122,55 @@ function headingRows(cells: readonly SheetText[]): Map<number, Map<string, Headi
 /** Where a column of steps stands beside the work, the rows are steps and the work is their parent. */
 function placeSteps(rows: ReadonlyMap<number, Map<string, Heading>>, cells: readonly SheetText[]) {
   for (const cell of cells) {
-    const headings = rows.get(cell.row);
-    const work = headings?.get('task.title');
-    if (!headings || !work || !STEP_HEADING.test(normalizeSearchText(withoutRemark(cell.text)))) continue;
-    headings.delete('task.subtasks');
-    headings.set('task.parent', { source: 'task.parent', cell: work.cell });
-    headings.set('task.title', { source: 'task.title', cell });
+    if (!STEP_HEADING.test(normalizeSearchText(withoutRemark(cell.text)))) continue;
+    for (let row = cell.row; row < cell.row + cell.rowSpan; row += 1) {
+      const headings = rows.get(row);
+      const work = headings?.get('task.title');
+      if (!headings || !work) continue;
+      headings.delete('task.subtasks');
+      headings.set('task.parent', { source: 'task.parent', cell: work.cell });
+      headings.set('task.title', { source: 'task.title', cell });
+    }
   }
 }
 
-function suggestColumns(cells: readonly SheetText[]): ReportSuggestion[] {
+const WORD = /\p{L}{2}/u;
+/** "(1)", "A" and "5=3+4" number a column. */
+const isColumnNumber = (text: string) => /[\p{L}\d]/u.test(text) && !WORD.test(text);
+
+/**
+ * The headings of the list, and the row of its first line. Only what has a column for the work itself is a list of work:
+ * indicators, too, have a number, a target and a rate.
+ */
+function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: number } | null {
   const rows = headingRows(cells);
   placeSteps(rows, cells);
-  const [headings] = [...rows.values()]
-    .map((row) => [...row.values()])
-    .sort((one, other) => other.length - one.length);
-  if (!headings || headings.length < MIN_HEADINGS) return [];
+  const [chosen] = [...rows.values()]
+    .filter((headings) => headings.has('task.title') || headings.has('task.parent'))
+    .sort((one, other) => other.size - one.size);
+  if (!chosen || chosen.size < MIN_HEADINGS) return null;
 
-  // A merged heading pushes the first line of the list down.
-  const row = Math.max(...headings.map(({ cell }) => cell.row + cell.rowSpan));
+  const heads = [...chosen.values()].map(({ cell }) => cell);
+  // A merged heading pushes the first line of the list down, and so do further headings and the numbers of the columns.
+  let row = Math.max(...heads.map((cell) => cell.row + cell.rowSpan));
+  const isOfHead = () => {
+    const texts = cells.filter((cell) => cell.row === row && cell.text.trim() !== '');
+    const isNumbering = texts.length >= heads.length && texts.every(({ text }) => isColumnNumber(text));
+    return texts.length > 0 && (isNumbering || texts.every(({ text }) => headingOf(text)));
+  };
+  while (isOfHead()) row += 1;
+
+  const top = Math.min(...heads.map((cell) => cell.row));
+  const found = new Map([...rows].flatMap(([at, headings]) => (at >= top && at < row ? [...headings] : [])));
+  const isOverOther = ({ cell: { row: at, column } }: Heading) =>
+    cells.some((cell) => cell.column === column && cell.row > at && cell.row < row && WORD.test(cell.text));
+  return { headings: [...found.values()].filter((heading) => !isOverOther(heading)), row };
+}
+
+function suggestColumns(cells: readonly SheetText[]): ReportSuggestion[] {
+  const found = findHeadings(cells);
+  if (!found) return [];
+  const { headings, row } = found;
   const formulas = new Set(
     cells.filter((cell) => cell.isFormula && cell.row === row).map(({ column }) => column),
   );
