@@ -1,5 +1,7 @@
+import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { Canceled, SaveResult } from '../../shared/records/dialogs';
 import { choiceError } from '../base/file-errors';
+import type { FileDialogs } from '../platform/port';
 
 /** The reader refuses the older formats with a text that says how to save them anew. */
 export const TEMPLATE_FILTER = [{ name: 'Excel, Word', extensions: ['xlsx', 'docx', 'xls', 'doc'] }];
@@ -19,6 +21,19 @@ export async function withChoice<Choice extends string | string[], Answer>(
   } catch (error) {
     throw typeof value === 'string' ? choiceError(error, value) : error;
   }
+}
+
+/** For what takes only workbooks: its refusal of another file doesn't offer Word documents. */
+export function withWorkbook<Answer>(
+  dialogs: FileDialogs,
+  proceed: (path: string) => Promise<Answer>,
+): Promise<Canceled | Answer> {
+  return withChoice(dialogs.openFile({ filters: EXCEL_FILTER }), (path) =>
+    proceed(path).catch((error) => {
+      if (error?.code !== ErrorCode.TEMPLATE_UNSUPPORTED) throw error;
+      throw new DomainError(ErrorCode.TEMPLATE_UNSUPPORTED, error.message, { reason: 'workbook' });
+    }),
+  );
 }
 
 /** Asks where to save, then writes there: a closed dialog leaves no file behind. */

@@ -1,6 +1,7 @@
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { DomainError } from '@qor/core/errors';
 import { DEFAULT_PRINT_OPTIONS } from '@qor/core/print-options';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { HandlerParts } from './handler-parts';
@@ -67,6 +68,15 @@ it('does nothing after a closed dialog', async () => {
   expect(services.attachments!.add).not.toHaveBeenCalled();
   expect(services.documentFiles!.importFiles).not.toHaveBeenCalled();
   expect(parts.printer.toPdf).not.toHaveBeenCalled();
+});
+
+it('says of a file that is no workbook that one is needed', async () => {
+  dialogs.openFile.mockResolvedValue('/chosen.docx');
+  services.reportTemplates!.add!.mockRejectedValue(new DomainError('TEMPLATE_UNSUPPORTED', 'No workbook'));
+  await expect(handlers.reportTemplates.add({ workspaceId: id })).rejects.toMatchObject({
+    code: 'TEMPLATE_UNSUPPORTED',
+    details: { reason: 'workbook' },
+  });
 });
 
 it('opens no save dialog in a folder that somebody else put into a file name', async () => {

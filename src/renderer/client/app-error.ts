@@ -10,6 +10,7 @@ export function errorText(code: string, details?: ErrorDetails): string {
   if (code === 'TEMPLATE_CELL' && details?.reason === 'listFormula') {
     return uiTexts.template.list.formula(String(details.cell));
   }
+  if (code === 'TEMPLATE_UNSUPPORTED' && details?.reason === 'workbook') return uiTexts.errors.workbookOnly;
   const reason = code === 'SHEET_EDIT' ? entryOf(uiTexts.sheet.reasons, details?.reason) : undefined;
   return reason ?? entryOf(uiTexts.errors, code) ?? uiTexts.errors.INTERNAL;
 }

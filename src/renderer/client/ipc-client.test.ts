@@ -40,6 +40,7 @@ it.each([
   ['SHEET_EDIT', { reason: 'kind' }, uiTexts.errors.SHEET_EDIT],
   ['SHEET_EDIT', undefined, uiTexts.errors.SHEET_EDIT],
   ['SHEET_EDIT', { reason: 'constructor' }, uiTexts.errors.SHEET_EDIT],
+  ['TEMPLATE_UNSUPPORTED', { reason: 'workbook' }, uiTexts.errors.workbookOnly],
   ['NEWER_THAN_THIS', undefined, uiTexts.errors.INTERNAL],
 ])('has a text for %s with %o', (code, details, text) => {
   expect(new AppError({ code: code as 'INTERNAL', details })).toMatchObject({ code, message: text });

@@ -21,6 +21,7 @@ export const errors = {
   TEMPLATE_INVALID: 'Tệp này không phải tệp Excel hoặc Word hợp lệ.',
   TEMPLATE_UNSUPPORTED:
     'Chỉ dùng được tệp .xlsx và .docx. Tệp có macro hoặc đặt mật khẩu: hãy lưu lại thành .xlsx / .docx trước.',
+  workbookOnly: 'Chỉ dùng được tệp .xlsx. Tệp có macro hoặc đặt mật khẩu: hãy lưu lại thành .xlsx trước.',
   TEMPLATE_OLD_FORMAT:
     'Tệp .doc và .xls là định dạng cũ. Hãy mở bằng Word hoặc Excel, chọn Lưu thành (Save As) rồi chọn .docx hoặc .xlsx.',
   SHEET_EDIT: 'Không sửa được bảng như vậy.',

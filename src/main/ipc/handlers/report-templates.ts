@@ -1,7 +1,7 @@
 import { fileNameFromTitle } from '@qor/core/file-names';
 import { USUAL_RIGHTS, writeAtomically } from '../../base/atomic-write';
 import type { CallsOf } from '../call-types';
-import { EXCEL_FILTER, saveTo, withChoice } from '../dialogs';
+import { EXCEL_FILTER, saveTo, withWorkbook } from '../dialogs';
 import type { HandlerParts } from '../handler-parts';
 import { delegate, serviceOf } from '../services';
 import { askForCopy } from './files';
@@ -26,15 +26,11 @@ export function reportTemplateHandlers({ session, dialogs }: HandlerParts): Call
     ]),
     add: async ({ workspaceId }) => {
       const templates = serviceOf(session, 'reportTemplates');
-      return withChoice(dialogs.openFile({ filters: EXCEL_FILTER }), (path) =>
-        templates.add(path, { workspaceId }),
-      );
+      return withWorkbook(dialogs, (path) => templates.add(path, { workspaceId }));
     },
     replaceFile: async (payload) => {
       const templates = serviceOf(session, 'reportTemplates');
-      return withChoice(dialogs.openFile({ filters: EXCEL_FILTER }), (path) =>
-        templates.replaceFile(payload, path),
-      );
+      return withWorkbook(dialogs, (path) => templates.replaceFile(payload, path));
     },
     saveFile: async ({ id }) => {
       const templates = serviceOf(session, 'reportTemplates');
