@@ -63,9 +63,9 @@ export function ReportTemplatesDialog(props: ReportTemplatesDialogProps) {
                 value={template.id}
                 onChange={({ target: { value: id } }) => leave(() => choose(id))}
               >
-                {templates.map(({ id, name, workspaceName }) => (
+                {templates.map(({ id, name, workspaceId: owner, workspaceName }) => (
                   <option key={id} value={id}>
-                    {workspaceId ? name : `${name} — ${workspaceName}`}
+                    {owner === workspaceId ? name : `${name} — ${workspaceName}`}
                   </option>
                 ))}
               </Select>

@@ -27,7 +27,7 @@ const OWN: ReportTemplateRecord = {
 };
 const WORK = Array.from({ length: 60 }, (_, index) => workOf(`Việc ${index + 1}`));
 
-async function openDialog(stored: Partial<Settings> = {}, answers: FakeAnswers = {}) {
+async function openDialog(stored: Partial<Settings> = {}, answers: FakeAnswers = {}, workspaceId?: string) {
   let settings = { ...DEFAULT_SETTINGS, ...stored };
   openVault({ settings });
   const bridge = installFakeBridge({
@@ -41,7 +41,10 @@ async function openDialog(stored: Partial<Settings> = {}, answers: FakeAnswers =
   const onClose = vi.fn();
   const context = { profile: DEFAULT_PROFILE, unit: 'week', scope: 'Cá nhân', period: 'Tuần 11' } as const;
   await render(
-    <ExportReportDialog period={{ ...context, report: periodReportOf(WORK) }} onClose={onClose} />,
+    <ExportReportDialog
+      period={{ ...context, report: periodReportOf(WORK) }}
+      {...{ workspaceId, onClose }}
+    />,
   );
   const saved = () => bridge.sent('tables.save') as { title: string; sheets: TableSheet[] }[];
   return { bridge, onClose, saved };
@@ -72,6 +75,16 @@ it('exports the built-in report in place of a template that is gone, and stays o
     'BÁO CÁO CÔNG VIỆC TUẦN',
     'Nội dung công việc',
   ]);
+});
+
+it("offers the templates of the report's workspace, and the user's own", async () => {
+  const of = (id: string, name: string) =>
+    ({ ...OWN, id, name, workspaceId: id, workspaceName: id, workspaceKind: 'company' }) as const;
+  const list = () => [OWN, of('w1', 'Mẫu An Phát'), of('w2', 'Mẫu Bình Minh')];
+  await openDialog({}, { reportTemplates: { list } }, 'w1');
+  await expect.element(card('Mẫu An Phát')).toBeVisible();
+  await expect.element(card(OWN.name)).toBeVisible();
+  expect(card('Mẫu Bình Minh').query()).toBeNull();
 });
 
 it('remembers one report for periods and another for chosen work, and fills the chosen template', async () => {

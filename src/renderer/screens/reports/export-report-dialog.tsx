@@ -20,7 +20,7 @@ import {
   type ReportExport,
 } from './report-exports';
 import { type ChosenTask, ReportTaskChooser } from './report-task-chooser';
-import { useReportTemplates } from './use-report-templates';
+import { useOfferedTemplates } from './use-report-templates';
 
 const texts = uiTexts.report.export;
 
@@ -49,7 +49,7 @@ export function ExportReportDialog({
   const [chosen, setChosen] = useState<readonly ChosenTask[]>(task ? [task] : []);
   const [preview, setPreview] = useState<ReportExport | null>(null);
   const [isBusy, whileBusy] = useBusy();
-  const templates = useReportTemplates(workspaceId);
+  const templates = useOfferedTemplates(workspaceId);
   const { choice, template, choose } = useReportChoice(isOne, templates.data ?? []);
   const templatesId = useId();
 

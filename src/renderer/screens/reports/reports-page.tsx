@@ -30,7 +30,7 @@ import { ExportReportDialog } from './export-report-dialog';
 import { ReportLogCard } from './report-log';
 import { ReportOverview } from './report-overview';
 import { ReportDocumentsTable, ReportWorkTable } from './report-tables';
-import { useReportTemplates } from './use-report-templates';
+import { useOfferedTemplates } from './use-report-templates';
 
 const texts = uiTexts.report;
 
@@ -174,7 +174,7 @@ function ReportsView({ loaded }: { loaded: LoadedReport }) {
   const exportTask = useCallback((task: ReportWorkItem) => setExported({ task }), []);
   const [params, setParams] = useSearchParams();
   const configured = params.get('configure');
-  const templates = useReportTemplates(workspaceId);
+  const templates = useOfferedTemplates(workspaceId);
   const { settings, update } = useSettings();
 
   function showDesigner(id: string | null): void {
