@@ -1,6 +1,5 @@
-import { formatDay } from '@qor/core/formats';
 import { MAX_PAGE_SIZE, MAX_TABLE_ROWS } from '@qor/core/limits';
-import type { TableSheet } from '@qor/core/tables';
+import type { ColumnKind, TableSheet, TableValue } from '@qor/core/tables';
 import { useState } from 'react';
 import type { DocumentRecord } from '../../../../shared/records/documents';
 import { ipcClient } from '../../../client/ipc-client';
@@ -22,32 +21,36 @@ const texts = uiTexts.document;
 const { showToast } = useUiStore.getState();
 
 type ListColumn = keyof typeof texts.listColumns;
-type CellOf = (document: DocumentRecord) => string | number;
-
-const dayOrNothing = (day: string | null) => (day ? formatDay(day) : '');
+type CellOf = (document: DocumentRecord) => TableValue;
 
 const DOCUMENT_LIST_COLUMNS: readonly (readonly [ListColumn, CellOf])[] = [
   ['title', ({ title }) => title],
   ['number', ({ number }) => number],
   ['type', ({ typeName }) => typeName ?? ''],
   ['status', documentStatusLabel],
-  ['documentDate', ({ documentDate }) => formatDay(documentDate)],
-  ['submittedOn', ({ submittedOn }) => dayOrNothing(submittedOn)],
-  ['completedOn', ({ completedOn }) => dayOrNothing(completedOn)],
-  ['expiresOn', ({ expiresOn }) => dayOrNothing(expiresOn)],
+  ['documentDate', ({ documentDate }) => documentDate],
+  ['submittedOn', ({ submittedOn }) => submittedOn],
+  ['completedOn', ({ completedOn }) => completedOn],
+  ['expiresOn', ({ expiresOn }) => expiresOn],
   ['people', ({ people }) => people],
   ['location', ({ location }) => location],
   ['workspace', ({ workspaceName }) => workspaceName],
   ['files', ({ fileCount }) => fileCount],
 ];
 
-const NUMERIC_LIST_COLUMNS: ReadonlySet<ListColumn> = new Set(['files']);
+const COLUMN_KINDS: Partial<Record<ListColumn, ColumnKind>> = {
+  documentDate: 'date',
+  submittedOn: 'date',
+  completedOn: 'date',
+  expiresOn: 'date',
+  files: 'number',
+};
 
 /** As many sheets as it takes: a table that is sent has its limit. */
 function documentListSheets(documents: readonly DocumentRecord[]): TableSheet[] {
   const columns = DOCUMENT_LIST_COLUMNS.map(([name]) => ({
     header: texts.listColumns[name],
-    kind: NUMERIC_LIST_COLUMNS.has(name) ? ('number' as const) : ('text' as const),
+    kind: COLUMN_KINDS[name] ?? 'text',
   }));
   const rows = documents.map((document) => DOCUMENT_LIST_COLUMNS.map(([, cellOf]) => cellOf(document)));
   return Array.from({ length: Math.ceil(rows.length / MAX_TABLE_ROWS) }, (_, index) => {

@@ -114,17 +114,19 @@ it('exports every match to a workbook, and the files of all that have some', asy
   await buttonWith('Xuất hồ sơ').click();
   await buttonWith('Xuất danh sách ra Excel').click();
   await expect.poll(toasts).toEqual(['info: Đã xuất danh sách']);
-  const { rows } = (bridge.sent('tables.save')[0] as IpcPayload<'tables', 'save'>).sheets[0]!.blocks[0]!;
+  const { columns, rows } = (bridge.sent('tables.save')[0] as IpcPayload<'tables', 'save'>).sheets[0]!
+    .blocks[0]!;
+  expect(columns!.filter(({ kind }) => kind === 'date')).toHaveLength(4);
   expect(rows).toHaveLength(1200);
   expect(rows!.at(-1)).toEqual([
     'Giấy 1199',
     '',
     '',
     'Nháp',
-    '10/03/2026',
-    '',
-    '',
-    '',
+    '2026-03-10',
+    null,
+    null,
+    null,
     '',
     '',
     'Kế toán An Bình',
