@@ -154,6 +154,8 @@ export const taskFilter = z.strictObject({
   activeFrom: dateKey.optional(),
   activeTo: dateKey.optional(),
   search: search.optional(),
+  /** Whether what equals the searched text comes before what only contains it. */
+  equalFirst: z.boolean().optional(),
   sort: z.enum(['due', 'priority', 'created', 'updated', 'manual']).default('due'),
   ...page,
 });
@@ -170,6 +172,8 @@ export const documentFilter = z.strictObject({
   period: period.optional(),
   expiringOnly: z.boolean().optional(),
   search: search.optional(),
+  /** Whether what equals the searched text comes before what only contains it. */
+  equalFirst: z.boolean().optional(),
   sort: z.enum(DOCUMENT_SORTS).default('date'),
   isAscending: z.boolean().default(false),
   ...page,

@@ -1,4 +1,6 @@
 import { normalizeSearchText } from '@qor/core/text';
+import type { Database, SqlValue } from './connection';
+import { prepared } from './statements';
 
 export interface SqlCondition<Value> {
   /** All of these must hold. */
@@ -19,5 +21,28 @@ export function searchCondition(column: string, text: string | undefined): SqlCo
   return {
     where: words.map((_, index) => `${column} LIKE :word${index} ESCAPE '\\'`),
     params: Object.fromEntries(words.map((word, index) => [`word${index}`, `%${escapeWildcards(word)}%`])),
+  };
+}
+
+/**
+ * Puts the rows first of which one column says just what was typed: the paper 1/QĐ-UBND before the 201/QĐ-UBND. The first
+ * of the columns is the id.
+ */
+export function equalFirst(
+  db: Database,
+  [id, ...columns]: readonly string[],
+  { matching, params }: { matching: string; params: Record<string, SqlValue> },
+  filter: { equalFirst?: boolean | undefined; search?: string | undefined },
+): { order: string; params: Record<string, string> } {
+  const typed = normalizeSearchText(filter.search ?? '');
+  if (!filter.equalFirst || !typed) return { order: '', params: {} };
+  const isEqual = (text: string) => normalizeSearchText(text) === typed;
+  const equal = prepared<string[]>(db, `SELECT ${[id, ...columns].join(', ')} ${matching}`)
+    .raw()
+    .all(params)
+    .flatMap(([found, ...texts]) => (texts.some(isEqual) ? [found] : []));
+  return {
+    order: `${id} IN (SELECT value FROM json_each(:equal)) DESC, `,
+    params: { equal: JSON.stringify(equal) },
   };
 }

@@ -38,6 +38,19 @@ describe('the filter', () => {
   });
 });
 
+it('puts what equals the searched text first, of papers as of tasks', () => {
+  const own = openTestOffice('2024-03-15T10:00');
+  for (const number of ['1/QĐ-UBND', '21/QĐ-UBND', '201/QĐ-UBND']) {
+    own.documents.create({ workspaceId: own.workspaceId, title: 'Quyết định', number });
+    own.tasks.create({ workspaceId: own.workspaceId, title: `Soạn ${number}`, code: number });
+  }
+  for (const number of ['1/QĐ-UBND', '21/QĐ-UBND', '201/QĐ-UBND']) {
+    const search = { search: number.toLowerCase(), equalFirst: true, limit: 1 };
+    expect(own.documentRepository.list(search).items).toMatchObject([{ number }]);
+    expect(own.taskRepository.list(search).items).toMatchObject([{ code: number }]);
+  }
+});
+
 it('sorts every term in the chosen direction', () => {
   const byNumber = { sort: 'number', workspaceId } as const;
   expect(titles({ ...byNumber, isAscending: true })).toEqual([

@@ -7,6 +7,7 @@ import type {
   StatusCounts,
 } from '../../../shared/records/documents';
 import type { Database, SqlValue } from '../../database/connection';
+import { equalFirst } from '../../database/search-condition';
 import { prepared } from '../../database/statements';
 import { filteredDocuments } from './document-filter';
 import { readDocuments } from './document-rows';
@@ -37,7 +38,9 @@ type StatusChoice = Pick<Partial<DocumentFilter>, 'status' | 'statusName'>;
 /** The page has the chosen status; the counts tell what every other choice would show. */
 export function listDocuments(db: Database, filter: Partial<DocumentFilter>, now: number): DocumentList {
   const { sort = 'date', isAscending = false, limit = 100, offset = 0 } = filter;
-  const { matching, params } = filteredDocuments(filter, now);
+  const found = filteredDocuments(filter, now);
+  const { matching, params } = found;
+  const equal = equalFirst(db, ['d.id', 'd.number', 'd.title'], found, filter);
   const named = countNamedStatuses(db, matching, params);
 
   const chosen = statusCondition(filter);
@@ -46,8 +49,15 @@ export function listDocuments(db: Database, filter: Partial<DocumentFilter>, now
   const text = SORT_TEXTS[sort];
   const rows = prepared<{ id: string; text: string }>(
     db,
-    `SELECT d.id, ${text ?? `''`} AS text ${matching}${chosen.sql} ORDER BY ${order} LIMIT :limit OFFSET :offset`,
-  ).all({ ...params, ...chosen.params, limit: text ? -1 : limit, offset: text ? 0 : offset });
+    `SELECT d.id, ${text ?? `''`} AS text ${matching}${chosen.sql}
+     ORDER BY ${equal.order}${order} LIMIT :limit OFFSET :offset`,
+  ).all({
+    ...params,
+    ...chosen.params,
+    ...equal.params,
+    limit: text ? -1 : limit,
+    offset: text ? 0 : offset,
+  });
   const page = text ? rows.sort(byText(isAscending ? 1 : -1)).slice(offset, offset + limit) : rows;
   return {
     items: readDocuments(

@@ -1,6 +1,7 @@
 import type { TaskFilter } from '@qor/core/payloads';
 import type { TaskList } from '../../../shared/records/tasks';
 import type { Database } from '../../database/connection';
+import { equalFirst } from '../../database/search-condition';
 import { prepared } from '../../database/statements';
 import { filteredTasks } from './task-filter';
 import { readTasks } from './task-rows';
@@ -17,13 +18,16 @@ export const TASK_SORTS: Readonly<Record<TaskFilter['sort'], string>> = {
 
 export function listTasks(db: Database, filter: Partial<TaskFilter>, now: number): TaskList {
   const { sort = 'due', limit = 100, offset = 0 } = filter;
-  const { matching, params } = filteredTasks(filter, now);
+  const found = filteredTasks(filter, now);
+  const { matching, params } = found;
+  const equal = equalFirst(db, ['t.id', 't.title', 't.code'], found, filter);
   const page = prepared<[id: string, total: number]>(
     db,
-    `SELECT t.id, count(*) OVER () ${matching} ORDER BY ${TASK_SORTS[sort]}, t.id LIMIT :limit OFFSET :offset`,
+    `SELECT t.id, count(*) OVER () ${matching}
+     ORDER BY ${equal.order}${TASK_SORTS[sort]}, t.id LIMIT :limit OFFSET :offset`,
   )
     .raw()
-    .all({ ...params, limit, offset });
+    .all({ ...params, ...equal.params, limit, offset });
   const items = readTasks(
     db,
     page.map(([id]) => id),

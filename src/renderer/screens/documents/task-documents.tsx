@@ -99,7 +99,7 @@ interface LinkDocumentDialogProps {
 function LinkDocumentDialog({ task, onMake, onClose }: LinkDocumentDialogProps) {
   const [typed, setTyped] = useState('');
   const search = useDebounced(typed.trim(), SEARCH_DELAY_MS) || undefined;
-  const filter = { workspaceId: task.workspaceId, search, limit: LINK_DOCUMENT_LIMIT };
+  const filter = { workspaceId: task.workspaceId, search, equalFirst: true, limit: LINK_DOCUMENT_LIMIT };
   const query = useQuery(() => ipcClient.documents.list(filter), JSON.stringify(filter));
   const link = useLinkDocument();
   const [toMove, setToMove] = useState<DocumentRecord | null>(null);

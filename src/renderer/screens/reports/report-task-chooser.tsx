@@ -34,7 +34,7 @@ interface ReportTaskChooserProps {
 
 async function searchWork(search: string, workspaceId: string | undefined): Promise<ChosenTask[] | null> {
   if (!search) return null;
-  const filter = { search, parentId: null, workspaceId, limit: TASK_CHOOSER_QUERY_LIMIT };
+  const filter = { search, equalFirst: true, parentId: null, workspaceId, limit: TASK_CHOOSER_QUERY_LIMIT };
   return (await ipcClient.tasks.list({ ...filter, sort: 'updated' })).items;
 }
 

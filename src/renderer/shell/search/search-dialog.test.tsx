@@ -33,7 +33,7 @@ it('searches once for a word, says that nothing was found only after an answer, 
       list: ({ search }) =>
         new Promise((resolve) => {
           const items = search === 'thuế' ? [TASK] : [];
-          answer = () => resolve({ items, total: items.length });
+          answer = () => resolve({ items, total: 4 * items.length });
         }),
     },
     documents: { list: () => NO_DOCUMENTS as never },
@@ -53,6 +53,7 @@ it('searches once for a word, says that nothing was found only after an answer, 
   await expect.poll(searches).toEqual(['xyz', 'thuế']);
   answer();
   await expect.element(page.getByText(TASK.title)).toBeVisible();
+  await expect.element(page.getByText('Còn 3 kết quả khác.')).toBeVisible();
   await userEvent.keyboard('{Tab}{Enter}');
   expect(useUiStore.getState()).toMatchObject({ dialog: null, openTaskId: 't1' });
 });

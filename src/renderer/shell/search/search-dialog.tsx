@@ -19,20 +19,27 @@ const SEARCH_DOCUMENT_LIMIT = 20;
 interface SearchAnswer {
   /** What was looked for. */
   search: string;
-  tasks: readonly TaskRecord[];
-  documents: readonly DocumentRecord[];
+  tasks: Found<TaskRecord>;
+  documents: Found<DocumentRecord>;
 }
 
-const NOTHING: SearchAnswer = Object.freeze({ search: '', tasks: [], documents: [] });
+/** The first of all that was found. */
+interface Found<Item> {
+  items: readonly Item[];
+  total: number;
+}
+
+const NONE = Object.freeze({ items: [], total: 0 });
+const NOTHING: SearchAnswer = Object.freeze({ search: '', tasks: NONE, documents: NONE });
 
 /** Looks through the tasks and documents of every workspace. */
 async function searchEverything(search: string): Promise<SearchAnswer> {
   if (!search) return NOTHING;
   const [tasks, documents] = await Promise.all([
-    ipcClient.tasks.list({ search, sort: 'updated', limit: SEARCH_TASK_LIMIT }),
-    ipcClient.documents.list({ search, limit: SEARCH_DOCUMENT_LIMIT }),
+    ipcClient.tasks.list({ search, equalFirst: true, sort: 'updated', limit: SEARCH_TASK_LIMIT }),
+    ipcClient.documents.list({ search, equalFirst: true, limit: SEARCH_DOCUMENT_LIMIT }),
   ]);
-  return { search, tasks: tasks.items, documents: documents.items };
+  return { search, tasks, documents };
 }
 
 const SEARCH_DELAY_MS = 150;
@@ -42,7 +49,7 @@ export function SearchDialog() {
   const [typed, setTyped] = useState('');
   const text = useDebounced(typed.trim(), SEARCH_DELAY_MS);
   const { data } = useQuery(() => searchEverything(text), text);
-  const isEmpty = data?.search && data.tasks.length === 0 && data.documents.length === 0;
+  const isEmpty = data?.search && data.tasks.total === 0 && data.documents.total === 0;
 
   return (
     <Modal title={uiTexts.nav.search} placement="top" width={640} onClose={closeDialog}>
@@ -56,28 +63,32 @@ export function SearchDialog() {
           onChange={({ target }) => setTyped(target.value)}
         />
       </div>
-      <SearchResultSection title={uiTexts.search.tasks}>
-        {data?.tasks.map((task) => (
-          <TaskRow key={task.id} task={task} showWorkspace showStatus opensFirst />
-        ))}
+      <SearchResultSection title={uiTexts.search.tasks} found={data?.tasks}>
+        {(task) => <TaskRow key={task.id} task={task} showWorkspace showStatus opensFirst />}
       </SearchResultSection>
-      <SearchResultSection title={uiTexts.search.documents}>
-        {data?.documents.map((document) => (
-          <DocumentRow key={document.id} document={document} showWorkspace />
-        ))}
+      <SearchResultSection title={uiTexts.search.documents} found={data?.documents}>
+        {(document) => <DocumentRow key={document.id} document={document} showWorkspace />}
       </SearchResultSection>
       {text && isEmpty && <p className="search-empty">{uiTexts.search.empty}</p>}
     </Modal>
   );
 }
 
-function SearchResultSection({ title, children }: { title: string; children?: readonly ReactNode[] }) {
+interface SearchResultSectionProps<Item> {
+  title: string;
+  found: Found<Item> | undefined;
+  children(item: Item): ReactNode;
+}
+
+function SearchResultSection<Item>({ title, found = NONE, children }: SearchResultSectionProps<Item>) {
   const titleId = useId();
-  if (!children?.length) return null;
+  const { items, total } = found;
+  if (items.length === 0) return null;
   return (
     <section className="search-results" aria-labelledby={titleId}>
       <h3 id={titleId}>{title}</h3>
-      <ul>{children}</ul>
+      <ul>{items.map(children)}</ul>
+      {total > items.length && <p className="muted small">{uiTexts.search.more(total - items.length)}</p>}
     </section>
   );
 }
