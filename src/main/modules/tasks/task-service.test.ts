@@ -139,12 +139,33 @@ describe('reminders', () => {
   });
 
   it('never fire for a moment that had passed, nor twice for the same one', () => {
-    const id = create({ dueDate: '2026-03-10', reminders: [{ offsetMinutes: 30 }] });
+    const id = create({ dueDate: '2026-03-10', dueTime: '09:00', reminders: [{ offsetMinutes: 30 }] });
     const firedAt = office.now();
     expect(remindersOf(id)).toEqual([[at('2026-03-10T08:30'), firedAt]]);
     office.wait(60_000);
     office.tasks.update({ id, reminders: [{ offsetMinutes: 30 }] });
     expect(remindersOf(id)).toEqual([[at('2026-03-10T08:30'), firedAt]]);
+  });
+
+  it.each(['2026-03-10T20:00', '2026-03-11T10:00'])(
+    'wait to be told where their moment passed before the next date came, at %s',
+    (finishedAt) => {
+      const recurrence = { frequency: 'daily', interval: 1 } as const;
+      const id = create({ dueDate: '2026-03-10', recurrence, reminders: [{ offsetMinutes: 1440 }] });
+      office.setClock(finishedAt);
+      expect(remindersOf(finish(id)!)).toEqual([[at('2026-03-10T09:00'), null]]);
+    },
+  );
+
+  it('that quiet hours hold back are still to be told when another one joins them', () => {
+    const held = { remindAt: at('2026-03-10T22:00') };
+    const id = create({ reminders: [held] });
+    office.setClock('2026-03-10T22:30');
+    office.tasks.update({ id, reminders: [held, { remindAt: at('2026-03-12T08:00') }] });
+    expect(remindersOf(id)).toEqual([
+      [held.remindAt, null],
+      [at('2026-03-12T08:00'), null],
+    ]);
   });
 });
 
