@@ -51,7 +51,7 @@ import type { PeriodReport, TaskReport, WorkLog } from './records/reports';
 import type { SessionStatus, ShownRecoveryKey } from './records/session';
 import type { SheetPreview } from './records/sheets';
 import type { StorageFilePage, StorageRemoval, StorageSummary } from './records/storage';
-import type { TaskChange, TaskDetails, TaskList } from './records/tasks';
+import type { TaskChange, TaskDetails, TaskList, TaskRemoval } from './records/tasks';
 import type {
   ConvertedTemplate,
   EnteredDocument,
@@ -120,7 +120,7 @@ export type IpcAnswers = AnswerPerCall<{
     create: Created;
     update: TaskChange;
     move: TaskChange;
-    remove: undefined;
+    remove: TaskRemoval;
     restore: undefined;
     history: HistoryEntry[];
   };

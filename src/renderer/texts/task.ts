@@ -35,6 +35,7 @@ export const task = {
   removeAttachment: 'Xóa vĩnh viễn tệp đính kèm này khỏi QOR?',
   delete: 'Xóa công việc',
   deleted: 'Đã xóa công việc',
+  seriesDeleted: 'Đã xóa công việc lặp lại. Sẽ không có lần tiếp theo.',
   nextCreated: 'Đã tạo lần lặp tiếp theo',
   startFocus: 'Tập trung vào việc này',
   complete: 'Đánh dấu hoàn thành',

@@ -73,6 +73,11 @@ export interface TaskList {
   total: number;
 }
 
+export interface TaskRemoval {
+  /** The task would have come again. */
+  endsSeries: boolean;
+}
+
 /** What a change of a task answers: the next occurrence that it made, if any. */
 export interface TaskChange {
   nextTaskId: string | null;

@@ -2,7 +2,13 @@ import { dayOf } from '@qor/core/dates';
 import { DomainError, ErrorCode, notFound } from '@qor/core/errors';
 import type { ValidPayload } from '../../../shared/ipc-contract';
 import type { HistoryEntry } from '../../../shared/records/history';
-import type { TaskChange, TaskDetails, TaskList, TaskWithNotes } from '../../../shared/records/tasks';
+import type {
+  TaskChange,
+  TaskDetails,
+  TaskList,
+  TaskRemoval,
+  TaskWithNotes,
+} from '../../../shared/records/tasks';
 import { requireRecord, updateRecord } from '../../database/records';
 import { changeChoices } from './classify';
 import { placeTask } from './manual-order';
@@ -80,12 +86,13 @@ export class TaskService {
     })();
   }
 
-  remove({ id }: { id: string }): void {
-    this.#context.db.transaction(() => {
+  remove({ id }: { id: string }): TaskRemoval {
+    return this.#context.db.transaction(() => {
       const { repository } = this.#context;
       const task = repository.require(id);
       repository.setDeleted(id, this.#context.now(), null);
       repository.addHistory(task, 'deleted');
+      return { endsSeries: task.recurrence !== null };
     })();
   }
 

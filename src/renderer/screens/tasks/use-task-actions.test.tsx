@@ -17,7 +17,11 @@ async function setUp() {
   openVault();
   const bridge = installFakeBridge({
     workspaces: { details: () => ({ statuses: STATUSES }) as WorkspaceDetails },
-    tasks: { update: () => ({ nextTaskId: null }), remove: () => undefined, restore: () => undefined },
+    tasks: {
+      update: () => ({ nextTaskId: null }),
+      remove: () => ({ endsSeries: false }),
+      restore: () => undefined,
+    },
   });
   const { result } = await renderHook(useTaskActions);
   return { bridge, actions: result.current };
@@ -52,4 +56,8 @@ it('brings a removed task back', async () => {
   expect(lastToast()?.text).toBe('Đã xóa công việc');
   lastToast()!.action!.run();
   expect(bridge.sent('tasks.restore')).toEqual([{ id: 't' }]);
+
+  bridge.answer({ tasks: { remove: () => ({ endsSeries: true }) } });
+  await actions.remove('t');
+  expect(lastToast()?.text).toBe('Đã xóa công việc lặp lại. Sẽ không có lần tiếp theo.');
 });

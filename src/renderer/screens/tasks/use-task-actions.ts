@@ -35,9 +35,9 @@ function taskActions(run: RunAction): TaskActions {
 
     remove: (id) =>
       run(async () => {
-        await ipcClient.tasks.remove({ id });
+        const { endsSeries } = await ipcClient.tasks.remove({ id });
         useUiStore.getState().showToast({
-          text: uiTexts.task.deleted,
+          text: endsSeries ? uiTexts.task.seriesDeleted : uiTexts.task.deleted,
           action: { label: uiTexts.common.undo, run: () => run(() => ipcClient.tasks.restore({ id })) },
         });
       }),
