@@ -28,7 +28,12 @@ export const DOCUMENT_SORTS = Object.freeze([
 ] as const);
 export type DocumentSort = (typeof DOCUMENT_SORTS)[number];
 
-const IS_SENT: ReadonlySet<DocumentStatus> = new Set([DocumentStatus.SUBMITTED, DocumentStatus.REVIEWING]);
+/** Nothing was submitted yet. */
+export const IS_UNSENT: ReadonlySet<DocumentStatus> = new Set([DocumentStatus.DRAFT, DocumentStatus.PENDING]);
+export const IS_SENT: ReadonlySet<DocumentStatus> = new Set([
+  DocumentStatus.SUBMITTED,
+  DocumentStatus.REVIEWING,
+]);
 const IS_DECIDED: ReadonlySet<DocumentStatus> = new Set([
   DocumentStatus.APPROVED,
   DocumentStatus.REJECTED,

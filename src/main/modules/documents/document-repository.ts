@@ -1,5 +1,6 @@
 import { ActivitySubject } from '@qor/core/activity';
-import type { DocumentStatus } from '@qor/core/documents';
+import { dayOf } from '@qor/core/dates';
+import { type DocumentStatus, IS_SENT } from '@qor/core/documents';
 import { notFound } from '@qor/core/errors';
 import type { DocumentFilter } from '@qor/core/payloads';
 import type { DocumentList, DocumentRecord, DocumentWithNotes } from '../../../shared/records/documents';
@@ -63,6 +64,22 @@ export class DocumentRepository {
 
   history(id: string, limit: number): HistoryEntry[] {
     return readHistory(this.#db, ActivitySubject.DOCUMENT, { id, limit, condition: SAID_ONCE_SQL });
+  }
+
+  /** Whether a paper got its day of submission with its status: nobody typed it. */
+  isSubmittedByStatus({ id, status, submittedOn, createdAt }: DocumentRecord): boolean {
+    const changes = readHistory(this.#db, ActivitySubject.DOCUMENT, {
+      id,
+      limit: -1,
+      condition: `entry.action IN ('status', 'submitted_on')`,
+    });
+    const dated = changes.find(({ action }) => action === 'submitted_on');
+    if (dated) {
+      const isOfStatus = changes.some((one) => one.action === 'status' && one.createdAt === dated.createdAt);
+      return isOfStatus && submittedOn === dayOf(dated.createdAt);
+    }
+    const first = changes.findLast(({ action }) => action === 'status')?.oldValue ?? status;
+    return IS_SENT.has(first as DocumentStatus) && submittedOn === dayOf(createdAt);
   }
 
   /** The old and the new fixed status of each of the last changes, oldest change first. */

@@ -60,6 +60,24 @@ it('moves the dates with the status, unless they are given', () => {
   });
 });
 
+it.each<[string, object, object, string | null]>([
+  ['that a status brought', {}, { status: 'submitted' }, null],
+  ['that the first status brought', { status: 'submitted' }, { title: 'Khác' }, null],
+  ['that was typed with the status', {}, { status: 'submitted', submittedOn: '2024-03-11' }, '2024-03-11'],
+  ['that was typed later', { status: 'submitted' }, { submittedOn: '2024-03-12' }, '2024-03-12'],
+  ['that a draft had', { submittedOn: '2024-03-15' }, { status: 'submitted' }, '2024-03-15'],
+])('goes back behind the submission with the day %s', (_, created, changes, kept) => {
+  const { documents, create, setClock } = openDocuments();
+  const id = create(created);
+  setClock('2024-03-16T10:00');
+  documents.update({ id, ...changes });
+  documents.update({ id, status: 'pending' });
+  expect(documents.get({ id }).submittedOn).toBe(kept);
+  setClock('2024-03-25T10:00');
+  documents.update({ id, status: 'submitted' });
+  expect(documents.get({ id }).submittedOn).toBe(kept ?? '2024-03-25');
+});
+
 it('tells a change of status by its name only', () => {
   const { documents, create, name, actions, setClock } = openDocuments();
   const id = create({ status: 'approved', submittedOn: '2024-03-01', completedOn: '2024-03-10' });

@@ -1,5 +1,5 @@
 import { dayOf } from '@qor/core/dates';
-import { DocumentStatus, datesForStatus } from '@qor/core/documents';
+import { DocumentStatus, datesForStatus, IS_UNSENT, type StatusDates } from '@qor/core/documents';
 import { notFound } from '@qor/core/errors';
 import type { DocumentFields } from '@qor/core/payloads';
 import { normalizeSearchText } from '@qor/core/text';
@@ -104,7 +104,7 @@ export class DocumentService {
       const { status, customStatusId } = this.#chooseStatus(before.workspaceId, given);
       const changes = {
         ...(status !== undefined && status !== before.status
-          ? datesForStatus(status, before, dayOf(now))
+          ? datesForStatus(status, this.#datesBehind(status, before), dayOf(now))
           : {}),
         ...definedOnly({ ...given, status, customStatusId }),
       };
@@ -131,6 +131,12 @@ export class DocumentService {
       this.#repository.revive(id);
       this.#repository.addHistory(document, { action: 'restored' });
     })();
+  }
+
+  /** Whoever goes back behind the submission takes the day along that it had brought, but none that was typed. */
+  #datesBehind(status: DocumentStatus, document: DocumentWithNotes): StatusDates {
+    const isTakenBack = IS_UNSENT.has(status) && this.#repository.isSubmittedByStatus(document);
+    return isTakenBack ? { ...document, submittedOn: null } : document;
   }
 
   #requireReferences(workspaceId: string, { typeId, taskId }: DocumentFields): void {
