@@ -63,7 +63,12 @@ import type {
   TemplatePreview,
 } from './records/templates';
 import type { UpdateState } from './records/updates';
-import type { ChoiceListRecord, WorkspaceDetails, WorkspaceRecord } from './records/workspaces';
+import type {
+  ChoiceListRecord,
+  WorkspaceChange,
+  WorkspaceDetails,
+  WorkspaceRecord,
+} from './records/workspaces';
 
 interface Created {
   id: string;
@@ -109,7 +114,11 @@ export type IpcAnswers = AnswerPerCall<{
     revealRecoveryKey: ShownRecoveryKey;
   };
   settings: { get: Settings; update: Settings };
-  workspaces: LabelAnswers & { list: WorkspaceRecord[]; details: WorkspaceDetails };
+  workspaces: Omit<LabelAnswers, 'update'> & {
+    update: WorkspaceChange;
+    list: WorkspaceRecord[];
+    details: WorkspaceDetails;
+  };
   statuses: LabelAnswers & { reorder: undefined };
   tags: LabelAnswers;
   classifications: LabelAnswers;

@@ -11,6 +11,8 @@ export const workspace = {
   create: 'Tạo không gian',
   archive: 'Lưu trữ',
   unarchive: 'Bỏ lưu trữ',
+  remindersWait: (count: number) =>
+    `Đã lưu trữ. ${count} lời nhắc đang chờ sẽ không báo cho đến khi bỏ lưu trữ.`,
   syncEnabled: 'Đồng bộ với các máy đã ghép',
   syncEnabledHint:
     'Tắt thì không gian này không được gửi sang và không nhận thay đổi từ máy khác; áp dụng cho mọi máy đã ghép.',

@@ -53,6 +53,11 @@ export interface DocumentTypeRecord {
   color: Color;
 }
 
+export interface WorkspaceChange {
+  /** Reminders that were still to come when the workspace was archived, and now wait. */
+  waitingReminders: number;
+}
+
 export interface WorkspaceDetails {
   id: string;
   name: string;

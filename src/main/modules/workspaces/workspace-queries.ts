@@ -81,3 +81,22 @@ export function workspaceDetails(db: Database, workspaceId: string): WorkspaceDe
     documentTypes: labels<DocumentTypeRecord>('document_types', 'id, name, color'),
   };
 }
+
+/** The reminders of a workspace's open work and its papers that nobody was told yet. */
+export function countWaitingReminders(db: Database, workspaceId: string): number {
+  return prepared<number>(
+    db,
+    `SELECT (
+       SELECT count(*) FROM reminders AS reminder
+       JOIN tasks AS t ON t.id = reminder.task_id AND t.deleted_at IS NULL
+       WHERE t.workspace_id = :workspaceId AND ${OPEN_SQL}
+         AND reminder.fired_at IS NULL AND reminder.deleted_at IS NULL
+     ) + (
+       SELECT count(*) FROM document_reminders AS reminder
+       JOIN documents AS d ON d.id = reminder.document_id AND d.deleted_at IS NULL
+       WHERE d.workspace_id = :workspaceId AND reminder.fired_at IS NULL AND reminder.deleted_at IS NULL
+     )`,
+  )
+    .pluck()
+    .get({ workspaceId })!;
+}

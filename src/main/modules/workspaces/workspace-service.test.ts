@@ -55,6 +55,15 @@ describe('a workspace', () => {
     expect(office.workspaces.list()[1]!.openTasks).toBe(2);
   });
 
+  it('tells how many reminders wait once it is archived', () => {
+    const { workspaceId, done, tasks, workspaces } = office;
+    const reminders = [{ remindAt: office.now() + 1 }];
+    tasks.create({ workspaceId, title: 'Việc', reminders });
+    tasks.create({ workspaceId, title: 'Xong', statusId: done, reminders });
+    expect(workspaces.update({ id: workspaceId, isArchived: true })).toEqual({ waitingReminders: 1 });
+    expect(workspaces.update({ id: workspaceId, isArchived: false })).toEqual({ waitingReminders: 0 });
+  });
+
   it('goes with its work at one moment and leaves what was removed before', () => {
     const id = office.workspaceId;
     const [early, late] = ['Cũ', 'Mới'].map((title) => office.tasks.create({ workspaceId: id, title }).id);

@@ -2,13 +2,13 @@ import { DomainError, ErrorCode } from '@qor/core/errors';
 import { StatusCategory } from '@qor/core/tasks';
 import { PERSONAL_KIND, type WorkspaceKind } from '@qor/core/workspaces';
 import type { ValidPayload } from '../../../shared/ipc-contract';
-import type { WorkspaceDetails, WorkspaceRecord } from '../../../shared/records/workspaces';
+import type { WorkspaceChange, WorkspaceDetails, WorkspaceRecord } from '../../../shared/records/workspaces';
 import type { Database } from '../../database/connection';
 import { insertRecord, nextSortOrder, requireRecord, softDelete, updateRecord } from '../../database/records';
 import { prepared } from '../../database/statements';
 import type { DocumentTypeService } from '../labels/document-type-service';
 import { DEFAULT_PERSONAL, DEFAULT_STATUSES, defaultDocumentTypes } from './workspace-defaults';
-import { listWorkspaces, workspaceDetails } from './workspace-queries';
+import { countWaitingReminders, listWorkspaces, workspaceDetails } from './workspace-queries';
 
 /** What goes with a removed workspace. Subtasks carry its id like their tasks. */
 const REMOVED_WITH_WORKSPACE = ['tasks', 'documents', 'document_templates'];
@@ -69,7 +69,7 @@ export class WorkspaceService {
     return this.#insert(payload);
   }
 
-  update({ id, ...changes }: ValidPayload<'workspaces', 'update'>): void {
+  update({ id, ...changes }: ValidPayload<'workspaces', 'update'>): WorkspaceChange {
     if (changes.kind !== undefined || changes.isArchived !== undefined) {
       this.#requireRemovable(id);
       refusePersonalKind(changes.kind);
@@ -81,6 +81,7 @@ export class WorkspaceService {
       const leap = 'UPDATE workspaces SET version = max(version + ?, ?) WHERE id = ?';
       prepared(this.#db, leap).run(SWITCH_LEAP, now, id);
     })();
+    return { waitingReminders: changes.isArchived ? countWaitingReminders(this.#db, id) : 0 };
   }
 
   remove({ id }: { id: string }): void {

@@ -28,7 +28,7 @@ beforeEach(async () => {
           classifications: [{ id: 'c', name: 'khách hàng', options: [] }],
           documentTypes: [{ id: 'type', name: 'Tờ trình', color: 'blue' }],
         }),
-      update: () => undefined,
+      update: () => ({ waitingReminders: 0 }),
       remove: () => undefined,
     },
     statuses: { ...label, reorder: () => undefined },

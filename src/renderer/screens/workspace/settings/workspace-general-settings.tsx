@@ -5,6 +5,7 @@ import { useNavigate } from 'react-router';
 import type { IpcPayload } from '../../../../shared/ipc-contract';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
 import { ipcClient } from '../../../client/ipc-client';
+import { useUiStore } from '../../../client/ui-state';
 import { useSave } from '../../../client/use-action';
 import { useSentValue } from '../../../client/use-sent-value';
 import { uiTexts } from '../../../texts/ui-texts';
@@ -69,7 +70,14 @@ export function WorkspaceGeneralSettings({ workspace }: { workspace: WorkspaceDe
   );
 }
 
-const { archive, unarchive, remove: removeLabel, removeConfirm, removeEverywhere } = uiTexts.workspace;
+const {
+  archive,
+  unarchive,
+  remindersWait,
+  remove: removeLabel,
+  removeConfirm,
+  removeEverywhere,
+} = uiTexts.workspace;
 
 export function WorkspaceDangerZone({
   workspace: { id, name, isArchived, syncEnabled },
@@ -78,6 +86,7 @@ export function WorkspaceDangerZone({
 }) {
   const navigate = useNavigate();
   const save = useSave();
+  const showToast = useUiStore((state) => state.showToast);
   const [isAsking, setIsAsking] = useState(false);
 
   /** Leaves first, so that no screen asks for a workspace that is gone. */
@@ -86,12 +95,14 @@ export function WorkspaceDangerZone({
     await save(() => ipcClient.workspaces.remove({ id }));
   }
 
+  async function toggleArchived(): Promise<void> {
+    const { waitingReminders } = await ipcClient.workspaces.update({ id, isArchived: !isArchived });
+    if (waitingReminders > 0) showToast({ text: remindersWait(waitingReminders) });
+  }
+
   return (
     <div className="workspace-danger-zone" onClickCapture={dropRepeatedClick}>
-      <Button
-        variant="secondary"
-        onClick={() => save(() => ipcClient.workspaces.update({ id, isArchived: !isArchived }))}
-      >
+      <Button variant="secondary" onClick={() => save(toggleArchived)}>
         {isArchived ? unarchive : archive}
       </Button>
       <Button variant="danger" onClick={() => setIsAsking(true)}>
