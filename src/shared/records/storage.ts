@@ -41,6 +41,8 @@ export interface StorageSummary {
   earlierBytes: number;
   disk: { totalBytes: number; freeBytes: number } | null;
   kinds: Record<StoredFileKind | 'removed', SizeCount>;
+  /** Some removed task or paper has no file, and can only be found in the list of removed items. */
+  hasFilelessRemoved: boolean;
   workspaces: ({ id: string; name: string; color: Color } & SizeCount)[];
   largest: LargestFile[];
   /** What could be deleted without losing anything in use. */
@@ -49,6 +51,7 @@ export interface StorageSummary {
 
 interface StorageFile {
   id: string;
+  /** Empty for a removed task or paper without a file. */
   fileName: string;
   sizeBytes: number;
   createdAt: number;

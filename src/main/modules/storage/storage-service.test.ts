@@ -184,6 +184,32 @@ it('takes the file of a removed task away, so that the task comes back without i
   expect(stored()).toEqual([]);
 });
 
+it('offers what was removed without a file, to be brought back and not to be deleted', async () => {
+  const { storage, documents, tasks, taskId, documentId, workspaceId } = openStorage();
+  const stage = tasks.create({ workspaceId, title: 'Bước', parentId: taskId }).id;
+  expect((await storage.get()).hasFilelessRemoved).toBe(false);
+  documents.remove({ id: documentId });
+  tasks.remove({ id: stage });
+  const removed = async () => (await storage.files({ ...everything, kind: 'removed' })).items;
+  expect(await removed()).toEqual(
+    expect.arrayContaining([
+      expect.objectContaining({
+        fileKind: 'document',
+        ownerId: documentId,
+        ownerTitle: 'Tờ trình',
+        fileName: '',
+      }),
+      expect.objectContaining({ fileKind: 'task', ownerId: stage }),
+    ]),
+  );
+  expect((await storage.get()).hasFilelessRemoved).toBe(true);
+  const items = [{ kind: 'removed', id: documentId } as const];
+  expect(await storage.remove({ items })).toMatchObject({ removed: 0, failed: 1 });
+  documents.restore({ id: documentId });
+  tasks.remove({ id: taskId });
+  expect((await removed()).map(({ id }) => id)).toEqual([taskId]);
+});
+
 it('lists and deletes what lies outside the database, without telling where', async () => {
   const { storage, paths, leave } = openStorage();
   leave(paths.updateSnapshots, 'pre-migration-v20-1000.db');

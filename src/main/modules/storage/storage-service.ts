@@ -35,6 +35,7 @@ import {
   FILE_TABLES,
   type FileOrder,
   findFile,
+  hasFilelessRemoved,
   isNamedByRow,
   largestFiles,
   listFiles,
@@ -107,6 +108,7 @@ export class StorageService {
       earlierBytes: sizeOf(earlier).bytes,
       disk,
       kinds,
+      hasFilelessRemoved: hasFilelessRemoved(db),
       workspaces: countWorkspaces(db),
       largest: largestFiles(db),
       unused: {

@@ -52,8 +52,7 @@ const OWNERS: Readonly<Record<StoredFileKind, Owners>> = {
   },
 };
 
-/** Every file that a live row names, with its owner, which may be removed. */
-const FILES = `(${Object.entries(OWNERS)
+const FILE_ROWS = Object.entries(OWNERS)
   .map(
     ([kind, { table, key, title, isCurrent, workspaceId }]) => `
   SELECT '${kind}' AS fileKind, file.id, file.file_name AS fileName, file.size_bytes AS sizeBytes,
@@ -62,7 +61,27 @@ const FILES = `(${Object.entries(OWNERS)
   FROM ${FILE_TABLES[kind as StoredFileKind]} AS file JOIN ${table} AS owner ON owner.id = file.${key}
   WHERE file.deleted_at IS NULL`,
   )
-  .join(' UNION ALL ')}) AS file`;
+  .join(' UNION ALL ');
+
+/** Every file that a live row names, with its owner, which may be removed. */
+const FILES = `(${FILE_ROWS}) AS file`;
+
+/** A stage comes back with its task. */
+const IN_LIVE_TASK = `AND (owner.parent_id IS NULL OR owner.parent_id IN (
+      SELECT id FROM tasks WHERE deleted_at IS NULL))`;
+
+/** Removed tasks and papers that have no file, but can come back as well: each is a row without a file name. */
+const FILELESS_ROWS = (['task', 'document'] as const)
+  .map(
+    (kind) => `
+  SELECT '${kind}' AS fileKind, owner.id, '' AS fileName, 0 AS sizeBytes, owner.deleted_at AS createdAt,
+    owner.id AS ownerId, owner.title AS ownerTitle, owner.workspace_id AS workspaceId, 1 AS isRemoved, 0 AS isCurrent
+  FROM ${OWNERS[kind].table} AS owner JOIN workspaces AS home ON home.id = owner.workspace_id
+  WHERE owner.deleted_at IS NOT NULL AND home.deleted_at IS NULL AND NOT EXISTS (
+    SELECT 1 FROM ${FILE_TABLES[kind]} AS own WHERE own.${OWNERS[kind].key} = owner.id AND own.deleted_at IS NULL)
+    ${kind === 'task' ? IN_LIVE_TASK : ''}`,
+  )
+  .join(' UNION ALL ');
 
 const KIND_SQL: Readonly<Record<DatabaseKind, string>> = {
   document: `NOT file.isRemoved AND file.fileKind = 'document'`,
@@ -113,7 +132,8 @@ export function listFiles(
     db,
     `SELECT file.fileKind, file.id, file.fileName, file.sizeBytes, file.createdAt, file.ownerId, file.ownerTitle,
        w.name AS workspaceName, file.isCurrent AND NOT file.isRemoved AS isCurrent
-     FROM ${FILES} LEFT JOIN workspaces AS w ON w.id = file.workspaceId
+     FROM ${kind === 'removed' ? `(${FILE_ROWS} UNION ALL ${FILELESS_ROWS}) AS file` : FILES}
+     LEFT JOIN workspaces AS w ON w.id = file.workspaceId
      WHERE ${KIND_SQL[kind]} ${unusedOnly ? 'AND NOT file.isCurrent' : ''} ORDER BY ${ORDERS[sort]}`,
   ).all();
   return rows
@@ -128,6 +148,10 @@ export function countKinds(db: Database): StorageSummary['kinds'] {
   ).all();
   const kinds = { document: NOTHING, task: NOTHING, template: NOTHING, report: NOTHING, removed: NOTHING };
   return { ...kinds, ...Object.fromEntries(rows.map(({ kind, ...size }) => [kind, size])) };
+}
+
+export function hasFilelessRemoved(db: Database): boolean {
+  return prepared(db, `SELECT 1 FROM (${FILELESS_ROWS}) LIMIT 1`).get() !== undefined;
 }
 
 /** The versions of templates that newer ones took the place of. */

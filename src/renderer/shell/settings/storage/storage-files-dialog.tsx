@@ -102,7 +102,9 @@ function StorageFileBrowser({ kind, unusedOnly }: { kind: StorageKind; unusedOnl
     <>
       <div className="storage-files__summary">
         <ChooseAll files={items} chosen={chosen} onChange={setChosen} />
-        <span className="muted">{texts.total(total, formatFileSize(bytes))}</span>
+        <span className="muted">
+          {(kind === 'removed' ? texts.removedTotal : texts.total)(total, formatFileSize(bytes))}
+        </span>
       </div>
       <div className="storage-files__list">
         <ul aria-label={texts.files} className="storage-list">
@@ -152,7 +154,7 @@ interface ChooseAllProps {
 
 /** Spares what a template needs, and the newest backups: those are deleted only one by one. */
 function ChooseAll({ files, chosen, onChange }: ChooseAllProps) {
-  const free = files.filter((file) => !file.isCurrent && !isNewest(file));
+  const free = files.filter((file) => canRemove(file) && !isNewest(file));
   // Judged by what it can choose at most, or it could never be taken back in a longer list.
   const first = free.slice(0, STORAGE_MAX_SELECTION);
   const hasAll = first.length > 0 && first.every(({ id }) => chosen.has(id));
@@ -166,17 +168,22 @@ function ChooseAll({ files, chosen, onChange }: ChooseAllProps) {
   );
 }
 
+/** An item without a file is only there to be brought back. */
+const canRemove = ({ fileName, isCurrent }: StorageFileEntry) => fileName !== '' && !isCurrent;
+
 const isNewest = (file: StorageFileEntry) => file.kind === 'backup' && file.isNewest;
 
 /** What these are called on the disk says nothing to anybody. */
 function storageFileLabel(file: StorageFileEntry): string {
-  return file.kind === 'earlier' || file.kind === 'orphan' ? texts.names[file.fileKind] : file.fileName;
+  if (file.kind === 'earlier' || file.kind === 'orphan') return texts.names[file.fileKind];
+  return file.fileName || ('ownerTitle' in file ? file.ownerTitle : '');
 }
 
 function ownerText(file: StorageFileEntry): string {
   if (!('ownerId' in file)) return '';
   const isMixed = file.kind === 'removed' || file.kind === 'template';
-  return [isMixed && uiTexts.storage.kinds[file.fileKind], file.ownerTitle, file.workspaceName]
+  const title = file.fileName ? file.ownerTitle : uiTexts.document.noFile;
+  return [isMixed && uiTexts.storage.kinds[file.fileKind], title, file.workspaceName]
     .filter(Boolean)
     .join(' · ');
 }
@@ -203,10 +210,10 @@ const StorageFileRow = memo(function StorageFileRow({ file, isChosen, onToggle }
           type="checkbox"
           aria-label={texts.choose(label)}
           checked={isChosen}
-          disabled={file.isCurrent}
+          disabled={!canRemove(file)}
           onChange={() => onToggle(file)}
         />
-        <FileKindBadge fileName={isVaultCopy ? null : file.fileName} isSmall />
+        <FileKindBadge fileName={isVaultCopy ? null : file.fileName || null} isSmall />
         <StorageText name={label} detail={ownerText(file)} />
       </label>
       {file.kind === 'backup' && <Chip>{texts.backupKinds[file.fileKind]}</Chip>}

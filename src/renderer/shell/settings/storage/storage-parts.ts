@@ -38,7 +38,7 @@ export function storageParts(summary: StorageSummary): StoragePart[] {
     counted('template', 'violet', template, report),
     described('database', 'amber', summary.databaseBytes + summary.overheadBytes),
     counted('backup', 'rose', summary.backups),
-    ...(keptBytes > 0 ? [described('kept', 'slate', keptBytes)] : []),
+    ...(keptBytes > 0 || summary.hasFilelessRemoved ? [described('kept', 'slate', keptBytes)] : []),
   ];
 }
 

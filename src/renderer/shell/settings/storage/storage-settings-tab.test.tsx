@@ -26,6 +26,7 @@ const SUMMARY: StorageSummary = {
     report: { count: 1, bytes: 99 * KB },
     removed: NONE,
   },
+  hasFilelessRemoved: false,
   workspaces: [],
   largest: [],
   unused: {
