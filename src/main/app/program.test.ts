@@ -82,7 +82,7 @@ it('a window that is closed to the tray is locked before it is hidden', async ()
   });
   vi.spyOn(AppSession.prototype, 'isUnlocked', 'get').mockReturnValue(true);
   const { happened, askToClose } = await startProgram({ ...idle<Tray>(), isShown: async () => true });
-  vi.spyOn(AppSession.prototype, 'lock').mockImplementation(async () => void happened.push('lock'));
+  vi.spyOn(AppSession.prototype, 'lockWindow').mockImplementation(async () => void happened.push('lock'));
   happened.push(await askToClose());
   expect(happened).toEqual(['lock', 'hide']);
   vi.restoreAllMocks();

@@ -148,7 +148,7 @@ export class Program {
         updater,
       }),
     });
-    watchSystem(desktop.system, this.#session, this.#lockQuietly);
+    watchSystem(desktop.system, this.#session, () => this.#lockQuietly('lock'));
     desktop.system.onSessionEnd(this.#endNow);
     this.#tray = await this.#createTray();
     // A vault that waits for its password is always shown, and so is a program that no tray leads back to.
@@ -206,10 +206,10 @@ export class Program {
     this.#mainWindow.send(eventChannel(name), payload);
   };
 
-  readonly #lockQuietly = async (): Promise<void> => {
-    if (!this.#session.isUnlocked) return;
-    await this.#session.lock().catch((error) => this.#parts.logger.error('lock', error));
-  };
+  async #lockQuietly(lock: 'lock' | 'lockWindow'): Promise<void> {
+    if (this.#session.isScreenLocked) return;
+    await this.#session[lock]().catch((error) => this.#parts.logger.error('lock', error));
+  }
 
   /** The system ends the user's session and waits for nobody. */
   readonly #endNow = (): void => {
@@ -232,7 +232,7 @@ export class Program {
     if (this.#isQuitting) return 'close';
     if (await this.#isClosedToTray()) {
       // Whoever opens the window again is asked for the password, and sees nothing before.
-      await this.#lockQuietly();
+      await this.#lockQuietly('lockWindow');
       return 'hide';
     }
     return (await this.#mayLoseUnsaved()) ? 'close' : 'stay';

@@ -267,6 +267,26 @@ describe('paired computers', () => {
     await inStep(office, laptop);
   });
 
+  it('stay in step behind a closed window, where a question waits for the password', async () => {
+    const [office, laptop] = await twoPaired();
+    await office.session.vault.setPassword(undefined, 'mật khẩu');
+    await office.session.lockWindow();
+    const heard: string[] = [];
+    office.events.emit = (event) => heard.push(String(event)) > 0;
+    addTask(laptop, 'Nộp thuế');
+    await until(() => titles(office).length === 1);
+    const { code } = await office.lan.setVisible({ visible: true });
+    const other = await computer('Khác');
+    const pairing = other.lan.pair({ ...office.place, code: code! });
+    await until(() => office.lan.state().questions.length);
+    expect(heard).toEqual([]);
+    await office.session.unlock({ password: 'mật khẩu' });
+    const [question] = office.lan.state().questions;
+    expect(question).toMatchObject({ kind: 'pair', name: 'Khác' });
+    office.lan.answer({ requestId: question!.requestId, accept: true });
+    await pairing;
+  });
+
   it('part while a screen is locked, and for good when one forgets the other', async () => {
     const [office, laptop] = await twoPaired();
     await office.session.vault.setPassword(undefined, 'mật khẩu');

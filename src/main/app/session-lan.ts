@@ -24,7 +24,8 @@ interface LanNeeds extends ServiceParts {
 
 /** Null when this computer can have no identity; the vault opens all the same. */
 export async function createLan(parts: LanNeeds): Promise<LanService | null> {
-  const { db, paths, now, secureStorage, hooks, isUnlocked, stateStore, fileStore, backup } = parts;
+  const { db, paths, now, secureStorage, hooks, isUnlocked, isScreenLocked, stateStore, fileStore, backup } =
+    parts;
   const logError = (error: unknown) => hooks.logError?.('lan', error);
   const store = await new LanStore({ file: paths.lan, secureStorage, now }).load().catch(logError);
   if (!store) return null;
@@ -42,7 +43,7 @@ export async function createLan(parts: LanNeeds): Promise<LanService | null> {
     emit: (event, payload) => {
       if (isUnlocked()) hooks.emit?.(event, payload);
     },
-    isLocked: () => !isUnlocked(),
+    isLocked: isScreenLocked,
     logError,
     options: parts.lanOptions,
   });

@@ -51,6 +51,7 @@ export interface ServiceParts {
   lanOptions: LanOptions;
   hooks: SessionHooks;
   isUnlocked(): boolean;
+  isScreenLocked(): boolean;
 }
 
 export type SessionServices = Awaited<ReturnType<typeof createServices>>;

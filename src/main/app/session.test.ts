@@ -256,6 +256,17 @@ describe('the lock of the screen', () => {
     expect(emitted).toEqual(['vault:changed', 'focus:changed']);
   });
 
+  it('is not yet the lock of a window that was closed, and comes on top of it', async () => {
+    const { session } = await setUp({ password: PASSWORD });
+    await session.lockWindow();
+    expect([await stateOf(session), session.isScreenLocked]).toEqual(['locked', false]);
+    await session.lock();
+    await session.lockWindow();
+    expect([await stateOf(session), session.isScreenLocked]).toEqual(['locked', true]);
+    await session.unlock({ password: PASSWORD });
+    expect([session.isUnlocked, session.isScreenLocked]).toEqual([true, false]);
+  });
+
   it('does nothing without a password', async () => {
     const { session } = await setUp();
     emitted = [];

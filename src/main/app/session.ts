@@ -42,6 +42,9 @@ export interface SessionOptions {
   account?: { client: AccountClient | null };
 }
 
+/** What waits for the password: the window alone, which was only closed, or all that a locked screen keeps from others. */
+type Lock = 'window' | 'screen';
+
 const isInvalidState = (error: unknown) =>
   error instanceof DomainError && error.code === ErrorCode.INVALID_STATE;
 
@@ -57,7 +60,7 @@ export class AppSession {
   services: SessionServices | null = null;
   scheduledBackup: Promise<unknown> = Promise.resolve();
   #needsRecovery = false;
-  #screenLocked = false;
+  #lock: Lock | null = null;
 
   constructor(options: SessionOptions) {
     this.#options = options;
@@ -76,7 +79,7 @@ export class AppSession {
   }
 
   get isScreenLocked(): boolean {
-    return this.#screenLocked;
+    return this.#lock === 'screen';
   }
 
   async status(): Promise<SessionStatus> {
@@ -137,7 +140,7 @@ export class AppSession {
         await this.#unlockVault(password);
         await this.#open();
       }
-      this.#screenLocked = false;
+      this.#lock = null;
       this.#emitVaultChanged();
     });
   }
@@ -147,18 +150,20 @@ export class AppSession {
       await this.#waitForDurableKey();
       await this.vault.recover(recoveryKey, newPassword);
       this.#needsRecovery = false;
-      this.#screenLocked = false;
+      this.#lock = null;
       if (!this.services) await this.#open();
       this.#emitVaultChanged();
     });
   }
 
   /** Covers the screen. The database stays open, so that reminders and backups go on. */
-  async lock(): Promise<void> {
-    if (!this.services || !(await this.vault.hasPassword())) return;
-    await this.hooks.beforeLock?.();
-    this.#screenLocked = true;
-    this.#emitVaultChanged();
+  lock(): Promise<void> {
+    return this.#lockAs('screen');
+  }
+
+  /** For a window that is closed while the program runs on: sync goes on too, and reminders say what they are about. */
+  lockWindow(): Promise<void> {
+    return this.#lockAs('window');
   }
 
   close(): Promise<void> {
@@ -189,14 +194,14 @@ export class AppSession {
         await this.#open();
         await finishSwap(this.paths);
         this.#needsRecovery = false;
-        this.#screenLocked = false;
+        this.#lock = null;
         return result;
       } catch (error) {
         // On a full disk the last checkpoint fails too; the database is closed all the same.
         await this.#close().catch((failure) => this.hooks.logError?.('restore', failure));
         await swap.undo();
         this.vault = this.#createVault(this.paths.keystore);
-        this.#screenLocked = false;
+        this.#lock = null;
         await this.#openWithoutPassword();
         throw error;
       } finally {
@@ -213,6 +218,14 @@ export class AppSession {
     return importWorkspace({ db: services.db, fileStore: services.fileStore, now: this.#now }, staged);
   }
 
+  async #lockAs(lock: Lock): Promise<void> {
+    if (!this.services || !(await this.vault.hasPassword())) return;
+    if (this.isUnlocked) await this.hooks.beforeLock?.();
+    const wasUnlocked = this.isUnlocked;
+    if (!this.isScreenLocked) this.#lock = lock;
+    if (wasUnlocked) this.#emitVaultChanged();
+  }
+
   readonly #createVault = (keystorePath: string): Vault => {
     const { secureStorage, scryptParams } = this.#options;
     return new Vault({ keystorePath, secureStorage, scryptParams, now: this.#now });
@@ -221,7 +234,7 @@ export class AppSession {
   #state(): SessionState {
     if (!this.vault.isInitialized) return 'uninitialized';
     if (this.#needsRecovery) return 'recovery_required';
-    return this.services && !this.#screenLocked ? 'unlocked' : 'locked';
+    return this.services && !this.#lock ? 'unlocked' : 'locked';
   }
 
   #emitVaultChanged(): void {
@@ -286,6 +299,7 @@ export class AppSession {
         lanOptions: lan,
         hooks: this.hooks,
         isUnlocked: () => this.isUnlocked,
+        isScreenLocked: () => this.isScreenLocked,
       });
     } catch (error) {
       db?.close();

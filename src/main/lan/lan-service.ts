@@ -121,7 +121,7 @@ export class LanService {
   }
 
   state(): LanState {
-    const { connections, store } = this.#lan;
+    const { connections, store, questions } = this.#lan;
     const visibility = this.#visibility.state();
     return {
       ...visibility,
@@ -131,6 +131,7 @@ export class LanService {
       ports: { first: LAN_PORT, last: LAST_LAN_PORT },
       receive: store.receive,
       devices: store.devices.map((device) => this.#links.describe(device)),
+      questions: questions.open,
     };
   }
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Duplex } from 'node:stream';
 import { DomainError, ErrorCode } from '@qor/core/errors';
-import type { LanRequest } from '../../shared/records/lan';
+import type { LanQuestion, LanRequest } from '../../shared/records/lan';
 import { LanError } from './lan-errors';
 
 const ANSWER_MS = 120_000;
@@ -12,13 +12,24 @@ type Question =
   | { kind: 'pair'; name: string; sas: string }
   | { kind: 'offer'; name: string; workspaceName: string; sizeBytes: number };
 
+interface Asked {
+  question: LanQuestion;
+  resolve(accept: boolean): void;
+  reject(error: Error): void;
+}
+
 /** What other devices ask of this computer's user. */
 export class Questions {
   readonly #show: (request: LanRequest) => void;
-  readonly #open = new Map<string, { resolve(accept: boolean): void; reject(error: Error): void }>();
+  readonly #open = new Map<string, Asked>();
 
   constructor(show: (request: LanRequest) => void) {
     this.#show = show;
+  }
+
+  /** For a window that was locked when they were asked. */
+  get open(): LanQuestion[] {
+    return [...this.#open.values()].map(({ question }) => question);
   }
 
   /** No answer in time is a no, and so is the end of the connection that asks. */
@@ -30,8 +41,9 @@ export class Questions {
     socket.once('close', refuse);
     try {
       return await new Promise<boolean>((resolve, reject) => {
-        this.#open.set(requestId, { resolve, reject });
-        this.#show({ requestId, ...question });
+        const asked = { requestId, ...question };
+        this.#open.set(requestId, { question: asked, resolve, reject });
+        this.#show(asked);
       });
     } finally {
       clearTimeout(timer);

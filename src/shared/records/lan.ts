@@ -24,6 +24,8 @@ export interface LanState {
   ports: { first: number; last: number };
   receive: boolean;
   devices: PairedDeviceRecord[];
+  /** What other computers are waiting to hear from the user. */
+  questions: LanQuestion[];
 }
 
 export interface FoundDevice {
@@ -65,6 +67,8 @@ export type LanRequest =
       done?: never;
     }
   | { requestId: string; kind?: never; done: true };
+
+export type LanQuestion = Exclude<LanRequest, { done: true }>;
 
 /** The comparison code to read out while the other computer's user decides. */
 export type LanPairing = { name: string; sas: string; done?: never } | { done: true };

@@ -22,6 +22,7 @@ const HIDDEN: LanState = {
   ports: { first: 47_420, last: 47_429 },
   receive: true,
   devices: [],
+  questions: [],
 };
 const LAPTOP: FoundDevice = {
   id: 'l',
@@ -186,9 +187,13 @@ describe('the devices tab', () => {
 });
 
 it('questions of other computers come one after another, and a double click agrees to only one', async () => {
+  const ask = (requestId: string) =>
+    ({ requestId, kind: 'pair', name: `Máy ${requestId}`, sas: '123 456' }) as const;
+  // It came while the window was locked.
+  state = { ...HIDDEN, questions: [ask('1')] };
   await render(<LanRequestPrompt />);
-  for (const requestId of ['1', '2', '3'])
-    bridge.push('lan:request', { requestId, kind: 'pair', name: `Máy ${requestId}`, sas: '123 456' });
+  await expect.element(dialog).toHaveAccessibleName('Máy 1 muốn ghép với máy này');
+  for (const requestId of ['2', '3']) bridge.push('lan:request', ask(requestId));
   bridge.push('lan:request', {
     requestId: '4',
     kind: 'offer',

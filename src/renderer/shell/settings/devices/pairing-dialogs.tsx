@@ -2,7 +2,7 @@ import { formatFileSize } from '@qor/core/formats';
 import { type FormEvent, type MouseEvent, useEffect, useId, useState } from 'react';
 import '../../../ui/overlays.css';
 import './devices.css';
-import type { FoundDevice, LanRequest } from '../../../../shared/records/lan';
+import type { FoundDevice, LanQuestion, LanRequest } from '../../../../shared/records/lan';
 import { ipcClient, onAppEvent } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
 import { uiTexts } from '../../../texts/ui-texts';
@@ -89,21 +89,22 @@ export function PairDeviceDialog({ device, onClose }: { device: PairableDevice; 
   );
 }
 
-type Question = Exclude<LanRequest, { done: true }>;
-
 /** What other computers ask, one question after another and on whatever screen is open. */
 export function LanRequestPrompt() {
-  const [queue, setQueue] = useState<Question[]>([]);
+  const [queue, setQueue] = useState<LanQuestion[]>([]);
   const [question] = queue;
 
-  useEffect(
-    () =>
-      onAppEvent('lan:request', (request) => {
-        if (!request.requestId) return;
-        setQueue((open) => (request.done ? without(open, request) : [...open, request]));
-      }),
-    [],
-  );
+  useEffect(() => {
+    // What was asked while the window was locked has waited for the password.
+    ipcClient.lan.state().then(
+      ({ questions }) => setQueue((open) => questions.reduce(without, open).concat(questions)),
+      () => {},
+    );
+    return onAppEvent('lan:request', (request) => {
+      if (!request.requestId) return;
+      setQueue((open) => (request.done ? without(open, request) : [...open, request]));
+    });
+  }, []);
   useEffect(
     () =>
       onAppEvent('lan:received', ({ workspaceName, name }) => showToast(texts.received(workspaceName, name))),
@@ -145,7 +146,7 @@ export function LanRequestPrompt() {
   );
 }
 
-const without = (queue: Question[], { requestId }: LanRequest) =>
+const without = (queue: LanQuestion[], { requestId }: LanRequest) =>
   queue.filter((open) => open.requestId !== requestId);
 
 function ShortCodeDisplay({ value }: { value: string }) {
