@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { openTestFiles } from '../test-files';
 import { openTestOffice } from '../test-office';
 import { DocumentReminderService } from './document-reminder-service';
@@ -54,7 +54,7 @@ it('leaves no content behind when the document goes while its file is copied', a
 const LONG_NAME = `Hợp đồng ${'thuê nhà '.repeat(17)}phụ lục 2`;
 
 it('imports every readable file as an archived document', async () => {
-  const { workspaceId, workspaces, write, folder, documentFiles, documents } = openDocuments();
+  const { workspaceId, workspaces, write, folder, documentFiles, documents, fileStore } = openDocuments();
   const paths = [
     write('Công văn 12.pdf'),
     join(folder('source'), 'gone.pdf'),
@@ -72,6 +72,13 @@ it('imports every readable file as an archived document', async () => {
     { fileName: 'gone.pdf', code: 'FILE_UNREADABLE' },
     { fileName: 'source', code: 'VALIDATION' },
   ]);
+
+  const full = Object.assign(new Error('no space'), { code: 'ENOSPC', syscall: 'write' });
+  vi.spyOn(fileStore, 'add').mockRejectedValueOnce(full);
+  expect(await documentFiles.importFiles({ workspaceId }, paths.slice(-2))).toEqual({
+    ids: [expect.any(String)],
+    failed: [{ fileName: expect.any(String), code: 'DISK_FULL' }],
+  });
 
   workspaces.remove({ id: workspaceId });
   const late = await documentFiles.importFiles({ workspaceId }, [paths[0]!]);

@@ -7,7 +7,7 @@ import type { FontMetrics } from '@qor/office/font-metrics';
 import type { ValidPayload } from '../../../shared/ipc-contract';
 import type { DocumentExport, DocumentImport, FileFailure } from '../../../shared/records/documents';
 import type { DocumentFileRecord, StoredFileView } from '../../../shared/records/files';
-import { choiceError, fileErrorCode } from '../../base/file-errors';
+import { choiceError, fileErrorCode, isDiskFull } from '../../base/file-errors';
 import type { Database } from '../../database/connection';
 import { type AuditedRecord, insertRecord, requireRecord, softDelete } from '../../database/records';
 import { prepared } from '../../database/statements';
@@ -175,8 +175,8 @@ export class DocumentFileService {
           count += 1;
         } catch (error) {
           const reason = choiceError(error, folder);
-          const code = reason instanceof DomainError ? reason.code : ErrorCode.FILE_UNREADABLE;
-          failed.push({ fileName, code });
+          const other = isDiskFull(reason) ? ErrorCode.DISK_FULL : ErrorCode.FILE_UNREADABLE;
+          failed.push({ fileName, code: reason instanceof DomainError ? reason.code : other });
         }
       }
     }
@@ -206,9 +206,11 @@ export class DocumentFileService {
   }
 }
 
-/** Null for a failure that every other file would meet too, such as a full disk. */
+/** Null for a failure that is none of a file. */
 function importFailure(error: unknown, path: string): ErrorCode | null {
   if (error instanceof DomainError) return error.code;
+  // The files before it are in: whoever is told only to make room and try again would have them twice.
+  if (isDiskFull(error)) return ErrorCode.DISK_FULL;
   const { path: failedPath, syscall } = (error ?? {}) as NodeJS.ErrnoException;
   // Storing a file reads nothing but its source.
   const isOfSource = fileErrorCode(error) !== null && (failedPath === path || syscall === 'read');

@@ -33,11 +33,14 @@ test('each file of an import gets its own result, and those that fail stop no ot
   ]);
 });
 
-test('a full disk ends an import, for every other file would meet it too', async () => {
-  const { add, fileStore } = openTestTemplates();
+test('an import tells which files a full disk had no room for', async () => {
+  const { templates, workspaceId, chosen, fileStore } = openTestTemplates();
   const full = Object.assign(new Error('no space'), { code: 'ENOSPC', syscall: 'write' });
-  vi.spyOn(fileStore, 'addContent').mockRejectedValue(full);
-  await expect(add(FORM)).rejects.toBe(full);
+  const paths = [chosen('Phiếu chi.xlsx', FORM), chosen('Phiếu thu.xlsx', FORM)];
+  vi.spyOn(fileStore, 'addContent').mockRejectedValueOnce(full);
+  expect(await templates.importPaths({ workspaceId }, paths)).toMatchObject({
+    results: [{ fileName: 'Phiếu chi.xlsx', error: 'DISK_FULL' }, { format: 'xlsx' }],
+  });
 });
 
 test('no more placeholders become fields than a template holds', async () => {

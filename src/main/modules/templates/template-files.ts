@@ -71,7 +71,9 @@ export async function importFiles(
       results.push({ fileName, format, ...created, missingFonts });
     } catch (error) {
       if (error instanceof DomainError) results.push({ fileName, error: error.code });
-      else if (fileErrorCode(error) === null || isDiskFull(error)) throw error;
+      // The files before it are in: whoever is told only to make room and try again would have them twice.
+      else if (isDiskFull(error)) results.push({ fileName, error: ErrorCode.DISK_FULL });
+      else if (fileErrorCode(error) === null) throw error;
       else results.push({ fileName, error: ErrorCode.FILE_UNREADABLE });
     }
   }
