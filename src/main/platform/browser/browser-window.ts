@@ -70,7 +70,8 @@ export class BrowserWindow implements HostWindow {
 
   async toPdf(page: PdfPage): Promise<Uint8Array> {
     const pdf = (await this.#page()).toPdf(page);
-    this.#drawing = Promise.allSettled([this.#drawing, pdf]);
+    // Without the results, each of which would stay in memory with the next.
+    this.#drawing = Promise.allSettled([this.#drawing, pdf]).then(() => {});
     return pdf;
   }
 
