@@ -59,3 +59,9 @@ it('a scan ends after the group in which its time runs out, it is stopped, or a 
     expect(await scan).toMatchObject({ scanned: 32, isCancelled: true, isTimedOut: false });
   expect(reports.filter(({ isDone }) => isDone)).toHaveLength(1);
 });
+
+it('a device that is missed is looked for once from each own address', async () => {
+  const { scanner, asked } = network();
+  expect([await scanner.lookAround(), await scanner.lookAround()]).toEqual([true, false]);
+  expect(asked.filter((place) => place === '10.0.0.40:1')).toHaveLength(1);
+});

@@ -51,6 +51,7 @@ export class Scanner {
   readonly #ports: readonly number[];
   readonly #targets: readonly string[] | undefined;
   #running: { isCancelled: boolean } | null = null;
+  readonly #lookedFrom = new Set<string>();
 
   /** With `targets` only those are asked. */
   constructor(lan: LanContext, ports: readonly number[], targets: readonly string[] | undefined) {
@@ -59,15 +60,29 @@ export class Scanner {
     this.#targets = targets;
   }
 
-  /** The user neither sees nor stops one that is quiet. */
-  async scan({ isQuiet = false } = {}): Promise<ScanReport> {
+  scan(): Promise<ScanReport> {
+    this.cancel();
+    this.#running = { isCancelled: false };
+    return this.#scan(this.#running, this.#own());
+  }
+
+  /**
+   * A scan that the user neither sees nor stops, once from each own address: most devices that cannot be reached are
+   * switched off, and whoever calls a whole network again and again looks like an attacker. Answers whether it scanned.
+   */
+  async lookAround(): Promise<boolean> {
+    const own = this.#own().filter((address) => !this.#lookedFrom.has(address));
+    for (const address of own) this.#lookedFrom.add(address);
+    if (own.length > 0) await this.#scan({ isCancelled: false }, own);
+    return own.length > 0;
+  }
+
+  #own(): readonly string[] {
+    return this.#targets ?? shownAddresses();
+  }
+
+  async #scan(scan: { isCancelled: boolean }, own: readonly string[]): Promise<ScanReport> {
     const { now, emit } = this.#lan;
-    const scan = { isCancelled: false };
-    if (!isQuiet) {
-      this.cancel();
-      this.#running = scan;
-    }
-    const own = this.#targets ?? shownAddresses();
     const hosts = this.#targets ?? [...new Set(own.flatMap(neighbours))];
     const found: (FoundDevice | null)[] = [];
 

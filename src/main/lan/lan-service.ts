@@ -101,7 +101,7 @@ export class LanService {
       timing: linkTiming,
       isLocked,
       logError,
-      lookAround: () => this.#scanner.scan({ isQuiet: true }),
+      lookAround: () => this.#scanner.lookAround(),
     });
   }
 

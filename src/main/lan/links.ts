@@ -6,7 +6,6 @@ import { CURRENT_SCHEMA_VERSION } from '../database/migrator';
 import type { FocusSnapshot } from '../modules/focus/focus-message';
 import { BATCH_ROWS } from '../sync/outgoing-batch';
 import type { SyncStore } from '../sync/sync-store';
-import { shownAddresses } from './addresses';
 import { type Connection, type DialledPeer, isRefusal, QUICK, STEP_MS } from './connections';
 import type { FileSync } from './file-sync';
 import { type LanMessage, writeMessage } from './frames';
@@ -19,8 +18,6 @@ import { type LinkTiming, runLink, type SharedFocus, sendFocus } from './sync-li
 const DIAL_MS = 15_000;
 /** How long a device that is removed here has to hear of it. */
 const PART_MS = 1_000;
-/** Most devices that cannot be reached are switched off, and a search calls every address of the network. */
-const LOOK_AROUND_MS = 600_000;
 /** Every event makes the window load again, and a first sync has many batches and thousands of files. */
 const REFRESH_MS = 400;
 const BULK_REFRESH_MS = 3_000;
@@ -33,8 +30,8 @@ interface LinksOptions {
   timing: LinkTiming | undefined;
   isLocked(): boolean;
   logError(error: unknown): void;
-  /** Notes where paired devices are met. */
-  lookAround(): Promise<unknown>;
+  /** Notes where paired devices are met. Answers whether there was anywhere left to look. */
+  lookAround(): Promise<boolean>;
 }
 
 interface Link {
@@ -56,8 +53,6 @@ export class Links {
   readonly #showData = throttled(() => this.#lan.emit('data:changed', undefined), REFRESH_MS);
   readonly #showBulk = throttled(this.#showData, BULK_REFRESH_MS);
   readonly #showState = throttled(() => this.#lan.changed(), REFRESH_MS);
-  /** Where this device was when it last looked around, and when. */
-  #lookedAround = { from: '', at: -LOOK_AROUND_MS };
   #dialTimer: NodeJS.Timeout | undefined;
   #isDisposed = false;
 
@@ -153,13 +148,7 @@ export class Links {
 
   /** A router that starts again may give every device another address, and then no dial finds anybody. */
   async #lookAround(): Promise<void> {
-    const from = shownAddresses().join();
-    const at = performance.now();
-    const isRecent = from === this.#lookedAround.from && at < this.#lookedAround.at + LOOK_AROUND_MS;
-    if (isRecent || this.#isDisposed) return;
-    this.#lookedAround = { from, at };
-    await this.#options.lookAround();
-    this.dialAll();
+    if (!this.#isDisposed && (await this.#options.lookAround())) this.dialAll();
   }
 
   /** Two programs on one computer take their ports in the order they start, so another one there is no answer. */
