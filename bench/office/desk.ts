@@ -27,7 +27,13 @@ export class Desk {
     const stateStore = new AppStateStore(db);
     const settings = new SettingsService({ stateStore });
     this.tasks = new TaskService({ db, now, repository });
-    this.reminders = new ReminderScheduler({ db, now, settings, notify: nothing });
+    this.reminders = new ReminderScheduler({
+      db,
+      now,
+      settings,
+      notify: nothing,
+      isScreenLocked: () => false,
+    });
     this.focus = new FocusService({
       db,
       now,

@@ -156,7 +156,7 @@ export async function createServices(parts: ServiceParts) {
     tasks,
     dashboard,
     focus,
-    reminders: new ReminderScheduler({ db, now, settings, notify }),
+    reminders: new ReminderScheduler({ db, now, settings, notify, isScreenLocked: parts.isScreenLocked }),
     backup,
     lan,
     sync: lan?.sync ?? null,

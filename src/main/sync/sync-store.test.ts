@@ -320,7 +320,7 @@ it('a reminder that was removed stays so when a device that has not heard of it 
   a.tasks.update({ id: removed!, reminders: [] });
   passTime(HOUR_MS);
   const settings = new SettingsService({ stateStore: new AppStateStore(b.db) });
-  new ReminderScheduler({ ...b, settings, notify() {} }).check();
+  new ReminderScheduler({ ...b, settings, notify() {}, isScreenLocked: () => false }).check();
   settle(a, b);
   expect(a.column('SELECT task_id FROM reminders WHERE deleted_at IS NULL AND fired_at')).toEqual([kept]);
   expect(contentOf(b.db)).toEqual(contentOf(a.db));

@@ -12,13 +12,21 @@ let office: Office;
 let settings: SettingsService;
 let scheduler: ReminderScheduler;
 let shown: AppNotification[];
+let isScreenLocked: boolean;
 
 beforeEach(() => {
   office = openOffice();
   settings = new SettingsService({ stateStore: new AppStateStore(office.db) });
   shown = [];
+  isScreenLocked = false;
   const notify = (notification: AppNotification) => shown.push(notification);
-  scheduler = new ReminderScheduler({ db: office.db, now: office.now, settings, notify });
+  scheduler = new ReminderScheduler({
+    db: office.db,
+    now: office.now,
+    settings,
+    notify,
+    isScreenLocked: () => isScreenLocked,
+  });
 });
 
 const remind = (title: string, local: string) =>
@@ -65,6 +73,16 @@ it('tells the number of many at once, after the quiet hours', () => {
   expect(check('2026-03-11T09:00')).toEqual([]);
   settings.update({ notificationsEnabled: true });
   expect(check('2026-03-11T09:00')).toEqual(['E']);
+});
+
+it('comes again after a locked screen, behind which nothing could be named', () => {
+  remind('Nộp', '2026-03-10T11:00');
+  isScreenLocked = true;
+  expect(check('2026-03-10T11:00')).toEqual(['Nộp']);
+  expect(check('2026-03-10T11:01')).toEqual([]);
+  isScreenLocked = false;
+  expect(check('2026-03-10T12:00')).toEqual(['Nộp']);
+  expect(check('2026-03-10T12:01')).toEqual([]);
 });
 
 it('waits while the work is done or put away', () => {

@@ -28,29 +28,32 @@ JOIN documents AS d ON d.id = reminder.document_id AND d.deleted_at IS NULL
 JOIN workspaces AS w ON w.id = d.workspace_id AND ${IN_USE}
 WHERE ${DUE}`;
 
+interface Dependencies {
+  db: Database;
+  now: () => number;
+  settings: SettingsService;
+  notify: (notification: AppNotification) => void;
+  /** A notification says nothing private then. */
+  isScreenLocked: () => boolean;
+}
+
 /** Looks every few seconds for reminders that are due, so sleep and changed clocks need no care of their own. */
 export class ReminderScheduler {
   readonly #db: Database;
   readonly #now: () => number;
   readonly #settings: SettingsService;
   readonly #notify: (notification: AppNotification) => void;
+  readonly #isScreenLocked: () => boolean;
+  /** Reminders that were shown without their titles. They stay due, and come again once they can be named. */
+  readonly #unnamed = new Set<string>();
   #interval: NodeJS.Timeout | null = null;
 
-  constructor({
-    db,
-    now,
-    settings,
-    notify,
-  }: {
-    db: Database;
-    now: () => number;
-    settings: SettingsService;
-    notify: (notification: AppNotification) => void;
-  }) {
+  constructor({ db, now, settings, notify, isScreenLocked }: Dependencies) {
     this.#db = db;
     this.#now = now;
     this.#settings = settings;
     this.#notify = notify;
+    this.#isScreenLocked = isScreenLocked;
   }
 
   start(): void {
@@ -70,12 +73,18 @@ export class ReminderScheduler {
     if (!settings.notificationsEnabled || isWithinDoNotDisturb(settings, new Date(now))) return;
     const ofTasks = prepared<TaskReminder>(this.#db, DUE_OF_TASKS).all(now);
     const ofDocuments = prepared<DocumentReminder>(this.#db, DUE_OF_DOCUMENTS).all(now);
-    const due = [...ofTasks, ...ofDocuments].sort((one, other) => one.remindAt - other.remindAt);
+    // Whoever never wants to read titles is told once.
+    const isNamed = settings.hideNotificationContent || !this.#isScreenLocked();
+    const due = [...ofTasks, ...ofDocuments]
+      .filter(({ id }) => isNamed || !this.#unnamed.has(id))
+      .sort((one, other) => one.remindAt - other.remindAt);
     if (due.length === 0) return;
-    this.#db.transaction(() => {
-      this.#markFired('reminders', ofTasks, now);
-      this.#markFired('document_reminders', ofDocuments, now);
-    })();
+    if (isNamed) {
+      this.#db.transaction(() => {
+        this.#markFired('reminders', ofTasks, now);
+        this.#markFired('document_reminders', ofDocuments, now);
+      })();
+    } else for (const { id } of due) this.#unnamed.add(id);
     if (due.length > MAX_INDIVIDUAL) {
       this.#notify({ type: 'summary', count: due.length, titles: due.map(({ title }) => title) });
     } else for (const reminder of due) this.#notify(reminder);
