@@ -7,6 +7,11 @@ import type { Devtools } from './devtools';
 /** A browser that hangs must not keep the program from ending. */
 const CLOSING_MS = 5_000;
 
+interface Navigation {
+  navigationType?: string;
+  disposition?: string;
+}
+
 export interface BrowserPageParts {
   browser: ChildProcess;
   devtools: Devtools;
@@ -63,11 +68,12 @@ export class BrowserPage {
   holdWindow(onClose: () => void): void {
     const { devtools } = this.#parts;
     let isLeaving = false;
-    const follow = (event: string, leaves: (params: { navigationType?: string }) => boolean) =>
-      devtools.on<{ navigationType?: string }>(event, (params) => {
+    const follow = (event: string, leaves: (params: Navigation) => boolean) =>
+      devtools.on<Navigation>(event, (params) => {
         isLeaving = leaves(params);
       });
-    follow('Page.frameRequestedNavigation', () => true);
+    // A link that is dropped on the window asks for a tab, which it doesn't get.
+    follow('Page.frameRequestedNavigation', ({ disposition }) => disposition === 'currentTab');
     // It also tells of steps within the page.
     follow('Page.frameStartedNavigating', ({ navigationType }) => !/sameDocument/i.test(navigationType!));
     follow('Page.frameNavigated', () => false);
