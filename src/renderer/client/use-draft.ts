@@ -5,7 +5,7 @@ import { createStore, type StoreApi, useStore } from 'zustand';
 const drafts = new Map<string, StoreApi<object>>();
 
 /** Whether somebody has typed what is stored nowhere yet, also where its dialog is closed or the screen locked. */
-export const holdsDraft = () => drafts.size > 0;
+export const holdsDraft = (name?: string) => (name ? drafts.has(name) : drafts.size > 0);
 
 interface Draft<Fields> {
   fields: Fields;

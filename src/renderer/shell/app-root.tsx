@@ -3,6 +3,7 @@ import { useEffect, useLayoutEffect } from 'react';
 import { useAppState } from '../client/app-state';
 import { ipcClient, onAppEvent } from '../client/ipc-client';
 import { useUiStore } from '../client/ui-state';
+import { isLocked } from '../client/use-kept-state';
 import { reloadAll } from '../client/use-query';
 import { PrintRoot } from '../ui/printing/print-job';
 import { ToastLayer } from '../ui/toast-layer';
@@ -26,9 +27,11 @@ function useTheme(theme: Settings['theme'] = 'system'): void {
 /** A screen that the lock screen covers has to know it as it goes, and keeps its text then: so the drawers close last. */
 async function followVault(): Promise<void> {
   const old = new Set(useUiStore.getState().toasts);
+  const wasLocked = isLocked();
   await useAppState.getState().refresh();
   const { toasts, reset } = useUiStore.getState();
-  reset();
+  // What opened behind the lock screen waits for whoever has the password.
+  if (!wasLocked) reset();
   // Whoever restored or recovered the data is told of it meanwhile.
   useUiStore.setState({ toasts: toasts.filter((toast) => !old.has(toast)) });
 }

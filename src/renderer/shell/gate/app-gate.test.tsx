@@ -160,6 +160,12 @@ it('learns what it missed while it had no connection, and keeps the open dialogs
   bridge.push('connection:restored');
   await expect.element(page.getByLabelText('Mật khẩu')).toBeVisible();
   expect(useUiStore.getState().dialog).toBeNull();
+
+  // Somebody quits, is asked about the text of a closed dialog, and stays.
+  useUiStore.getState().openDialog('newTask');
+  moveTo(OPEN);
+  await expect.element(page.getByText('Ứng dụng')).toBeVisible();
+  expect(useUiStore.getState().dialog).toBe('newTask');
 });
 
 it('takes the colours of the settings, and those of the system while it is locked', async () => {

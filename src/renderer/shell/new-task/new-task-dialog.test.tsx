@@ -1,6 +1,6 @@
 import { addDays, toDateKey } from '@qor/core/dates';
 import { MemoryRouter } from 'react-router';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeAll, beforeEach, expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import '../../ui/base.css';
@@ -11,6 +11,7 @@ import { holdsDraft } from '../../client/use-draft';
 import { type FakeBridge, installFakeBridge, refuse } from '../../testing/fake-bridge';
 import { openVault } from '../../testing/open-vault';
 import { ToastLayer } from '../../ui/toast-layer';
+import { keepTypedText } from '../keep-typed-text';
 import { GlobalDialog } from '../layout/app-layout';
 
 const TODAY = toDateKey(new Date());
@@ -20,6 +21,8 @@ const workspace = (id: string, isArchived = false) => ({ id, name: `Không gian 
 const WORKSPACES = [workspace('p'), workspace('a'), workspace('old', true)] as WorkspaceRecord[];
 
 let bridge: FakeBridge;
+
+beforeAll(keepTypedText);
 
 beforeEach(() => {
   openVault({ workspaces: WORKSPACES });
@@ -114,6 +117,9 @@ it('keeps its text until it is sent or cancelled, however else the dialog goes',
   openTask('t1');
   await expect.element(title).not.toBeInTheDocument();
   expect(holdsDraft()).toBe(true);
+  // The program is about to ask whether it may end.
+  window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  await expect.element(title).toHaveValue('Một việc dài');
 
   useAppState.setState({ workspaces: WORKSPACES.slice(1) });
   openDialog('newTask');
