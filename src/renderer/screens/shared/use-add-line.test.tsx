@@ -1,8 +1,9 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { useAppState } from '../../client/app-state';
 import { openVault } from '../../testing/open-vault';
+import { Modal } from '../../ui/modal';
 import { useAddLine } from './use-add-line';
 
 function Line({ add }: { add(text: string): Promise<unknown> }) {
@@ -51,4 +52,19 @@ it('adds what is left in it when its screen goes, but keeps it behind the lock s
   expect(added).toEqual(['một']);
   await render(<Line add={add} />);
   await expect.element(line).toHaveValue('');
+});
+
+it('gives up what is left in it when Escape closes the dialog around it', async () => {
+  const added: string[] = [];
+  const close = vi.fn();
+  const { unmount } = await render(
+    <Modal title="Ngăn" onClose={close}>
+      <Line add={async (text) => added.push(text)} />
+    </Modal>,
+  );
+  await page.getByLabelText('Dòng').fill('nửa chừng');
+  await userEvent.keyboard('{Escape}');
+  expect(close).toHaveBeenCalledWith(true);
+  await unmount();
+  expect(added).toEqual([]);
 });

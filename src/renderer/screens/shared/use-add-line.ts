@@ -1,12 +1,12 @@
-import { type ChangeEvent, type FormEvent, useEffect, useRef } from 'react';
+import { type ChangeEvent, type FormEvent, type KeyboardEvent, useEffect, useRef } from 'react';
 import { useDraft } from '../../client/use-draft';
 import { isLocked } from '../../client/use-kept-state';
 import { useLatest } from '../../client/use-latest';
 
 /**
  * A form of one input, where Enter adds what was typed and the next line can follow at once. What is left in it is
- * added when its screen is left, as fields save themselves then; a locked screen only covers it. `name` tells it from
- * every other such form. `add` gives nothing when it failed, as useAction does; the text comes back then.
+ * added when its screen is left, as fields save themselves then; a locked screen only covers it, and Escape, which closes
+ * the dialog around it, gives it up. `name` tells it from every other such form. `add` gives nothing when it failed, as useAction does; the text comes back then.
  */
 export function useAddLine(add: (text: string) => Promise<unknown>, name: string) {
   const { fields, change, latest, drop } = useDraft(`line ${name}`, ['text'], () => ({ text: '' }));
@@ -36,5 +36,8 @@ export function useAddLine(add: (text: string) => Promise<unknown>, name: string
     send();
   };
   const onChange = ({ target }: ChangeEvent<HTMLInputElement>) => change({ text: target.value });
-  return { form: { onSubmit }, input: { value: fields.text, onChange } };
+  const onKeyDown = ({ key, nativeEvent, currentTarget }: KeyboardEvent<HTMLInputElement>) => {
+    if (key === 'Escape' && !nativeEvent.isComposing && currentTarget.closest('dialog')) drop();
+  };
+  return { form: { onSubmit }, input: { value: fields.text, onChange, onKeyDown } };
 }
