@@ -53,7 +53,13 @@ function ChoiceListItems({ label, items, change }: ChoiceListItemsProps) {
 }
 
 /** Edits the values of a list that every template of its workspace can offer. Each change is saved at once. */
-export function ChoiceListEditor({ list: { id, name, items } }: { list: ChoiceListRecord }) {
+export function ChoiceListEditor({
+  list: { id, name, items },
+  autoFocus,
+}: {
+  list: ChoiceListRecord;
+  autoFocus?: boolean;
+}) {
   const run = useAction();
   const change = useQuickChanges(items, (next) =>
     run(async () => {
@@ -87,6 +93,7 @@ export function ChoiceListEditor({ list: { id, name, items } }: { list: ChoiceLi
           placeholder={uiTexts.choiceList.addItem}
           maxLength={MAX_ITEM_LENGTH}
           disabled={isFull}
+          autoFocus={autoFocus}
           onPaste={onPaste}
           {...input}
         />

@@ -46,6 +46,7 @@ it("makes a shared list of a field's own options, which come back when the link 
   await source.selectOptions('+ Tạo danh sách dùng chung…');
   await expect.element(page.getByRole('dialog', { name: 'Danh sách: Phòng ban 2' })).toBeVisible();
   expect(lists[1]?.items).toEqual(['Kế toán', 'Kho']);
+  await expect.element(page.getByRole('textbox', { name: 'Thêm giá trị cho Phòng ban 2' })).toHaveFocus();
   await page.getByRole('button', { name: 'Xong' }).click();
   await expect.element(source).toHaveValue('new');
 

@@ -19,7 +19,7 @@ import './choice-lists.css';
 function ChoiceListDialog({ list, onClose }: { list: ChoiceListRecord; onClose(): void }) {
   return (
     <Modal title={uiTexts.choiceList.edit(list.name)} onClose={onClose}>
-      <ChoiceListEditor list={list} />
+      <ChoiceListEditor list={list} autoFocus />
       <div className="confirm-dialog__buttons">
         <Button onClick={onClose}>{uiTexts.choiceList.done}</Button>
       </div>
