@@ -166,13 +166,35 @@ export function insertWorkspace(db: Database, plan: WorkspacePlan, now: number):
     // Rows that refer to their own table, like subtasks, come in any order.
     db.pragma('defer_foreign_keys = ON');
     const sortOrder = nextSortOrder(db, 'workspaces', 'true');
-    for (const table of parentsFirst(db, [...rowsOf.keys()])) insertRows(db, table, rowsOf.get(table)!);
+    for (const table of parentsFirst(db, [...rowsOf.keys()])) {
+      const rows = rowsOf.get(table)!;
+      insertRows(db, table, table === 'focus_sessions' ? takeSessionsAlong(db, rows, now) : rows);
+    }
     const oldName = rowsOf.get('workspaces')![0]!.name as string;
     const name = cutText(oldName, MAX_KEPT_NAME) + RESTORED_SUFFIX;
     db.prepare(
       'UPDATE workspaces SET name = ?, sort_order = ?, updated_at = ?, is_archived = 0 WHERE id = ?',
     ).run(name, sortOrder, now, plan.workspaceId);
   })();
+}
+
+/**
+ * Focus counts whatever became of its workspace, and nobody focuses twice at once. So a session that is still here is
+ * not added again: it comes along from a removed workspace, and stays in any other. Answers those that are new.
+ */
+function takeSessionsAlong(db: Database, rows: readonly Row[], now: number): Row[] {
+  const find = db.prepare<{ id: string; isInUse: number }>(
+    `SELECT id, EXISTS (SELECT 1 FROM workspaces AS w WHERE w.id = workspace_id AND w.deleted_at IS NULL) AS isInUse
+     FROM focus_sessions WHERE started_at = ? AND ended_at = ? AND deleted_at IS NULL`,
+  );
+  const move = db.prepare(
+    'UPDATE focus_sessions SET workspace_id = ?, task_id = ?, updated_at = ?, version = version + 1 WHERE id = ?',
+  );
+  return rows.filter((row) => {
+    const known = find.get(row.started_at!, row.ended_at!);
+    if (known && !known.isInUse) move.run(row.workspace_id!, row.task_id!, now, known.id);
+    return !known;
+  });
 }
 
 /** The change log finds the workspace of a row through its parent, which must be there by then. */

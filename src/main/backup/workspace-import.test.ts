@@ -14,7 +14,7 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { Mutex } from '../base/mutex';
 import { type Database, openDatabase } from '../database/connection';
 import { migrate } from '../database/migrator';
-import { insertRecord } from '../database/records';
+import { insertRecord, softDelete } from '../database/records';
 import { openTestDatabase } from '../database/test-database';
 import { FileStore } from '../files/file-store';
 import { databaseKeyOf, fileKeyOf } from '../security/vault-keys';
@@ -22,6 +22,15 @@ import { importWorkspace } from './workspace-import';
 
 const VAULT_KEY = Buffer.alloc(32, 7);
 const manifest = { vaultKey: VAULT_KEY.toString('base64') };
+
+const STARTS = [1_000, 2_000, 3_000];
+const focus = (startedAt: number) => ({
+  plannedMs: 500,
+  focusedMs: 500,
+  startedAt,
+  endedAt: startedAt + 500,
+  outcome: 'completed',
+});
 
 let folder: string;
 let staging: string;
@@ -39,6 +48,8 @@ async function stageWorkspace(fileNames: string[]): Promise<void> {
   const statusId = insertRecord(staged, 'task_statuses', status, 1);
   const task = { workspaceId, statusId, title: 'T', searchText: 't', sortOrder: 1 };
   const taskId = insertRecord(staged, 'tasks', task, 1);
+  for (const startedAt of STARTS)
+    insertRecord(staged, 'focus_sessions', { ...focus(startedAt), workspaceId, taskId }, 1);
   const filesDir = join(staging, 'files');
   const store = new FileStore({ filesDir, fileKey: fileKeyOf(VAULT_KEY), fileLock: new Mutex() });
   for (const fileName of fileNames) {
@@ -86,6 +97,27 @@ describe('adding a staged workspace', () => {
       if (await fileStore.has(id)) expect((await fileStore.read(id)).toString()).toBe(name);
     }
     expect(existsSync(staging)).toBe(false);
+  });
+
+  it('counts each focus session once, whether its first workspace is still there or was removed', async () => {
+    await stageWorkspace([]);
+    const look = { name: 'Dự án', kind: 'project', color: 'blue', sortOrder: 1 };
+    const living = insertRecord(db, 'workspaces', look, 1);
+    const removed = insertRecord(db, 'workspaces', look, 1);
+    insertRecord(db, 'focus_sessions', { ...focus(1_000), workspaceId: living }, 1);
+    insertRecord(db, 'focus_sessions', { ...focus(2_000), workspaceId: removed }, 1);
+    softDelete(db, 'workspaces', removed, 2);
+
+    const { workspaceId } = await run();
+    const taskId = db.prepare<string>('SELECT id FROM tasks').pluck().get();
+    const sessions = db.prepare(
+      'SELECT workspace_id AS w, task_id AS t FROM focus_sessions ORDER BY started_at',
+    );
+    expect(sessions.all()).toEqual([
+      { w: living, t: null },
+      { w: workspaceId, t: taskId },
+      { w: workspaceId, t: taskId },
+    ]);
   });
 
   it('leaves nothing behind when the disk is full', async () => {
