@@ -191,6 +191,7 @@ function ownerText(file: StorageFileEntry): string {
 const OWNER_RESTORERS: Partial<Record<string, (owner: { id: string }) => Promise<unknown>>> = {
   task: ipcClient.tasks.restore,
   document: ipcClient.documents.restore,
+  template: ipcClient.templates.restore,
 };
 
 interface StorageFileRowProps {

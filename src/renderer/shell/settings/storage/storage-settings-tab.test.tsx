@@ -5,6 +5,7 @@ import type { StorageFileEntry, StorageSummary } from '../../../../shared/record
 import { installFakeBridge, refuse } from '../../../testing/fake-bridge';
 import { buttonWith, lastToast } from '../../../testing/finders';
 import { openVault } from '../../../testing/open-vault';
+import { StorageFilesDialog } from './storage-files-dialog';
 import { StorageSettingsTab } from './storage-settings-tab';
 
 const KB = 1024;
@@ -140,4 +141,12 @@ it('loads on while it is scrolled, and chooses no more files than one removal ta
   await expect.element(page.getByText('Đã chọn 500 tệp')).toBeVisible();
   await all.click();
   await expect.element(page.getByText('Chưa chọn tệp nào')).toBeVisible();
+});
+
+it.each(['task', 'document', 'template'] as const)('brings a removed %s back', async (fileKind) => {
+  const owner = { ownerId: 'o', ownerTitle: 'Hợp đồng', workspaceName: null };
+  const bridge = await openTab([{ ...backup(0), ...owner, kind: 'removed', fileKind }]);
+  await render(<StorageFilesDialog title="Tệp" kinds={['removed']} unusedOnly onClose={() => {}} />);
+  await page.getByRole('button', { name: 'Khôi phục: Hợp đồng' }).click();
+  await expect.poll(() => bridge.calls.at(-1)).toEqual([`${fileKind}s.restore`, { id: 'o' }]);
 });
