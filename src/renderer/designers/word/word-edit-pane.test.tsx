@@ -175,6 +175,17 @@ describe('the pane', () => {
     expect(sent).toEqual([setText(8, 'xy')]);
   });
 
+  it('is not changed by Ctrl+Z on a button that has taken the focus', async () => {
+    const sent = await open(8);
+    await userEvent.keyboard('xy');
+    await userEvent.click(shape(1));
+    await render(<button type="button">Lưu</button>);
+    await page.getByRole('button', { name: 'Lưu' }).click();
+    await userEvent.keyboard('{Control>}z{Shift>}z{/Shift}{/Control}');
+    await userEvent.click(shape(7));
+    expect(sent).toEqual([setText(8, 'xy')]);
+  });
+
   it('keeps the line breaks of a paragraph in the text bar, and writes it once', async () => {
     const sent = await open(1);
     const bar = page.getByRole('toolbar').getByRole('textbox');

@@ -223,6 +223,11 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
           look={typedAt?.look}
           isOpen={isOpen}
           onInput={({ currentTarget }) => {
+            // Ctrl+Z on a button that has just taken the focus takes back what was typed here last.
+            if (currentTarget !== document.activeElement) {
+              currentTarget.value = '';
+              return;
+            }
             setTypedOver(typedOver ?? focused?.number ?? null);
             setIsChanged(currentTarget.value !== focused?.text);
           }}
