@@ -7,8 +7,10 @@ export const errors = {
   CONFLICT: 'Không thể thực hiện: tên đã được dùng hoặc dữ liệu vừa thay đổi.',
   LOCKED: 'QOR đang khóa.',
   INVALID_STATE: 'Không thể thực hiện thao tác này lúc này.',
-  WRONG_SECRET: 'Mật khẩu hoặc khóa khôi phục không đúng.',
-  TOO_MANY_ATTEMPTS: 'Sai quá nhiều lần. Vui lòng chờ rồi thử lại.',
+  WRONG_SECRET:
+    'Mật khẩu hoặc khóa khôi phục không đúng. Hãy kiểm tra bộ gõ tiếng Việt và phím Caps Lock rồi nhập lại.',
+  TOO_MANY_ATTEMPTS:
+    'Sai quá nhiều lần. Vui lòng chờ rồi thử lại. Hãy kiểm tra bộ gõ tiếng Việt và phím Caps Lock.',
   BACKUP_INVALID: 'Tệp sao lưu bị hỏng hoặc không phải của QOR. Dữ liệu hiện tại không bị ảnh hưởng.',
   BACKUP_TOO_NEW: 'Tệp sao lưu được tạo từ phiên bản QOR mới hơn. Hãy cập nhật ứng dụng.',
   FILE_TOO_LARGE: 'Tệp quá lớn (tối đa 100 MB).',
