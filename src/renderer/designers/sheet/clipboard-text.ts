@@ -1,5 +1,6 @@
 import type { CellAddress } from '@qor/core/cells';
-import type { SheetGrid } from '@qor/office/xlsx/sheet-grid';
+import { isDateCode } from '@qor/office/formula/format';
+import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import type { CellStyle } from '@qor/office/xlsx/styles';
 import { cellAt, cellCovering, styleOf, withDecimalPoint } from './grid';
 import { type CellSelection, selectedLines } from './selection';
@@ -111,7 +112,21 @@ function escapeHtml(text: string): string {
     .replaceAll('"', '&quot;');
 }
 
-function cellStyleCss({ font, fill, horizontal, vertical, wrap, border }: CellStyle): string {
+/**
+ * What a number is worth, as spreadsheets tell each other beside its text: in another country "412,000" is 412. A number
+ * that shows as a date has none here, for its text is what one would type.
+ */
+function valueAttributes({ isNumber, raw }: GridCell, { numberFormat }: CellStyle): string {
+  if (!isNumber || !/^-?\d+(\.\d+)?$/.test(raw) || isDateCode(numberFormat)) return '';
+  // The format is written as the United States write it, whose language has the number 1033.
+  return ` x:num="${raw}" sdval="${raw}" sdnum="1033;0;${escapeHtml(numberFormat)}"`;
+}
+
+/** A format code within quotes of a style sheet, with every sign escaped as spreadsheets do it. */
+const formatCss = (code: string) =>
+  code.replace(/[^\p{L}\p{N}]/gu, (sign) => (sign === '"' ? '\\0022' : `\\${sign}`));
+
+function cellStyleCss({ font, fill, horizontal, vertical, wrap, border, numberFormat }: CellStyle): string {
   const borders = (['top', 'right', 'bottom', 'left'] as const).map((side) => {
     const line = border?.[side];
     return line && `border-${side}:${HTML_BORDER_CSS.get(line.style) ?? '.5pt solid'} ${line.color}`;
@@ -128,6 +143,7 @@ function cellStyleCss({ font, fill, horizontal, vertical, wrap, border }: CellSt
     ['top', 'bottom'].includes(vertical) && `vertical-align:${vertical}`,
     vertical === 'center' && 'vertical-align:middle',
     wrap && 'white-space:normal',
+    numberFormat !== 'General' && `mso-number-format:"${formatCss(numberFormat)}"`,
     ...borders,
   ];
   return declarations.filter(Boolean).join(';');
@@ -142,9 +158,11 @@ export function rangeToHtmlTable(view: SheetGrid, selection: CellSelection): str
     if (isSpanned) return '';
     const span = (name: string, count = 1) => (count > 1 ? ` ${name}="${count}"` : '');
     const spans = span('rowspan', cell?.rowSpan) + span('colspan', cell?.columnSpan);
-    const style = escapeHtml(cellStyleCss(styleOf(view, cell)));
-    return `<td${spans} style="${style}">${escapeHtml(cell?.text ?? '').replaceAll('\n', '<br>')}</td>`;
+    const look = styleOf(view, cell);
+    const value = cell ? valueAttributes(cell, look) : '';
+    const style = escapeHtml(cellStyleCss(look));
+    return `<td${spans}${value} style="${style}">${escapeHtml(cell?.text ?? '').replaceAll('\n', '<br>')}</td>`;
   }
   const rows = positionsOf(selection).map((row) => `<tr>${row.map(cellHtml).join('')}</tr>`);
-  return `<table style="border-collapse:collapse">${rows.join('')}</table>`;
+  return `<table xmlns:x="urn:schemas-microsoft-com:office:excel" style="border-collapse:collapse">${rows.join('')}</table>`;
 }

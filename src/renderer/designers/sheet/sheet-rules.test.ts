@@ -111,6 +111,25 @@ describe('the clipboard', () => {
       `font-family:'A"><b>';font-size:10pt;font-weight:700;vertical-align:bottom;border-bottom:2.5pt double #FF0000`,
     );
   });
+
+  it('gives numbers their value, which another country would read differently, and days none', () => {
+    const styles = Object.fromEntries(
+      ['#,##0 "đ"', 'dd'].map((numberFormat, index) => [index, { ...PLAIN_STYLE, numberFormat }]),
+    );
+    const view = sheetPreview(
+      {
+        A1: { text: '412,000 đ', raw: '412000', isNumber: true },
+        B1: { text: '15', isNumber: true, style: 1 },
+      },
+      { styles },
+    );
+    const cells = [...rangeToHtmlTable(view, range('A1:B1')).matchAll(/<td(.*?) style="(.*?)"/g)];
+    expect(cells.map(([, value]) => value)).toEqual([
+      ' x:num="412000" sdval="412000" sdnum="1033;0;#,##0 &quot;đ&quot;"',
+      '',
+    ]);
+    expect(cells[0]![2]).toContain(String.raw`mso-number-format:&quot;\#\,\#\#0\ \0022đ\0022&quot;`);
+  });
 });
 
 it.each([
