@@ -9,7 +9,6 @@ import {
   TASK_SOURCES,
   WORK_VALUES,
 } from '@qor/core/report-sources';
-import { MAX_PLACE_LENGTH } from '@qor/core/template-fields';
 import { useEffect, useRef } from 'react';
 import { useAppState } from '../../client/app-state';
 import { ipcClient } from '../../client/ipc-client';
@@ -22,6 +21,7 @@ import { classes } from '../../ui/classes';
 import { IconButton } from '../../ui/icon-button';
 import { Select, TextInput } from '../../ui/inputs';
 import { SegmentedControl } from '../../ui/segmented-control';
+import { PlaceInput } from '../session/place-input';
 
 /** A binding ties a cell of the user's workbook to a figure of the report, its source. */
 
@@ -130,12 +130,11 @@ export function ReportFieldRow({ problem, isActive, onRemove, onFocus, ...detail
       onClick={onFocus}
     >
       <div className="report-binding">
-        <TextInput
+        <PlaceInput
           aria-label={texts.cell}
           aria-invalid={problem !== undefined}
-          maxLength={MAX_PLACE_LENGTH}
           value={field.cell}
-          onChange={({ target }) => onChange({ cell: target.value.toUpperCase() })}
+          onChange={(cell) => onChange({ cell })}
         />
         <Select
           aria-label={texts.source}

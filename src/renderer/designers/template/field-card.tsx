@@ -3,7 +3,6 @@ import {
   type FieldSource,
   type FieldType,
   MAX_LABEL,
-  MAX_PLACE_LENGTH,
   normalizeAddress,
 } from '@qor/core/template-fields';
 import { useEffect, useRef } from 'react';
@@ -17,6 +16,7 @@ import { Field } from '../../ui/field';
 import { Icon } from '../../ui/icon';
 import { IconButton } from '../../ui/icon-button';
 import { TextInput } from '../../ui/inputs';
+import { PlaceInput } from '../session/place-input';
 import {
   ChoiceField,
   FieldMoreOptions,
@@ -132,13 +132,11 @@ function FieldForm({ title, ...props }: TemplateFieldCardProps & { title: string
           onChange={changeType}
         />
         <Field label={texts.cell}>
-          <TextInput
+          <PlaceInput
             value={field.cell}
-            maxLength={MAX_PLACE_LENGTH}
             placeholder={isWord ? texts.placePlaceholder : texts.cellPlaceholder}
-            spellCheck={false}
             aria-invalid={field.cell !== '' && normalizeAddress(field.cell) === null}
-            onChange={({ target }) => onChange({ cell: target.value.toUpperCase() })}
+            onChange={(cell) => onChange({ cell })}
           />
         </Field>
       </div>
