@@ -58,7 +58,7 @@ it('makes the rows of a pasted table, past one that fails, and that one in a lat
   await expect.element(textbox('Họ tên, dòng 2')).toBeDisabled();
   expect(bridge.sent('templates.generate')).toMatchObject([
     {
-      title: 'Phiếu - An',
+      title: 'Phiếu - An Phòng 2',
       number: '007',
       values: { B1: 'true', B3: '2026-03-05', B4: '1.000', B5: 'Lê Thu Hà' },
     },

@@ -140,7 +140,9 @@ const EXACT_TYPES: readonly FieldType[] = ['number', 'money', 'dateTime'];
 
 /** A text of another program becomes a value: "x" a tick, "5/3/2026" a date. */
 function setBatchCell(row: BatchRow, column: BatchColumn, cell: ReadCell): BatchRow {
-  if (!column.field) return withCell(row, column, textOf(cell).trim());
-  const text = EXACT_TYPES.includes(column.field.type) ? exactOf(cell) : textOf(cell);
-  return withCell(row, column, normalizeBatchValue(column.field, text));
+  const { field } = column;
+  const given = field && EXACT_TYPES.includes(field.type) ? exactOf(cell) : textOf(cell);
+  // A control of one line shows its words as one where a line ended.
+  const text = field?.type === 'multiline' ? given : given.replace(/\s*\n\s*/g, ' ');
+  return withCell(row, column, field ? normalizeBatchValue(field, text) : text.trim());
 }
