@@ -28,7 +28,7 @@ export const devices = {
   firewallBlockedWhy:
     'Thường do lần trước khi Windows hỏi quyền (có thể hỏi tài khoản quản trị của công ty), hộp thoại đã bị hủy. Sau đó Windows tự chặn QOR và không hỏi lại nữa; QOR không tự mở được vì việc này cần quyền quản trị.',
   firewallBlockedWorkaround:
-    'Máy này vẫn kết nối tới máy khác được: hãy bật Cho phép tìm thấy và ghép ở máy kia, rồi bấm Ghép hoặc Gửi không gian từ máy này.',
+    'Máy này vẫn kết nối tới máy khác được: hãy bật Cho phép tìm thấy và ghép ở máy kia, rồi bấm Ghép trên máy này.',
   firewallOpen: 'Mở cài đặt tường lửa',
   firewallCheck: 'Kiểm tra lại',
   firewallAdmin: 'Dành cho quản trị viên',
