@@ -170,8 +170,9 @@ export class Program {
   async quit(): Promise<void> {
     if (this.#isQuitting) return;
     const { logger } = this.#parts;
-    // A design that has only just been changed is not known to be unsaved.
-    await this.#mainWindow.settle();
+    // A design that has only just been changed is not known to be unsaved. On the lock screen nothing waits, and the
+    // password's field would lose the focus.
+    if (this.#session.isUnlocked) await this.#mainWindow.settle();
     if (!(await this.#mayLoseUnsaved())) {
       await this.#updater?.cancelPending().catch((error) => logger.error('update-cancel', error));
       await this.showWindow();
