@@ -71,6 +71,11 @@ it('makes the rows of a pasted table, past one that fails, and that one in a lat
   await button('Tạo 1 tờ trình').click();
   await expect.element(page.getByText('Đã tạo 1 tờ trình.')).toBeVisible();
   await expect.poll(asksBeforeClosing).toBe(false);
+
+  await button('Xuất tệp ra thư mục').click();
+  await button('Chọn thư mục').click();
+  const ids = ['Phiếu - An Phòng 2', 'later', 'Phiếu - 4'];
+  await expect.poll(() => bridge.sent('documents.exportFiles')).toEqual([{ ids }]);
 });
 
 it("shows the user's own details in every new row, and prints none that were taken out", async () => {

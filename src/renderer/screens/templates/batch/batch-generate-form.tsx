@@ -59,6 +59,10 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
   const isRunning = progress !== null;
   const isToMake = (row: BatchRow) => !checkRow(row).isBlank && states[row.key]?.kind !== 'done';
   const toMake = rows.filter(isToMake);
+  const made = rows.flatMap(({ key }) => {
+    const state = states[key];
+    return state?.kind === 'done' ? [state.documentId] : [];
+  });
 
   function startOver(newRows: BatchRow[]): void {
     setRows(newRows);
@@ -146,9 +150,7 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
         >
           {isRunning ? texts.stop : texts.start(toMake.length)}
         </Button>
-        {!isRunning && result && result.ids.length > 0 && (
-          <MadeDocuments ids={result.ids} workspaceId={template.workspaceId} />
-        )}
+        {!isRunning && made.length > 0 && <MadeDocuments ids={made} workspaceId={template.workspaceId} />}
       </footer>
       <UnsentWorkGuard hasUnsent={toMake.length > 0} onLeave={stop} />
     </>
