@@ -39,9 +39,9 @@ it.each<[string, TableSheet[]]>([
 
 it('says the same in the workbook and on paper', () => {
   const inWorkbook = readTable(writeTables([summary]))
-    .flat()
-    .filter(Boolean)
-    .map((cell) => (typeof cell === 'string' ? cell : cell.text));
+    .flatMap(({ rows }) => rows.flatMap(({ cells }) => cells))
+    .map((cell) => (typeof cell === 'string' ? cell : (cell?.text ?? '')))
+    .filter(Boolean);
   const { pages } = renderTables([summary], { metrics: createFontMetrics(() => null) });
   const onPaper = pages.flatMap(({ items }) =>
     items.flatMap((item) => (item.type === 'text' ? item.text : [])),

@@ -4,7 +4,7 @@ import type { ReportField } from '@qor/core/report-files';
 import type { Settings } from '@qor/core/settings';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { RenderedPages } from '@qor/office/page-model';
-import type { ReadCell } from '@qor/office/tables/read-table';
+import type { ReadSheet } from '@qor/office/tables/read-table';
 import type { CalendarTable } from './calendar-table';
 import type { IpcEvent, IpcMethod, IpcNamespace } from './ipc-channels';
 import type { ActivityList } from './records/activity';
@@ -155,7 +155,7 @@ export type IpcAnswers = AnswerPerCall<{
   documentStatuses: LabelAnswers;
   choiceLists: LabelAnswers & { list: ChoiceListRecord[]; addItem: undefined };
   documentReminders: { list: DocumentReminderRecord[]; add: Created; remove: undefined };
-  tables: { read: DialogResult<{ rows: ReadCell[][] }>; render: RenderedPages; save: SaveResult };
+  tables: { read: DialogResult<{ sheets: ReadSheet[] }>; render: RenderedPages; save: SaveResult };
   reports: { get: PeriodReport; log: WorkLog; task: TaskReport };
   reportTemplates: {
     list: ReportTemplateRecord[];

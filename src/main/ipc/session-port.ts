@@ -1,5 +1,5 @@
 import type { PrintOptions } from '@qor/core/print-options';
-import type { ReadCell } from '@qor/office/tables/read-table';
+import type { ReadSheet } from '@qor/office/tables/read-table';
 import type { ValidPayload } from '../../shared/ipc-contract';
 import type { AboutDeveloper } from '../../shared/records/app';
 import type {
@@ -78,7 +78,7 @@ interface ReportTemplateFiles {
 }
 
 interface TableFiles {
-  read(filePath: string): Promise<ReadCell[][]>;
+  read(filePath: string): Promise<ReadSheet[]>;
   render: CallsOf<'tables'>['render'];
   save(destination: string, sheets: ValidPayload<'tables', 'save'>['sheets']): Promise<void>;
 }

@@ -11,9 +11,22 @@ export const templateBatch = {
   sampleSaved: 'Đã lưu bảng trống',
   noColumns: 'Không tìm thấy dữ liệu: dòng tên cột phải giống tên các ô nhập của mẫu.',
   loaded: (count: number) => `Đã lấy ${count} dòng.`,
-  cut: (most: number) =>
-    `Mỗi lần chỉ tạo tối đa ${most} tờ trình nên các dòng sau đã bị bỏ ra. Hãy thêm các dòng đó ở lần sau.`,
+  cut: (most: number, count: number) =>
+    `Mỗi lần chỉ tạo tối đa ${most} tờ trình nên ${count} dòng sau đã bị bỏ ra. Hãy thêm các dòng đó ở lần sau.`,
+  next: (row: number) =>
+    `Các dòng đó bắt đầu từ dòng ${row} của trang tính: ẩn các dòng đã lấy trong Excel, lưu tệp rồi lấy dữ liệu lại.`,
   missing: (columns: string) => `Không có cột: ${columns}.`,
+  fromProfile: (columns: string) => `Lấy theo hồ sơ của bạn: ${columns}.`,
+  sheet: (name: string) => `Trang tính: ${name}.`,
+  left: (count: number, reasons: string) => `Không lấy ${count} dòng: ${reasons}.`,
+  leftReasons: {
+    hidden: (count: number) => `${count} dòng đang ẩn`,
+    totals: (count: number) => `${count} dòng tổng cộng`,
+    groups: (count: number) => `${count} dòng tên nhóm hoặc tiêu đề`,
+    below: (count: number) => `${count} dòng dưới bảng`,
+    blank: (count: number) => `${count} dòng chưa điền`,
+    further: (count: number) => `${count} dòng nối tiếp của cùng một người`,
+  },
   noLists: 'Danh sách lặp theo dòng chỉ ghi được khi tạo từng tờ trình.',
   needsLists: (labels: string) =>
     `Mẫu này bắt buộc nhập danh sách (${labels}), mà danh sách chỉ ghi được khi tạo từng tờ trình.`,

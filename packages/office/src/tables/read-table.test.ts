@@ -5,13 +5,20 @@ import { type ReadCell, readTable } from './read-table';
 const text = (cell: string, value: string) =>
   `<c r="${cell}" t="inlineStr"><is><t xml:space="preserve">${value}</t></is></c>`;
 const data = (rows: string) => `<sheetData>${rows}</sheetData>`;
+const styled = (code: string) => ({
+  'xl/styles.xml': `<styleSheet><numFmts><numFmt numFmtId="200" formatCode="${code}"/></numFmts>
+    <cellXfs><xf numFmtId="200"/></cellXfs></styleSheet>`,
+});
+/** The cells of the sheet that comes first. */
+const cellsOf = (bytes: Uint8Array) => readTable(bytes)[0]!.rows.map(({ cells }) => cells);
 
-function withStates(states: string[], sheets: string[]): Uint8Array {
+function withStates(states: string[], sheets: string[], open = 0): Uint8Array {
   const entries = states.map(
     (state, index) => `<sheet name="S${index}" state="${state}" r:id="r${index + 1}"/>`,
   );
   return packageOf(sheets, {
-    'xl/workbook.xml': `<workbook><sheets>${entries.join('')}</sheets></workbook>`,
+    'xl/workbook.xml': `<workbook><bookViews><workbookView activeTab="${open}"/></bookViews>
+      <sheets>${entries.join('')}</sheets></workbook>`,
   }).save();
 }
 
@@ -19,30 +26,56 @@ it('reads what the cells show, in their places, without the empty rows', () => {
   const rows = `<row r="5"><c r="A5" s="3"><v>0.25</v></c><c r="B5"><f>1+1</f></c>${text('IQ5', 'too far')}</row>
     <row r="1">${text('B1', ' Họ tên ')}<c r="D1" s="1"/></row><row r="2">${text('A2', '  ')}</row><row r="3"/>`;
   expect(readTable(packageOf([data(rows)]).save())).toEqual([
-    ['', 'Họ tên', '', ''],
-    ['25%', ''],
+    {
+      name: 'Sheet1',
+      rows: [
+        { number: 1, cells: ['', 'Họ tên', '', ''] },
+        { number: 5, cells: ['25%', '2'] },
+      ],
+      hidden: [],
+    },
   ]);
 });
 
-it('stops at 2,000 filled rows', () => {
-  const rows = Array.from({ length: 3000 }, (_, index) => `<row/><row><c><v>${index + 1}</v></c></row>`);
-  const read = readTable(packageOf([data(rows.join(''))]).save());
-  expect([read.length, read.at(-1)]).toEqual([2000, ['2000']]);
+it('stops at 5,000 filled rows', () => {
+  const rows = Array.from({ length: 6000 }, (_, index) => `<row/><row><c><v>${index + 1}</v></c></row>`);
+  const read = cellsOf(packageOf([data(rows.join(''))]).save());
+  expect([read.length, read.at(-1)]).toEqual([5000, ['5000']]);
 });
 
-it('takes the first visible sheet, and refuses a workbook without one', () => {
-  const sheets = ['ẩn', 'hiện'].map((value) => data(`<row>${text('A1', value)}</row>`));
-  expect(readTable(withStates(['veryHidden', 'visible'], sheets))).toEqual([['hiện']]);
-  expect(() => readTable(withStates(['hidden', 'hidden'], sheets))).toThrow(
+it('begins with the sheet that was open, and refuses a workbook without a visible one', () => {
+  const sheets = ['ẩn', 'tháng 11', 'tháng 12'].map((value) => data(`<row>${text('A1', value)}</row>`));
+  const namesIn = (bytes: Uint8Array) => readTable(bytes).map(({ name }) => name);
+  const states = ['veryHidden', 'visible', 'visible'];
+  expect(namesIn(withStates(states, sheets))).toEqual(['S1', 'S2']);
+  expect(namesIn(withStates(states, sheets, 2))).toEqual(['S2', 'S1']);
+  expect(() => readTable(withStates(['hidden'], sheets.slice(0, 1)))).toThrow(
     expect.objectContaining({ code: 'TEMPLATE_INVALID' }),
   );
 });
 
+it('says for each row what merged cells say, and names the hidden rows', () => {
+  const rows = `<row r="1">${text('A1', 'Lương')}${text('C1', 'Kho')}</row><row r="2">${text('A2', 'An')}</row>
+    <row r="3" hidden="1">${text('A3', 'Bình')}</row><row r="4"><c r="A4"/></row>`;
+  const merges = '<mergeCells><mergeCell ref="A1:B1"/><mergeCell ref="C1:C4"/></mergeCells>';
+  expect(readTable(packageOf([data(rows) + merges]).save())[0]).toMatchObject({
+    rows: [{ cells: ['Lương', null, 'Kho'] }, { cells: ['An', '', 'Kho'] }],
+    hidden: [3],
+  });
+});
+
+it('takes days as they were typed and are shown, though the program took some of them for others', () => {
+  const days = (first: string) => `<row>${text('A1', first)}</row><row><c r="A2"><v>46086</v></c></row>`;
+  const read = (first: string) => cellsOf(packageOf([data(days(first))], styled('m/d/yyyy')).save())[1];
+  expect(read('15/3/2026')).toEqual([{ text: '03/05/2026', value: '2026-05-03' }]);
+  expect(read('3/15/2026')).toEqual([{ text: '05/03/2026', value: '2026-03-05' }]);
+});
+
 it.each<[number, string, ReadCell]>([
-  [46086, 'd/m/yyyy', { text: '5/3/2026', value: '05/03/2026' }],
-  [46086, 'm/d/yyyy', '05/03/2026'],
-  [46086, 'mm/yyyy', { text: '03/2026', value: '05/03/2026' }],
-  [46086.604166666664, 'm/d/yy h:mm AM/PM', '05/03/2026 14:30'],
+  [46086, 'd/m/yyyy', { text: '5/3/2026', value: '2026-03-05' }],
+  [46086, 'm/d/yyyy', { text: '05/03/2026', value: '2026-03-05' }],
+  [46086, 'mm/yyyy', { text: '03/2026', value: '2026-03-05' }],
+  [46086.604166666664, 'm/d/yy h:mm AM/PM', { text: '05/03/2026 14:30', value: '2026-03-05 14:30' }],
   [0.604166666666667, 'h:mm AM/PM', { text: '2:30 PM', value: '14:30' }],
   [1.25, '[h]:mm', '30:00'],
   [2.345, 'General', '2,3450'],
@@ -52,11 +85,11 @@ it.each<[number, string, ReadCell]>([
   [333333.25, '#,##0', { text: '333,333', value: '333333,25' }],
   [0.12345, '0%', { text: '12%', value: '12,3450%' }],
   [912345678, '0000000000', '0912345678'],
+  [0, '_(* #,##0_);_(* \\(#,##0\\);_(* &quot;-&quot;??_)', '0'],
+  [79203001234, '0.0E+00', '79203001234'],
 ])('reads %d as what it is, though the cell shows it as %s', (number, code, read) => {
-  const styles = `<styleSheet><numFmts><numFmt numFmtId="200" formatCode="${code}"/></numFmts>
-    <cellXfs><xf numFmtId="200"/></cellXfs></styleSheet>`;
   const cells = data(`<row><c><v>${number}</v></c></row>`);
-  expect(readTable(packageOf([cells], { 'xl/styles.xml': styles }).save())).toEqual([[read]]);
+  expect(cellsOf(packageOf([cells], styled(code)).save())).toEqual([[read]]);
 });
 
 it('refuses a table whose cells share one long text', () => {

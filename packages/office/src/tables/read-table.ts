@@ -4,30 +4,56 @@ import { tooLarge } from '../archive';
 import { serialToDate } from '../formula/date-serials';
 import { bare, showsDay } from '../formula/format-code';
 import { steady } from '../formula/precision';
+import { recalculate } from '../xlsx/calculation/calculate';
 import { storedValue } from '../xlsx/calculation/stored-value';
+import { heightOf } from '../xlsx/rows';
 import type { Sheet } from '../xlsx/sheet';
 import { Workbook } from '../xlsx/workbook';
-import { invalidFile } from '../xml';
+import { attribute, first, invalidFile } from '../xml';
 
-const MAX_ROWS = 2000;
+/** More than any batch takes, so that whoever reads a list can tell how many of its rows are left. */
+const MAX_ROWS = 5000;
 const MAX_COLUMNS = 250;
+/** Further sheets are read only below this count. */
+const MAX_CELLS = 500_000;
 /** Of all cells together, which may share one long text. */
 const MAX_CHARACTERS = 50_000_000;
 
 /**
- * The text that a cell shows. Where people in Vietnam would type its number or date in another way, `value` is that,
- * and the text is no other number or day to them: 2.345 would be thousands, and 3/5 the third of May.
+ * The text that a cell shows. Where people in Vietnam would type its number in another way, `value` is that, and for a
+ * date its key. The text is no other number or day to them: 2.345 would be thousands, and 3/5 the third of May. Null
+ * stands for what the cell to the left covers, being merged.
  */
-export type ReadCell = string | Reading;
+export type ReadCell = string | Reading | null;
 
 interface Reading {
   text: string;
   value: string;
 }
 
+export interface ReadRow {
+  /** In the sheet, from 1. */
+  number: number;
+  cells: ReadCell[];
+}
+
+export interface ReadSheet {
+  name: string;
+  /** Those that are in sight and not empty. */
+  rows: ReadRow[];
+  /** The numbers of the others that are not empty. */
+  hidden: number[];
+}
+
 const CLOCK_CODES = /[hs]/i;
 const ELAPSED = /\[[hms]+\]/i;
 const MONTH_FIRST = /^[^dy]*(?<!m)mm?[^a-z]+d/i;
+const TYPED_DAY = /^(?:1[3-9]|2\d|3[01])[/.-](?:0?[1-9]|1[0-2])[/.-](?:\d{4}|\d{2})(?!\d)/;
+const AMBIGUOUS_DAY = /^\d+-\d+-(?:0\d|1[0-2])/;
+/** What formats for accounts show for 0. */
+const DASH = /^[-–—][^\p{L}\d]*(?:đ|vnđ|vnd)?$/iu;
+/** A number too long for its format: the identity number 1.20301E+11. */
+const EXPONENT = /^-?[\d.,]+E\+?\d+$/;
 /** Three decimals alone would be read as thousands. */
 const LIKE_THOUSANDS = /^-?[1-9]\d*,\d{3}$/;
 
@@ -41,7 +67,10 @@ function readNumber(number: number, text: string): Reading {
   const typed = numberFormatter.format(size);
   const value = (LIKE_THOUSANDS.test(typed) ? `${typed}0` : typed) + sign;
   // A rounded number or one in thousands is what the author shows; one without its sign or its point is not.
-  const isMisread = shown !== null && (shown * size < 0 || Math.abs(shown) > 2 * Math.abs(size));
+  const isMisread =
+    shown === null
+      ? EXPONENT.test(text) || (size === 0 && DASH.test(text))
+      : shown * size < 0 || Math.abs(shown) > 2 * Math.abs(size);
   return { text: isMisread ? value : text, value };
 }
 
@@ -49,10 +78,14 @@ function readMoment(serial: number, text: string, code: string, uses1904: boolea
   const hasDay = showsDay(code);
   // A duration, or no day at all.
   if (ELAPSED.test(code) || hasDay !== serial >= 1) return { text, value: text };
-  const [date = '', clock = ''] = serialToDate(serial, uses1904).toISOString().split(/[T.]/);
-  const day = hasDay ? date.split('-').reverse().join('/') : '';
-  const value = [day, CLOCK_CODES.test(code) ? clock.replace(/:00$/, '') : ''].filter(Boolean).join(' ');
-  return { text: MONTH_FIRST.test(code) ? value : text, value };
+  const [date = '', time = ''] = serialToDate(serial, uses1904).toISOString().split(/[T.]/);
+  const clock = CLOCK_CODES.test(code) ? time.replace(/:00$/, '') : '';
+  const written = (day: string) => [hasDay && day, clock].filter(Boolean).join(' ');
+  const isMonthFirst = MONTH_FIRST.test(code);
+  return {
+    text: isMonthFirst ? written(date.split('-').reverse().join('/')) : text,
+    value: written(date),
+  };
 }
 
 function readCell(sheet: Sheet, address: CellAddress): ReadCell {
@@ -67,25 +100,98 @@ function readCell(sheet: Sheet, address: CellAddress): ReadCell {
   return text === value ? text : { text, value };
 }
 
-function cellsOf(sheet: Sheet, row: number): ReadCell[] {
-  const columns = [...sheet.rows.get(row)!.cells.keys()].filter((column) => column <= MAX_COLUMNS);
-  return Array.from({ length: Math.max(0, ...columns) }, (_, index) =>
-    readCell(sheet, { row, column: index + 1 }),
-  );
+/** How far merged cells reach in each row: files need not hold the cells that others cover. */
+function mergedWidths(sheet: Sheet): Map<number, number> {
+  const widths = new Map<number, number>();
+  const last = sheet.lastCell().row;
+  for (const { from, to } of sheet.merges) {
+    const width = Math.min(to.column, MAX_COLUMNS);
+    for (let row = from.row; row <= Math.min(to.row, last); row += 1) {
+      widths.set(row, Math.max(width, widths.get(row) ?? 0));
+    }
+  }
+  return widths;
 }
 
-/** What the first visible sheet of a workbook shows, row by row. Empty rows are left out. */
-export function readTable(bytes: Uint8Array): ReadCell[][] {
-  const sheet = Workbook.open(bytes).sheets.find(({ isHidden }) => !isHidden);
-  if (!sheet) throw invalidFile();
-  const rows: ReadCell[][] = [];
-  let characters = 0;
-  for (const row of [...sheet.rows.keys()].sort((one, other) => one - other)) {
-    const cells = cellsOf(sheet, row);
-    for (const cell of cells) characters += (typeof cell === 'string' ? cell : cell.text).length;
-    if (characters > MAX_CHARACTERS) throw tooLarge();
-    if (cells.some(Boolean)) rows.push(cells);
-    if (rows.length === MAX_ROWS) break;
+/** A cell merged over several rows says the same for each of them, as the name of a department does. */
+function cellsOf(sheet: Sheet, row: number, mergedWidth: number): ReadCell[] {
+  const columns = [...sheet.rows.get(row)!.cells.keys()].filter((column) => column <= MAX_COLUMNS);
+  return Array.from({ length: Math.max(mergedWidth, ...columns) }, (_, index) => {
+    const column = index + 1;
+    const anchor = sheet.anchor({ row, column });
+    return anchor.column < column ? null : readCell(sheet, anchor);
+  });
+}
+
+const lengthOf = (cell: ReadCell) => (typeof cell === 'string' ? cell : (cell?.text ?? '')).length;
+
+/** A row that only shares the cells of the row above it says nothing of its own. */
+const isFilled = (sheet: Sheet, row: number) =>
+  [...sheet.rows.get(row)!.cells.keys()].some(
+    (column) => column <= MAX_COLUMNS && sheet.displayText({ row, column }).trim() !== '',
+  );
+
+/**
+ * Where days are typed day first, a spreadsheet program that expects the month first keeps 15/3/2026 as a text and
+ * takes 5/3/2026 for the third of May. The sheet still shows 5/3/2026.
+ */
+function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
+  const typed = new Set<number>();
+  for (const { cells } of rows) {
+    for (const [index, cell] of cells.entries()) {
+      if (typeof cell === 'string' && TYPED_DAY.test(cell)) typed.add(index);
+    }
   }
-  return rows;
+  for (const index of typed) {
+    const turned = rows.flatMap(({ number, cells }) => {
+      const cell = cells[index];
+      const format = sheet.styleIndex(sheet.anchor({ row: number, column: index + 1 }));
+      const isTurned =
+        cell && typeof cell !== 'string' && MONTH_FIRST.test(sheet.workbook.styles.formatCode(format));
+      return isTurned ? [cell] : [];
+    });
+    if (!turned.every(({ value }) => AMBIGUOUS_DAY.test(value))) continue;
+    for (const cell of turned) {
+      cell.text = cell.text.replace(/^(\d+)\/(\d+)/, '$2/$1');
+      cell.value = cell.value.replace(/-(\d+)-(\d+)/, '-$2-$1');
+    }
+  }
+}
+
+/**
+ * What the visible sheets of a workbook show, the one that was open when it was saved first. Empty rows are left out.
+ */
+export function readTable(bytes: Uint8Array): ReadSheet[] {
+  const workbook = Workbook.open(bytes);
+  // Programs that only write files leave the results of formulas to those that show them.
+  recalculate(workbook, { now: new Date(), onlyMissing: true });
+  const open = Number(attribute(first(first(workbook.root, 'bookViews'), 'workbookView'), 'activeTab') ?? 0);
+  const visible = workbook.sheets.filter(({ isHidden }) => !isHidden);
+  visible.sort((one, other) => Number(other.index === open) - Number(one.index === open));
+  if (visible.length === 0) throw invalidFile();
+  const sheets: ReadSheet[] = [];
+  let characters = 0;
+  let count = 0;
+  for (const sheet of visible) {
+    if (count > MAX_CELLS) break;
+    const { name } = sheet;
+    const read: ReadSheet = { name, rows: [], hidden: [] };
+    const widths = mergedWidths(sheet);
+    for (const number of [...sheet.rows.keys()].sort((one, other) => one - other)) {
+      if (!isFilled(sheet, number)) continue;
+      if (heightOf(sheet, number) === 0) {
+        read.hidden.push(number);
+        continue;
+      }
+      const cells = cellsOf(sheet, number, widths.get(number) ?? 0);
+      for (const cell of cells) characters += lengthOf(cell);
+      if (characters > MAX_CHARACTERS) throw tooLarge();
+      count += cells.length;
+      read.rows.push({ number, cells });
+      if (read.rows.length === MAX_ROWS) break;
+    }
+    restoreTypedDays(sheet, read.rows);
+    sheets.push(read);
+  }
+  return sheets;
 }

@@ -10,7 +10,7 @@ export function tableHandlers({ session, dialogs }: HandlerParts): CallsOf<'tabl
     read: async () => {
       const tables = serviceOf(session, 'tables');
       return withChoice(dialogs.openFile({ filters: EXCEL_FILTER }), async (path) => ({
-        rows: await tables.read(path),
+        sheets: await tables.read(path),
       }));
     },
     save: async ({ title, sheets }) => {

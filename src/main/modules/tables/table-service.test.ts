@@ -22,9 +22,10 @@ it('saves over a file, and reads back what it saved', async () => {
   await tables.save(path, [{ name: 'Mẫu', blocks: [{ columns, rows: [['Trần Thị Ánh', '2026-03-05']] }] }]);
 
   expect(await readdir(folder)).toEqual(['Danh sách.xlsx']);
-  expect(await tables.read(path)).toEqual([
+  const [sheet] = await tables.read(path);
+  expect(sheet!.rows.map(({ cells }) => cells)).toEqual([
     ['Họ tên', 'Ngày'],
-    ['Trần Thị Ánh', '05/03/2026'],
+    ['Trần Thị Ánh', { text: '05/03/2026', value: '2026-03-05' }],
   ]);
 });
 

@@ -4,7 +4,7 @@ import { MAX_TEMPLATE_BYTES } from '@qor/core/limits';
 import type { TableSheet } from '@qor/core/tables';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import type { RenderedPages } from '@qor/office/page-model';
-import type { ReadCell } from '@qor/office/tables/read-table';
+import type { ReadSheet } from '@qor/office/tables/read-table';
 import { USUAL_RIGHTS, writeAtomically } from '../../base/atomic-write';
 import { limited } from '../../office/time-limit';
 
@@ -22,7 +22,7 @@ export class TableService {
     this.#metrics = metrics;
   }
 
-  async read(sourcePath: string): Promise<ReadCell[][]> {
+  async read(sourcePath: string): Promise<ReadSheet[]> {
     const { size } = await stat(sourcePath);
     if (size > MAX_TEMPLATE_BYTES) {
       throw new DomainError(ErrorCode.TEMPLATE_TOO_LARGE, 'The workbook is too large');

@@ -1,5 +1,6 @@
 import type { CellAddress } from '@qor/core/cells';
 import { isDateCode } from '@qor/office/formula/format';
+import type { ReadRow, ReadSheet } from '@qor/office/tables/read-table';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import type { CellStyle } from '@qor/office/xlsx/styles';
 import { cellAt, cellCovering, styleOf, withDecimalPoint } from './grid';
@@ -15,6 +16,8 @@ const HTML_BORDER_CSS = new Map([
 
 /** A tab, a line break, a field in quotes, or any other run. A carriage return on its own matches nothing. */
 const PIECE = /\t|\r?\n|"((?:[^"]|"")*)"(?=\t|\r?\n|$)|[^\t\r\n]+/g;
+
+const HIDDEN_ROW = /<tr(?=[^>]*display:\s*none)/gi;
 
 /** The window's content security policy would report each of them, even in a document that is only read. */
 const HTML_STYLES = /<style.*?<\/style>|\sstyle=(?:"[^"]*"|'[^']*')/gis;
@@ -73,21 +76,32 @@ function htmlCellText(cell: HTMLTableCellElement): string {
   return cell.textContent.replace(/ *\n */g, '\n').trim();
 }
 
-/** A merged cell leaves the positions that it covers empty, as it does in tab-separated text. */
-function htmlTableRows({ rows }: HTMLTableElement): string[][] {
-  const texts = Array.from(rows, (): string[] => []);
+/** `cover` answers what stands in the positions that a merged cell covers, by default nothing, as in tab-separated text. */
+function htmlTableRows<Covered = string>(
+  { rows }: HTMLTableElement,
+  cover: (text: string, across: number) => string | Covered = () => '',
+): (string | Covered)[][] {
+  const texts = Array.from(rows, (): (string | Covered)[] => []);
   for (const [index, { cells }] of [...rows].entries()) {
     let column = 0;
     for (const cell of cells) {
       while (texts[index]![column] !== undefined) column += 1;
+      const text = htmlCellText(cell);
       for (const row of texts.slice(index, index + cell.rowSpan)) {
-        for (let across = 0; across < cell.colSpan; across += 1) row[column + across] = '';
+        for (let across = 0; across < cell.colSpan; across += 1) row[column + across] = cover(text, across);
       }
-      texts[index]![column] = htmlCellText(cell);
+      texts[index]![column] = text;
     }
   }
   return texts.map((row) => Array.from(row, (text = '') => text));
 }
+
+function copiedTable(data: DataTransfer): HTMLTableElement | null {
+  const html = data.getData('text/html').replace(HIDDEN_ROW, '<tr hidden').replace(HTML_STYLES, '');
+  return new DOMParser().parseFromString(html, 'text/html').querySelector('table');
+}
+
+const lettersOf = (words: string) => words.replace(/\s/g, '');
 
 /**
  * The rows that another program has copied. Word processors put every paragraph of a table on a line of its own, some
@@ -96,12 +110,33 @@ function htmlTableRows({ rows }: HTMLTableElement): string[][] {
 export function readClipboardTable(data: DataTransfer): string[][] {
   const text = data.getData('text/plain');
   const rows = parseClipboardTable(text);
-  const html = data.getData('text/html').replace(HTML_STYLES, '');
-  const table = new DOMParser().parseFromString(html, 'text/html').querySelector('table');
+  const table = copiedTable(data);
   if (!table || table.rows.length >= rows.length) return rows;
   const cells = htmlTableRows(table);
-  const lettersOf = (words: string) => words.replace(/\s/g, '');
   return lettersOf(cells.flat().join('')) === lettersOf(text) ? cells : rows;
+}
+
+/**
+ * The rows of a copied list as its sheet shows them. Only the clipboard's HTML tells which rows of the text are hidden,
+ * which are either marked or missing there, and which cells are merged.
+ */
+export function readClipboardList(data: DataTransfer): Omit<ReadSheet, 'name'> {
+  const texts = readClipboardTable(data);
+  const table = copiedTable(data);
+  const merged = table && htmlTableRows(table, (text, across) => (across > 0 ? null : text));
+  const shown = [...(table?.rows ?? [])].flatMap((row, index) =>
+    row.hidden ? [] : [{ letters: lettersOf(row.textContent), cells: merged![index]! }],
+  );
+  const rows: ReadRow[] = [];
+  const hidden: number[] = [];
+  for (const [index, cells] of texts.entries()) {
+    const own = shown[rows.length];
+    if (own?.letters === lettersOf(cells.join(''))) {
+      rows.push({ number: index + 1, cells: cells.map((text, place) => text || (own.cells[place] ?? null)) });
+    } else hidden.push(index + 1);
+  }
+  if (table && rows.length === shown.length) return { rows, hidden };
+  return { rows: texts.map((cells, index) => ({ number: index + 1, cells })), hidden: [] };
 }
 
 function escapeHtml(text: string): string {

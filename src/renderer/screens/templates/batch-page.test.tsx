@@ -1,3 +1,4 @@
+import type { ReadCell } from '@qor/office/tables/read-table';
 import { expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { GeneratedDocument } from '../../../shared/records/templates';
@@ -24,6 +25,10 @@ const TEMPLATE = templateOf([
 const made = (documentId: string) => ({ documentId, fileId: 'file' });
 const openBatch = () => openTemplates('/form/batch', { templates: { get: () => TEMPLATE } });
 
+const listOf = (rows: ReadCell[][]) => ({
+  sheets: [{ name: 'Kho', rows: rows.map((cells, index) => ({ number: index + 1, cells })), hidden: [] }],
+});
+
 function pendingDocument() {
   let resolve = (_: GeneratedDocument) => {};
   const promise = new Promise<GeneratedDocument>((own) => {
@@ -32,10 +37,11 @@ function pendingDocument() {
   return { promise, resolve };
 }
 
-async function paste(cell: string, text: string): Promise<boolean> {
+async function paste(cell: string, text: string, html = ''): Promise<boolean> {
   await expect.element(page.getByLabelText(cell)).toBeInTheDocument();
   const clipboardData = new DataTransfer();
   clipboardData.setData('text/plain', text);
+  clipboardData.setData('text/html', html);
   const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
   return !page.getByLabelText(cell).element().dispatchEvent(event);
 }
@@ -78,19 +84,44 @@ it('makes the rows of a pasted table, past one that fails, and that one in a lat
   await expect.poll(() => bridge.sent('documents.exportFiles')).toEqual([{ ids }]);
 });
 
+it('takes a pasted list with headings for what its sheet shows', async () => {
+  await openBatch();
+  const rows = [
+    ['STT', 'Người lập', 'Họ tên', 'Tiền'],
+    ['1', 'Chi', 'An', ' -   '],
+    ['2', '', 'Bình', ' 5.000 '],
+    ['3', '', 'Cúc', ' 5.000 '],
+    ['4', '', 'Dũng', ' 5.000 '],
+    ['', '', 'Tổng', ' 15.000 '],
+  ];
+  const html = rows.map((cells, index) => {
+    const shown = cells.map((cell, place) => {
+      if (place !== 1 || index === 0 || index > 2) return `<td>${cell}</td>`;
+      return index === 1 ? `<td rowspan="2">${cell}</td>` : '';
+    });
+    return `<tr height=0${index === 3 ? " style='display:none'" : ''}>${shown.join('')}</tr>`;
+  });
+  const text = rows.map((cells) => `${cells.join('\t')}\r\n`).join('');
+  await paste('Họ tên, dòng 1', text, `<table>${html.join('')}</table>`);
+  await expect.element(textbox('Họ tên, dòng 3')).toHaveValue('Dũng');
+  await expect.element(textbox('Người lập, dòng 2')).toHaveValue('Chi');
+  await expect.element(textbox('Người lập, dòng 3')).toHaveValue('');
+  await expect.element(textbox('Tiền, dòng 1')).toHaveValue('0');
+  await expect.element(page.getByText('Không lấy 2 dòng: 1 dòng đang ẩn, 1 dòng tổng cộng.')).toBeVisible();
+});
+
 it("shows the user's own details in every new row, and prints none that were taken out", async () => {
   const bridge = await openBatch();
   await expect.element(textbox('Người lập, dòng 3')).toHaveValue('Lê Thu Hà');
   bridge.answer({
     tables: {
-      read: () => ({
-        rows: [
+      read: () =>
+        listOf([
           ['Họ tên', 'Người lập'],
           ['An', ''],
           ['Bình', 'Chi'],
           ['', ''],
-        ],
-      }),
+        ]),
     },
     templates: { generate: ({ title }) => made(title) },
   });
@@ -163,23 +194,23 @@ it('finds the columns of a workbook by their headings, below whatever stands abo
     ['Danh sách'],
     [],
     ['STT', 'HỌ TÊN *:', 'Gấp', 'Tiền', 'Ngày', 'Tên tờ trình'],
-    ['1', ' An ', '', { text: '333,333', value: '333333,25' }, { text: '3-2026', value: '05/03/2026' }],
+    ['1', 'An', '', { text: '333,333', value: '333333,25' }, { text: '3-2026', value: '2026-03-05' }],
     ['2'],
     ['3', { text: '12%', value: '12,5%' }],
   ];
-  bridge.answer({ tables: { read: () => ({ rows }) } });
+  bridge.answer({ tables: { read: () => listOf(rows) } });
   await button('Lấy dữ liệu từ Excel').click();
   await expect.element(page.getByText('Đã lấy 2 dòng. Không có cột: Số / ký hiệu, Người lập.')).toBeVisible();
   await expect.element(textbox('Họ tên, dòng 1')).toHaveValue('An');
   await expect.element(textbox('Tiền, dòng 1')).toHaveValue('333333,25');
   await expect.element(page.getByLabelText('Ngày, dòng 1')).toHaveValue('2026-03-05');
 
-  bridge.answer({ tables: { read: () => ({ rows: [['Khác'], ['1']] }) } });
+  bridge.answer({ tables: { read: () => listOf([['Khác'], ['1']]) } });
   await button('Lấy dữ liệu từ Excel').click();
   await expect.element(page.getByText('Không tìm thấy dữ liệu')).toBeVisible();
   await expect.element(textbox('Họ tên, dòng 2')).toHaveValue('12%');
 
-  bridge.answer({ tables: { read: () => ({ rows: [['Họ tên'], ...Array(201).fill(['An'])] }) } });
+  bridge.answer({ tables: { read: () => listOf([['Họ tên'], ...Array(201).fill(['An'])]) } });
   await button('Lấy dữ liệu từ Excel').click();
   await expect.element(page.getByText('Mỗi lần chỉ tạo tối đa 200')).toBeVisible();
 });

@@ -27,6 +27,7 @@ import {
   batchTitle,
   cellText,
   isBlankBatchRow,
+  isUnread,
   MAX_BATCH_ROWS,
   newBatchRow,
   rowsFromTable,
@@ -50,7 +51,7 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
   const lists = fields.filter(({ isRepeated }) => isRepeated);
   // No row can ever be complete.
   const needed = lists.filter((field) => field.isRequired && isAsked(field)).map(({ label }) => label);
-  const listNote = needed.length > 0 ? texts.needsLists(needed.join(', ')) : texts.noLists;
+  const listsNote = needed.length > 0 ? texts.needsLists(needed.join(', ')) : texts.noLists;
 
   const [rows, setRows] = useKeptState('rows', startingRows);
   const [showsInvalid, setShowsInvalid] = useState(false);
@@ -63,9 +64,12 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
     const state = states[key];
     return state?.kind === 'done' ? [state.documentId] : [];
   });
+  /** What became of the last list that was loaded or pasted. */
+  const [listNote, setListNote] = useKeptState('list', () => '');
 
-  function startOver(newRows: BatchRow[]): void {
+  function startOver(newRows: BatchRow[], note = ''): void {
     setRows(newRows);
+    setListNote(note);
     reset();
     setResult(null);
   }
@@ -74,7 +78,7 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
     setShowsInvalid(true);
     const wrong = toMake.filter((row) => checkRow(row).invalid.length > 0).length;
     if (wrong > 0) {
-      showToast({ text: needed.length > 0 ? listNote : texts.wrongRows(wrong), tone: 'danger' });
+      showToast({ text: needed.length > 0 ? listsNote : texts.wrongRows(wrong), tone: 'danger' });
       return focusFirstInvalid();
     }
     const items = toMake.map((row) => ({ key: row.key, input: requestOf(row, rows.indexOf(row) + 1) }));
@@ -116,7 +120,10 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
         </Field>
         <WorkbookButtons name={template.name} columns={columns} isRunning={isRunning} onLoad={startOver} />
       </div>
-      {lists.length > 0 && <p className="muted small">{listNote}</p>}
+      {lists.length > 0 && <p className="muted small">{listsNote}</p>}
+      <p role="status" className="batch-note small">
+        {listNote}
+      </p>
       <BatchGrid
         columns={columns}
         rows={rows}
@@ -124,6 +131,7 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
         states={states}
         invalidOf={(row) => (showsInvalid ? checkRow(row).invalid : undefined)}
         isRunning={isRunning}
+        onPaste={setListNote}
       />
       <footer className="batch-footer">
         <Button
@@ -186,12 +194,16 @@ function useBatchSheet(template: TemplateDetails, sheet: string, documentDate: s
     function check(row: BatchRow): { isBlank: boolean; invalid: string[] } {
       if (isBlankBatchRow(row)) return { isBlank: true, invalid: [] };
       const request = requestOf(row, 1);
+      // Days that were pasted or loaded are moments by now, unless nobody could know which ones are meant.
+      const unread = columns
+        .filter(({ key, field }) => isUnread(field, request.values[key]))
+        .map(({ key }) => key);
       const { invalid } = resolveDocument(
         fields,
         request,
         sourceContext({ profile, ...request }, new Date()),
       );
-      return { isBlank: false, invalid };
+      return { isBlank: false, invalid: [...invalid, ...unread] };
     }
 
     const checked = new WeakMap<BatchRow, ReturnType<typeof check>>();
@@ -210,7 +222,7 @@ interface WorkbookButtonsProps {
   name: string;
   columns: readonly BatchColumn[];
   isRunning: boolean;
-  onLoad(rows: BatchRow[]): void;
+  onLoad(rows: BatchRow[], note: string): void;
 }
 
 /** An empty table goes out as a workbook, and comes back filled. */
@@ -221,12 +233,9 @@ function WorkbookButtons({ name, columns, isRunning, onLoad }: WorkbookButtonsPr
   async function load(): Promise<void> {
     const read = await ipcClient.tables.read();
     if (read.canceled) return;
-    const { rows, isCut, missing } = rowsFromTable(read.rows, columns);
-    if (rows.length === 0) return showToast({ text: texts.noColumns, tone: 'danger' });
-    onLoad(rows);
-    const lacking = missing.length > 0 ? ` ${texts.missing(missing.join(', '))}` : '';
-    showToast({ text: texts.loaded(rows.length) + lacking });
-    if (isCut) showToast({ text: texts.cut(MAX_BATCH_ROWS), tone: 'danger' });
+    const list = rowsFromTable(read.sheets, columns);
+    if (!list || list.rows.length === 0) return showToast({ text: texts.noColumns, tone: 'danger' });
+    onLoad(list.rows, list.note);
   }
 
   async function saveSample(): Promise<void> {

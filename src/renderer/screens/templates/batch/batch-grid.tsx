@@ -11,22 +11,14 @@ import {
   useCallback,
   useRef,
 } from 'react';
-import { useUiStore } from '../../../client/ui-state';
-import { readClipboardTable } from '../../../designers/sheet/clipboard-text';
+import { readClipboardList } from '../../../designers/sheet/clipboard-text';
 import { uiTexts } from '../../../texts/ui-texts';
 import { classes } from '../../../ui/classes';
 import { Icon } from '../../../ui/icon';
 import { IconButton } from '../../../ui/icon-button';
 import { TextInput } from '../../../ui/inputs';
 import { FieldInput } from '../field-input';
-import {
-  type BatchColumn,
-  type BatchRow,
-  cellText,
-  MAX_BATCH_ROWS,
-  pasteIntoBatch,
-  withCell,
-} from './batch-rows';
+import { type BatchColumn, type BatchRow, cellText, isUnread, pasteIntoBatch, withCell } from './batch-rows';
 import type { BatchRunState } from './use-batch-generation';
 
 const texts = uiTexts.template.batch;
@@ -55,11 +47,13 @@ interface BatchGridProps {
   /** The keys of the columns to mark in a row. The list stays the same while the row does. */
   invalidOf(row: BatchRow): readonly string[] | undefined;
   isRunning: boolean;
+  /** Gets what of it was left out, and why. */
+  onPaste(note: string): void;
 }
 
 /** A key typed into a cell draws that cell again and no other. */
-export function BatchGrid({ columns, rows, setRows, states, invalidOf, isRunning }: BatchGridProps) {
-  const showToast = useUiStore((state) => state.showToast);
+export function BatchGrid(props: BatchGridProps) {
+  const { columns, rows, setRows, states, invalidOf, isRunning, onPaste } = props;
   const pastes = useRef<{ before: readonly BatchRow[]; after: readonly BatchRow[] }[]>([]);
 
   /** The browser knows only what was typed, and would undo that in place of a paste that came later. */
@@ -82,12 +76,12 @@ export function BatchGrid({ columns, rows, setRows, states, invalidOf, isRunning
     if (!cell || isRunning || !/[\t\n\r]/.test(text.trimEnd())) return;
     event.preventDefault();
     const from = { row: Number(cell.dataset.row), column: Number(cell.dataset.column) };
-    const pasted = pasteIntoBatch(rows, columns, from, readClipboardTable(event.clipboardData));
+    const pasted = pasteIntoBatch(rows, columns, from, readClipboardList(event.clipboardData));
     // A row that was made goes on showing what its document holds.
     const after = pasted.rows.map((row, index) => (states[row.key]?.kind === 'done' ? rows[index]! : row));
     pastes.current.push({ before: rows, after });
     setRows(after);
-    if (pasted.isCut) showToast({ text: texts.cut(MAX_BATCH_ROWS), tone: 'danger' });
+    onPaste(pasted.note);
   }
 
   const widths = columns.map((column) => `minmax(${widthOf(column)}rem, ${widthOf(column)}fr)`).join(' ');
@@ -222,6 +216,7 @@ const BatchCell = memo(function BatchCell({
   const isTitle = column.key === 'title';
   return (
     <td data-row={row} data-column={position}>
+      {isUnread(column.field, value) && <span className="batch-grid__unread small">{value}</span>}
       {column.field ? (
         <FieldInput
           field={{ ...column.field, label }}

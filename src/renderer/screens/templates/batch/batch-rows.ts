@@ -1,15 +1,22 @@
 import type { Profile } from '@qor/core/account';
 import { MAX_TITLE_LENGTH } from '@qor/core/documents';
+import { isMoment } from '@qor/core/moments';
+import { sum } from '@qor/core/numbers';
 import { type FieldType, type FieldValues, isAsked, type TemplateField } from '@qor/core/template-fields';
-import { headerColumns, normalizeBatchValue, sourceValue } from '@qor/core/template-forms';
+import { normalizeBatchValue, sourceValue } from '@qor/core/template-forms';
 import { cutText } from '@qor/core/text';
-import type { ReadCell } from '@qor/office/tables/read-table';
+import { readFigure } from '@qor/core/typed-numbers';
+import type { ReadCell, ReadRow, ReadSheet } from '@qor/office/tables/read-table';
 import { uiTexts } from '../../../texts/ui-texts';
+import { findHeadings } from './list-headings';
+import { findRecords, type LeftOut, textOf } from './list-records';
 
 /** The table of a batch, in which every row is one document, and how other tables get into it. */
 
 export const MAX_BATCH_ROWS = 200;
 const STARTING_ROWS = 3;
+
+const texts = uiTexts.template.batch;
 
 export interface BatchRow {
   key: string;
@@ -43,7 +50,7 @@ export function isBlankBatchRow({ title, number, values }: BatchRow): boolean {
 
 /** Lists have no place in a table of documents. */
 export function batchColumns(fields: readonly TemplateField[], profile: Profile): BatchColumn[] {
-  const { title, number } = uiTexts.template.batch.columns;
+  const { title, number } = texts.columns;
   const entered = fields.filter((field) => isAsked(field) && !field.isRepeated);
   return [
     { key: 'title', header: title },
@@ -57,6 +64,11 @@ export function batchColumns(fields: readonly TemplateField[], profile: Profile)
 
 export function cellText(row: BatchRow, column: BatchColumn): string {
   return column.field ? (row.values[column.key] ?? column.start) : row[column.key];
+}
+
+/** Whether a text stands where a day or a time should. The input for these can't show it. */
+export function isUnread(field: TemplateField | undefined, value = ''): boolean {
+  return field?.type === 'dateTime' && value !== '' && !isMoment(value, field.time);
 }
 
 export function withCell(row: BatchRow, column: BatchColumn, text: string): BatchRow {
@@ -78,71 +90,232 @@ export function batchTitle(
   return cutText(row.title.trim() || `${base} - ${value?.split(/\r?\n/)[0] ?? rowNumber}`, MAX_TITLE_LENGTH);
 }
 
+/** What a list gives to a batch, and what it doesn't. */
+export interface ListRows {
+  rows: BatchRow[];
+  /** The columns that the list lacks. */
+  missing: BatchColumn[];
+  left: LeftOut;
+  /** The records beyond those that fit: how many there are, and the row of the sheet in which the first stands. */
+  cut: { count: number; from: number } | null;
+}
+
+const WRITTEN_DAY = /^(\d{1,2})([/.-])(\d{1,2})(?=[/.-]\d)/;
+const MONTHS = 12;
+
+/** Formats for accounts show 0 as a dash with room around it, which is how it is copied. A typed one stands alone. */
+const ACCOUNT_ZERO = /^\s+[-–—]\s+(?:đ|₫|vnđ|vnd)?\s*$/i;
+const DASH = /^[-–—]$/;
+
+/** These take a number or a date as it is, and the others as the workbook shows it. */
+export const EXACT_TYPES: readonly FieldType[] = ['number', 'money', 'dateTime'];
+
 /**
- * Writes a table from a cell on. Columns beyond the last are left out, and so are rows beyond those that a batch holds:
- * `isCut` tells whether any of them had something in it.
+ * A column of days is written in one order of day and month, which some of them tell: 1/15/2027 makes 1/4/2027 the
+ * fourth of January. Where they tell different ones nobody can know, and the texts stay for the user to correct.
+ */
+function readDays(days: readonly string[], field: TemplateField): string[] {
+  const written = days.flatMap((text) => {
+    const [, first, , second] = WRITTEN_DAY.exec(text) ?? [];
+    const isDay = Math.min(Number(first), Number(second)) <= MONTHS;
+    return isDay ? [{ first: Number(first), second: Number(second) }] : [];
+  });
+  const isDayFirst = written.every(({ second }) => second <= MONTHS);
+  const isMonthFirst = written.every(({ first }) => first <= MONTHS);
+  return days.map((text) => {
+    if (isDayFirst || !WRITTEN_DAY.test(text)) return normalizeBatchValue(field, text);
+    return isMonthFirst ? normalizeBatchValue(field, text.replace(WRITTEN_DAY, '$3$2$1')) : text;
+  });
+}
+
+/** The values of a column from the cells of another program: "x" becomes a tick, "5/3/2026" a date. */
+function readColumn(cells: readonly ReadCell[], { field }: BatchColumn): string[] {
+  const isExact = field !== undefined && EXACT_TYPES.includes(field.type);
+  const shown = cells.map((cell) => {
+    const given = isExact && cell && typeof cell !== 'string' ? cell.value : textOf(cell);
+    // A control of one line shows its words as one where a line ended.
+    return field?.type === 'multiline' ? given : given.replace(/\s*\n\s*/g, ' ');
+  });
+  if (!field) return shown;
+  if (field.type === 'dateTime') return readDays(shown, field);
+  const isAmount = field.type === 'number' || field.type === 'money' || areAmounts(shown);
+  return shown.map((text) => (isAmount && DASH.test(text) ? '0' : normalizeBatchValue(field, text)));
+}
+
+/** Whether the thousands of some stand apart, and none is anything but a number or a dash. */
+function areAmounts(cells: readonly string[]): boolean {
+  const figures = cells.filter((text) => text && !DASH.test(text)).map(readFigure);
+  return figures.every((figure) => figure !== null) && figures.some((figure) => figure?.isGrouped);
+}
+
+type Places = ReadonlyMap<BatchColumn, readonly number[]>;
+
+/** What a record says in some columns together: a name may stand in two. */
+function cellOf({ cells }: ReadRow, places: readonly number[]): ReadCell {
+  const parts = places.map((place) => cells[place] ?? '').filter((part) => part !== '');
+  return parts.length > 1 ? parts.map(textOf).join(' ') : (parts[0] ?? '');
+}
+
+/** What a record leaves empty becomes empty, also where the user's own details would stand. */
+function fillRows(rows: readonly BatchRow[], records: readonly ReadRow[], places: Places): BatchRow[] {
+  const columns = [...places].map(([column, own]) => ({
+    column,
+    values: readColumn(
+      records.map((record) => cellOf(record, own)),
+      column,
+    ),
+  }));
+  return rows.map((row, index) =>
+    columns.reduce((filled, { column, values }) => withCell(filled, column, values[index]!), row),
+  );
+}
+
+const askedIn = (places: Places) => [...places].flatMap(([{ field }, own]) => (field ? own : []));
+
+interface FoundList {
+  records: readonly ReadRow[];
+  places: Places;
+  left: LeftOut;
+  isSure: boolean;
+}
+
+function findList(
+  { rows, hidden }: Omit<ReadSheet, 'name'>,
+  columns: readonly BatchColumn[],
+): FoundList | null {
+  const headings = findHeadings(rows, columns);
+  if (!headings) return null;
+  const { end, places, isSure } = headings;
+  const below = hidden.filter((number) => number > rows[end - 1]!.number);
+  return { ...findRecords(rows.slice(end), below, headings.texts, askedIn(places)), places, isSure };
+}
+
+interface TakenRows {
+  rows: BatchRow[];
+  /** For the user: what was taken from the list and what was not, with its reason. */
+  note: string;
+}
+
+interface Taking {
+  count: number;
+  sheet: string;
+  /** The columns of the batch that the list lacks. */
+  missing: readonly BatchColumn[];
+  left: LeftOut | null;
+  /** How many records there is no room for, and the row of the sheet in which the first of them stands. */
+  cut: number;
+  next: number | undefined;
+}
+
+function describe({ count, sheet, missing = [], left, cut = 0, next }: Partial<Taking>): string {
+  const headers = (list: readonly BatchColumn[]) => list.map(({ header }) => header).join(', ');
+  const own = missing.filter((column) => column.field && column.start);
+  const reasons = Object.entries(left ?? {}).filter(([, rows]) => rows > 0) as [keyof LeftOut, number][];
+  const sentences = [
+    count !== undefined && texts.loaded(count),
+    missing.length > 0 && texts.missing(headers(missing)),
+    own.length > 0 && texts.fromProfile(headers(own)),
+    sheet && texts.sheet(sheet),
+    reasons.length > 0 &&
+      texts.left(
+        sum(reasons.map(([, rows]) => rows)),
+        reasons.map(([reason, rows]) => texts.leftReasons[reason](rows)).join(', '),
+      ),
+    cut > 0 && texts.cut(MAX_BATCH_ROWS, cut),
+    next !== undefined && texts.next(next),
+  ];
+  return sentences.filter(Boolean).join(' ');
+}
+
+const without = (places: Places, columns: readonly BatchColumn[]) =>
+  columns.filter((column) => !places.has(column));
+
+/** The records of the first sheet that has a list with any of the columns. */
+export function rowsFromTable(
+  sheets: readonly ReadSheet[],
+  columns: readonly BatchColumn[],
+): TakenRows | null {
+  for (const sheet of sheets) {
+    const list = findList(sheet, columns);
+    if (!list) continue;
+    const { records, places, left } = list;
+    const filled = fillRows(records.map(newBatchRow), records, places).flatMap((row, index) =>
+      isBlankBatchRow(row) ? [] : [{ row, number: records[index]!.number }],
+    );
+    const rows = filled.slice(0, MAX_BATCH_ROWS).map(({ row }) => row);
+    const note = describe({
+      count: rows.length,
+      sheet: sheet.name,
+      missing: without(places, columns),
+      left,
+      cut: filled.length - rows.length,
+      next: filled[rows.length]?.number,
+    });
+    return { rows, note };
+  }
+  return null;
+}
+
+/** Nothing that is known of one person stays with another who is written over the first. */
+function writeOver(before: readonly BatchRow[], { records, places }: FoundList): BatchRow[] {
+  const written = fillRows(before, records, places);
+  const others = fillRows(
+    before.map(({ key }) => ({ ...newBatchRow(), key })),
+    records,
+    places,
+  );
+  return before.map((row, index) => {
+    const isSame = [...places.keys()].every((column) => {
+      const known = column.field ? row.values[column.key] : row[column.key];
+      return !known || known === cellText(written[index]!, column);
+    });
+    return (isSame ? written : others)[index]!;
+  });
+}
+
+/**
+ * Writes a table from a cell on. One with headings goes where these say; of any other, columns beyond the last are left
+ * out. Where nothing stands yet, only records are written. Rows beyond those that a batch holds are left out.
  */
 export function pasteIntoBatch(
   rows: readonly BatchRow[],
   columns: readonly BatchColumn[],
   from: BatchPlace,
-  table: readonly string[][],
-): { rows: BatchRow[]; isCut: boolean } {
-  const pasted = [...rows];
+  table: Omit<ReadSheet, 'name'>,
+): TakenRows {
+  const copied = table.rows.map(({ number, cells }) => ({
+    number,
+    cells: cells.map((cell) => (ACCOUNT_ZERO.test(textOf(cell)) ? '0' : cell && textOf(cell).trim())),
+  }));
+  const isFilled = ({ cells }: ReadRow) => cells.some(Boolean);
   const room = MAX_BATCH_ROWS - from.row;
-  for (const [offset, cells] of table.slice(0, room).entries()) {
-    const index = from.row + offset;
-    const texts = columns.map((_, column) => cells[column - from.column]);
-    pasted[index] = setBatchCells(pasted[index] ?? newBatchRow(), columns, texts);
+  const targetsOf = (records: readonly ReadRow[]) =>
+    records.slice(0, room).map((_, index) => rows[from.row + index] ?? newBatchRow());
+  const withRows = (written: readonly BatchRow[]) => [
+    ...rows.slice(0, from.row),
+    ...written,
+    ...rows.slice(from.row + written.length),
+  ];
+
+  const list = findList({ rows: copied.filter(isFilled), hidden: table.hidden }, columns);
+  if (list?.isSure) {
+    const { records, places, left } = list;
+    const written = writeOver(targetsOf(records), list);
+    const cut = records.length - written.length;
+    const missing = without(places, columns);
+    return { rows: withRows(written), note: describe({ count: written.length, missing, left, cut }) };
   }
-  return { rows: pasted, isCut: table.slice(room).some((cells) => cells.some((text) => text.trim())) };
-}
 
-/** The filled rows below the first row of a table that names a column, as many as fit, and the headers that it lacks. */
-export function rowsFromTable(
-  table: readonly ReadCell[][],
-  columns: readonly BatchColumn[],
-): { rows: BatchRow[]; isCut: boolean; missing: string[] } {
-  const headers = columns.map(({ header }) => header);
-  const columnsIn = (cells: readonly ReadCell[]) => headerColumns(cells.map(textOf), headers);
-  const headerRow = table.findIndex((cells) => columnsIn(cells).size > 0);
-  if (headerRow < 0) return { rows: [], isCut: false, missing: headers };
-  const found = columnsIn(table[headerRow]!);
-  const rows = table.slice(headerRow + 1).map((cells) => {
-    const own = headers.map((header) => cells[found.get(header) ?? -1]);
-    return setBatchCells(newBatchRow(), columns, own);
-  });
-  const filled = rows.filter((row) => !isBlankBatchRow(row));
-  return {
-    rows: filled.slice(0, MAX_BATCH_ROWS),
-    isCut: filled.length > MAX_BATCH_ROWS,
-    missing: headers.filter((header) => !found.has(header)),
-  };
-}
-
-/** `cells` go by column, and a column without one stays as it is. */
-function setBatchCells(
-  row: BatchRow,
-  columns: readonly BatchColumn[],
-  cells: readonly (ReadCell | undefined)[],
-): BatchRow {
-  return columns.reduce((written, column, index) => {
-    const cell = cells[index];
-    return cell === undefined ? written : setBatchCell(written, column, cell);
-  }, row);
-}
-
-const textOf = (cell: ReadCell) => (typeof cell === 'string' ? cell : cell.text);
-const exactOf = (cell: ReadCell) => (typeof cell === 'string' ? cell : cell.value);
-
-/** These take a number or a date as it is, and the others as the workbook shows it. */
-const EXACT_TYPES: readonly FieldType[] = ['number', 'money', 'dateTime'];
-
-/** A text of another program becomes a value: "x" a tick, "5/3/2026" a date. */
-function setBatchCell(row: BatchRow, column: BatchColumn, cell: ReadCell): BatchRow {
-  const { field } = column;
-  const given = field && EXACT_TYPES.includes(field.type) ? exactOf(cell) : textOf(cell);
-  // A control of one line shows its words as one where a line ended.
-  const text = field?.type === 'multiline' ? given : given.replace(/\s*\n\s*/g, ' ');
-  return withCell(row, column, field ? normalizeBatchValue(field, text) : text.trim());
+  const width = Math.max(0, ...copied.map(({ cells }) => cells.length));
+  const covered = columns.slice(from.column, from.column + width);
+  const places = new Map(covered.map((column, index) => [column, [index]]));
+  const headers = covered.map(({ header }) => header);
+  const isTable = copied.some(({ cells }) => cells.filter(Boolean).length > 1);
+  const { records, left } =
+    isTable && targetsOf(copied).every(isBlankBatchRow)
+      ? findRecords(copied, table.hidden, headers, askedIn(places), true)
+      : { records: copied, left: null };
+  const written = fillRows(targetsOf(records), records, places);
+  const cut = records.slice(room).filter(isFilled).length;
+  return { rows: withRows(written), note: describe({ left, cut }) };
 }

@@ -1,0 +1,106 @@
+import { DEFAULT_PROFILE } from '@qor/core/account';
+import { fieldsFromPlaceholders } from '@qor/core/placeholders';
+import { newField } from '@qor/core/template-fields';
+import { expect, it } from 'vitest';
+import { batchColumns, cellText, rowsFromTable } from './batch-rows';
+
+const MARKS = ['Họ tên', 'Chức vụ', 'Ngày sinh', 'Lương cơ bản'];
+const fields = fieldsFromPlaceholders(
+  MARKS.map((token) => ({ sheet: 'Phiếu', cell: 'A1', token })),
+  () => crypto.randomUUID(),
+).map(({ id, sheet, label, type, source, token }) => newField({ id, sheet, label, type, source, token }));
+const columns = batchColumns(fields, { ...DEFAULT_PROFILE, displayName: 'Lê Thu Hà', jobTitle: 'Văn thư' });
+
+/** Each line is a row, with "|" between its cells and "<" for what the cell to the left covers. */
+function take(list: string) {
+  const rows = list.split('\n').map((line, index) => ({
+    number: index + 1,
+    cells: line.split('|').map((cell) => (cell.trim() === '<' ? null : cell.trim())),
+  }));
+  const filled = rows.filter(({ cells }) => cells.some(Boolean));
+  const taken = rowsFromTable([{ name: 'Tháng 12', rows: filled, hidden: [] }], columns);
+  const people = taken?.rows.map((row) => columns.slice(2).map((column) => cellText(row, column)));
+  return { people: people?.map((values) => values.join('|')), note: taken?.note };
+}
+
+it.each<[string, string, string[], string]>([
+  [
+    'with a line above, two rows of headings, a total and signatures',
+    `Chức vụ:|Thủ kho
+     STT|Họ tên|Chức vụ|Lương|<
+     STT|Họ tên|Chức vụ|Lương cơ bản|Phụ cấp
+     (1)|(2)|(3)|(4)|(5)
+     1|An|Giám đốc|9.000.000|0
+     2|Bình||8.000.000
+     |||17.000.000|0
+     |Bằng chữ: Mười bảy triệu đồng
+     ||||Ngày 31 tháng 12 năm 2026
+     |Người lập biểu||Giám đốc
+     |Lan||Hải`,
+    ['An|Giám đốc||9.000.000', 'Bình|||8.000.000'],
+    'Không lấy 6 dòng: 1 dòng tổng cộng, 1 dòng tên nhóm hoặc tiêu đề, 4 dòng dưới bảng.',
+  ],
+  [
+    'with departments, subtotals and people below them',
+    `Họ và tên|Vị trí|Ngày sinh|Lương cơ bản (đồng)
+     Kho
+     An|Tổng Giám đốc|5/3/1990|9.000.000
+     Cộng|||9.000.000
+
+     Kế toán
+     Bình|Cộng tác viên|6/3/1990|8.000.000
+     Cúc||7/3/1990
+     Tổng cộng|||17.000.000`,
+    ['An|Tổng Giám đốc|1990-03-05|9.000.000', 'Bình|Cộng tác viên|1990-03-06|8.000.000', 'Cúc||1990-03-07|'],
+    'Không lấy 4 dòng: 2 dòng tổng cộng, 2 dòng tên nhóm hoặc tiêu đề.',
+  ],
+  [
+    'with counted departments, rows that wait for somebody, and a person over two rows',
+    `TT|Họ và tên|<|Chức danh
+     I|Kinh doanh|<|
+     1|Trần Văn|An|Nhân viên
+     1|Trần Văn|An|Nhân viên
+     2||`,
+    ['Trần Văn An|Nhân viên||'],
+    'Không lấy 3 dòng: 1 dòng tên nhóm hoặc tiêu đề, 1 dòng chưa điền, 1 dòng nối tiếp của cùng một người.',
+  ],
+  [
+    'with people of whom little is known',
+    `Họ tên|Chức vụ|Ngày sinh|Lương cơ bản
+     An|Thủ kho|5/3/1990|9.000.000
+     Bình
+
+     Cúc|Thủ kho|5/3/1990|9.000.000`,
+    ['An|Thủ kho|1990-03-05|9.000.000', 'Bình|||', 'Cúc|Thủ kho|1990-03-05|9.000.000'],
+    'Trang tính: Tháng 12.',
+  ],
+])('takes the people of a list %s', (_, list, people, reasons) => {
+  const taken = take(list);
+  expect(taken.people).toEqual(people);
+  expect(taken.note?.endsWith(reasons), taken.note).toBe(true);
+});
+
+it("says where the user's own details stand because the list has none", () => {
+  const { people, note } = take('Họ đệm|Tên\nTrần Văn|An');
+  expect(people).toEqual(['Trần Văn An|Văn thư||']);
+  expect(note).toContain('Lấy theo hồ sơ của bạn: Chức danh.');
+});
+
+it.each([
+  ['1/15/2027 1/4/2027', '2027-01-15 2027-01-04'],
+  ['15/1/2027 1/4/2027', '2027-01-15 2027-04-01'],
+  ['15/1/2027 1/4/2027 1/20/2027', '15/1/2027 1/4/2027 1/20/2027'],
+])('reads the days %s in one order as %s', (days, expected) => {
+  const rows = days.split(' ').map((day, index) => `Người ${index}|${day}`);
+  const { people } = take(['Họ tên|Ngày sinh', ...rows].join('\n'));
+  expect(people?.map((values) => values.split('|')[2]).join(' ')).toBe(expected);
+});
+
+it.each([
+  ['5.000.000 - 300.000', '5.000.000 0 300.000'],
+  ['5.000.000 - thỏa thuận', '5.000.000 - thỏa thuận'],
+])('reads a dash among the amounts %s as %s', (amounts, expected) => {
+  const cells = amounts.split(/ (?!thuận)/);
+  const { people } = take(['Họ tên|Lương cơ bản', ...cells.map((cell) => `An|${cell}`)].join('\n'));
+  expect(people?.map((values) => values.split('|')[3]).join(' ')).toBe(expected);
+});
