@@ -23,6 +23,8 @@ export interface TableColumn {
   kind?: ColumnKind;
   /** In characters. Without it the column is as wide as its texts. */
   width?: number;
+  /** What is typed below the table stays as it was typed: a phone number keeps its zero. */
+  isTyped?: boolean;
 }
 
 export interface ChartSeries {

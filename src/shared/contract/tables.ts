@@ -14,6 +14,7 @@ const tableColumn = z.strictObject({
   header: heading,
   kind: z.enum(COLUMN_KINDS).optional(),
   width: z.number().min(4).max(100).optional(),
+  isTyped: z.boolean().optional(),
 });
 
 const tableChart = z.strictObject({

@@ -211,5 +211,8 @@ const TALL_LOOKS = new Map(
 /** The look of a text that is higher than its row: the first lines show, not those in its middle. */
 export const tallLook = (look: number) => TALL_LOOKS.get(look) ?? look;
 
+/** Of cells whose figures are texts. */
+export const TYPED_TEXT = styles.add({ format: 49 });
+
 /** The style part of every report workbook. */
 export const STYLE_SHEET = styles.toXml();

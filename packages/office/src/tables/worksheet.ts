@@ -5,7 +5,7 @@ import { escaped } from '../xlsx/escapes';
 import { element, type XmlElement } from '../xml';
 import { encode, type WrittenElement } from '../xml-writer';
 import { type LayoutRow, ROW_POINTS, type SheetLayout } from './sheet-layout';
-import { COLORS } from './style-sheet';
+import { COLORS, TYPED_TEXT } from './style-sheet';
 
 /** A sheet with charts and no more rows than this is printed on one page, so that no page break cuts a chart. */
 const MAX_ROWS_AT_ONCE = 60;
@@ -47,9 +47,17 @@ function sheetViews({ fixedHeader }: SheetLayout): XmlElement {
   return element('sheetViews', {}, [view]);
 }
 
-function columnNode(width: number, index: number): XmlElement {
-  const number = String(index + 1);
-  return element('col', { min: number, max: number, width: String(width), customWidth: '1' });
+function columnNodes({ sheet, widths }: SheetLayout): XmlElement[] {
+  const typed = new Set(
+    sheet.blocks.flatMap(({ columns = [] }) =>
+      columns.flatMap(({ isTyped }, index) => (isTyped ? index : [])),
+    ),
+  );
+  return widths.map((width, index) => {
+    const number = String(index + 1);
+    const style = typed.has(index) && { style: String(TYPED_TEXT) };
+    return element('col', { min: number, max: number, width: String(width), ...style, customWidth: '1' });
+  });
 }
 
 function dataBar(sqref: string, index: number): XmlElement {
@@ -88,7 +96,7 @@ export function worksheet(layout: SheetLayout): WrittenElement {
     ]),
     sheetViews(layout),
     element('sheetFormatPr', { defaultRowHeight: String(ROW_POINTS) }),
-    widths.length > 0 && element('cols', {}, widths.map(columnNode)),
+    widths.length > 0 && element('cols', {}, columnNodes(layout)),
     sheetData(rows),
     filter !== null && element('autoFilter', { ref: filter }),
     merges.length > 0 && element('mergeCells', { count: String(merges.length) }, mergeCells),

@@ -135,7 +135,7 @@ describe('a table', () => {
     ]);
     const lists = ['cellXfs', 'fonts', 'fills', 'borders'];
     const root = sheet.workbook.archive.xml('xl/styles.xml');
-    expect(lists.map((name) => elements(first(root, name)).length)).toEqual([94, 14, 5, 5]);
+    expect(lists.map((name) => elements(first(root, name)).length)).toEqual([95, 14, 5, 5]);
   });
 
   it('makes rows as high as their longest text needs', () => {
@@ -244,4 +244,14 @@ it('writes the longest sheet that the window can send', () => {
     rows: Array(5000).fill({ kind: 'group', cells: ['x'] }),
   };
   expect(() => writeTables([{ name: 'Dài', blocks: Array(50).fill(block) }])).not.toThrow();
+});
+
+it('keeps the figures that are typed below a column of texts as they are typed', () => {
+  const sheet = sheetOf({
+    blocks: [{ columns: [{ header: 'Điện thoại', isTyped: true }, { header: 'Tiền' }] }],
+  });
+  const formats = ['A9', 'B9'].map((cell) =>
+    sheet.workbook.styles.formatCode(sheet.styleIndex(parseCell(cell)!)),
+  );
+  expect(formats).toEqual(['@', 'General']);
 });

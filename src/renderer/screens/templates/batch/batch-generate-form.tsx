@@ -26,6 +26,7 @@ import {
   batchColumns,
   batchTitle,
   cellText,
+  EXACT_TYPES,
   isBlankBatchRow,
   isUnread,
   MAX_BATCH_ROWS,
@@ -239,7 +240,11 @@ function WorkbookButtons({ name, columns, isRunning, onLoad }: WorkbookButtonsPr
   }
 
   async function saveSample(): Promise<void> {
-    const blocks = [{ columns: columns.map(({ header }) => ({ header })), rows: [] }];
+    const typed = columns.map(({ header, field }) => ({
+      header,
+      isTyped: !EXACT_TYPES.includes(field?.type ?? 'text'),
+    }));
+    const blocks = [{ columns: typed, rows: [] }];
     const { canceled } = await ipcClient.tables.save({
       title: `${texts.sample} ${name}`,
       sheets: [{ name: texts.sample, blocks }],
