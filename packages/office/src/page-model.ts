@@ -1,3 +1,5 @@
+import type { TemplateField } from '@qor/core/template-fields';
+
 /** Every length is in points from the top-left corner of the page; a colour is six hexadecimal digits. */
 
 interface Turn {
@@ -118,10 +120,15 @@ export interface PageRect {
 export interface FillTarget {
   /** "P3" for a paragraph, "P3.2" for its second blank. */
   address: string;
-  kind: 'paragraph' | 'blank';
+  kind: 'paragraph' | 'blank' | 'box';
   text: string;
-  /** The text between the blank before this one and this one, at least from the last words on: ", sinh ngày …/". */
+  /**
+   * The text between the blank before this one and this one, at least from the last words on: ", sinh ngày …/". For a box
+   * the words that it is for.
+   */
   before: string;
+  /** What a box says of its field. */
+  field?: Partial<Pick<TemplateField, 'type' | 'time' | 'options' | 'allowsOther'>>;
   page: number;
   rects: PageRect[];
 }

@@ -68,6 +68,12 @@ describe('blanks', () => {
     expect(found).toEqual(['14:……', '31:___', '3:   ', '10:\t', '17:……', '24:Huế']);
   });
 
+  it('of a new kind are counted after all others', () => {
+    const text = '□ Nam ___ Lớp:     ';
+    const found = findBlanks(parseXml(paragraph(text)));
+    expect(found.map(({ start, end }) => text.slice(start, end))).toEqual(['___', '     ', '□']);
+  });
+
   it.each([
     ['dot', [{ start: 1, end: 2 }]],
     ['none', []],

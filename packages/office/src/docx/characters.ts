@@ -1,6 +1,19 @@
 import { blanksIn, extentOf, type TextRange } from '@qor/core/placement';
-import { attribute, copyOf, elements, first, isNamed, localName, sibling, type XmlElement } from '../xml';
+import {
+  attribute,
+  copyOf,
+  elements,
+  first,
+  isNamed,
+  localName,
+  sibling,
+  textOf,
+  walk,
+  type XmlElement,
+} from '../xml';
+import { endOf, type FormPlace, formPlaces, rangesIn } from './form-places';
 import { IGNORED, wordNode } from './markup';
+import { isSymbolFont } from './symbols';
 
 /*
  * The one count of a Word document's paragraphs and characters. Places, blanks, marks and edits all point into
@@ -23,9 +36,10 @@ const CHARACTERS: ReadonlyMap<string, string> = new Map([
 const REVISION_MARKS: ReadonlySet<string> = new Set(['ins', 'del', 'moveFrom', 'moveTo', 'rPrChange']);
 /** Fields store the number that a blank has among these, so this can never change. */
 const NUMBERED_BLANK = /(?:[._…]\s?){3,}[._…]*|…[.…]*|_{2,}|\t/g;
+const PRIVATE_CODE = /[\uf020-\uf0ff]/;
 const PLACE = /^P(\d{1,5})(?:\.(\d{1,3}))?$/;
 
-interface CharacterItem {
+export interface CharacterItem {
   /** A `w:t`, `w:tab`, `w:br` or the like. */
   node: XmlElement;
   run: XmlElement | null;
@@ -33,8 +47,16 @@ interface CharacterItem {
   text: string;
   /** The offset of its first character in the paragraph's text. */
   start: number;
-  /** The beginning of the text field (`w:textInput`) whose result it is. */
-  input: XmlElement | null;
+  /** The "begin" of the text field (`w:textInput`) whose result it is. */
+  input: XmlElement | undefined;
+  /** The innermost content control (`w:sdt`) in its paragraph that holds it. */
+  control: XmlElement | undefined;
+}
+
+/** A place to write in. */
+export interface Blank extends TextRange {
+  /** What Word or the form makes of it. Nothing for dots and the like. */
+  form?: FormPlace;
 }
 
 /** "P12" or "P12.2". Both numbers count from 1; no blank means the whole paragraph. */
@@ -76,19 +98,19 @@ export function readCharacters(paragraph: XmlElement): CharacterItem[] {
   let start = 0;
   let fieldDepth = 0;
   let isInstruction = false;
-  let input: XmlElement | null = null;
+  let input: XmlElement | undefined;
 
   function readFieldCharacter(node: XmlElement): void {
     const type = attribute(node, 'fldCharType');
-    if (type === 'begin') input = first(node, 'ffData', 'textInput') ? node : null;
-    if (type === 'end') input = null;
+    if (type === 'begin') input = first(node, 'ffData', 'textInput') && node;
+    if (type === 'end') input = undefined;
     if (type === 'begin') fieldDepth += 1;
     if (type === 'end') fieldDepth -= 1;
     if (type === 'begin' && fieldDepth > 0) isInstruction = true;
     if (type === 'separate' || type === 'end') isInstruction = false;
   }
 
-  function read(parent: XmlElement, run: XmlElement | null): void {
+  function read(parent: XmlElement, run: XmlElement | null, control?: XmlElement): void {
     for (const node of elements(parent)) {
       const kind = localName(node);
       if (IGNORED.has(kind) || NESTED.has(kind)) continue;
@@ -96,9 +118,9 @@ export function readCharacters(paragraph: XmlElement): CharacterItem[] {
       if (kind === 'fldChar') {
         readFieldCharacter(node);
       } else if (text === undefined) {
-        read(node, kind === 'r' ? node : run);
+        read(node, kind === 'r' ? node : run, kind === 'sdt' ? node : control);
       } else if (!isInstruction) {
-        items.push({ node, run, parent, text, start, input });
+        items.push({ node, run, parent, text, start, input, control });
         start += text.length;
       }
     }
@@ -137,19 +159,8 @@ export function seenText(paragraph: XmlElement): string {
     .join('');
 }
 
-/** The results of Word's old text fields. */
-function inputRanges(items: readonly CharacterItem[]): TextRange[] {
-  const ranges = new Map<XmlElement, TextRange>();
-  for (const item of items) {
-    if (!item.input || item.text === '') continue;
-    const start = ranges.get(item.input)?.start ?? item.start;
-    ranges.set(item.input, { start, end: endOf(item) });
-  }
-  return [...ranges.values()];
-}
-
 /** Those that touch none of the others. Both are in text order. */
-function apartFrom(others: readonly TextRange[], ranges: readonly TextRange[]): TextRange[] {
+function apartFrom<Range extends TextRange>(others: readonly TextRange[], ranges: readonly Range[]): Range[] {
   let next = 0;
   return ranges.filter(({ start, end }) => {
     while (next < others.length && others[next]!.end <= start) next += 1;
@@ -157,13 +168,9 @@ function apartFrom(others: readonly TextRange[], ranges: readonly TextRange[]): 
   });
 }
 
-/**
- * The places meant to be written in, by number: first the dots, low lines and tabs with a leader that always had one, then
- * all others, each in text order. A tab is a blank of the first kind only where it is drawn as a line.
- */
-export function findBlanks(paragraph: XmlElement): TextRange[] {
+/** Dots, low lines, text fields and white space. A tab is one of the first group only where it is drawn as a line. */
+export function textBlanks(paragraph: XmlElement, items = readCharacters(paragraph)): TextRange[] {
   const hasLeader = drawsLeader(paragraph);
-  const items = readCharacters(paragraph);
   const text = items.map((item) => item.text).join('');
   const numbered = [...text.matchAll(NUMBERED_BLANK)]
     .filter(([match]) => hasLeader || match !== '\t')
@@ -172,17 +179,32 @@ export function findBlanks(paragraph: XmlElement): TextRange[] {
       const [dots = ''] = match.split('\t');
       return extentOf(text, { start: index, end: index + Math.max(1, dots.trimEnd().length) });
     });
-  const inputs = apartFrom(numbered, inputRanges(items));
+  const inputs = apartFrom(numbered, [...rangesIn(items, ({ input }) => input).values()]);
   const others = apartFrom(inputs, apartFrom(numbered, blanksIn(seenText(paragraph))));
   return [...numbered, ...[...inputs, ...others].sort((one, other) => one.start - other.start)];
 }
 
-/** For each blank the words between it and the blank before it. */
-export function wordsBefore(text: string, blanks: readonly TextRange[]): string[] {
+/**
+ * The places meant to be written in, by number. Fields store these numbers, so a new kind of blank is always counted after
+ * all that there were before: first dots, low lines and tabs with a leader, then text fields and other blanks, then boxes,
+ * each group in text order.
+ */
+export function findBlanks(paragraph: XmlElement): Blank[] {
+  const items = readCharacters(paragraph);
+  const text = items.map((item) => item.text).join('');
+  const blanks = textBlanks(paragraph, items);
+  const others = blanks.toSorted((one, other) => one.start - other.start);
+  const forms = formPlaces(items, text, blanks);
+  return [...blanks, ...apartFrom(others, forms).map((form) => ({ ...form, form }))];
+}
+
+/** For each blank the words between it and the blank before it, and for each box the words beside it. */
+export function wordsBefore(text: string, blanks: readonly Blank[]): string[] {
   let end = 0;
   const words = new Map<TextRange, string>();
   for (const blank of blanks.toSorted((one, other) => one.start - other.start)) {
-    words.set(blank, text.slice(end, blank.start));
+    const { start: from, end: to } = blank.form?.words ?? { start: end, end: blank.start };
+    words.set(blank, text.slice(from, to));
     end = blank.end;
   }
   return blanks.map((blank) => words.get(blank)!);
@@ -217,8 +239,6 @@ function addRun(paragraph: XmlElement, text: string): void {
   paragraph.children.push(wordNode(paragraph, 'r', {}, [...properties, ...contentOf(paragraph, text)]));
 }
 
-const endOf = (item: CharacterItem) => item.start + item.text.length;
-
 /** The item whose format new text takes: the first one it replaces, or the one before an insertion. */
 function targetOf(items: CharacterItem[], start: number, end: number): CharacterItem {
   const held = end > start ? start : start - 1;
@@ -240,6 +260,24 @@ function cutItem(item: CharacterItem, start: number, end: number, content: XmlEl
   return [...kept(before), ...content, ...kept(text.slice(end - item.start))];
 }
 
+/** A symbol font would show new text as signs: it gets a run of its own, in the font of its paragraph. */
+function leaveSymbolFont(paragraph: XmlElement, run: XmlElement, content: readonly XmlElement[]): void {
+  const properties = first(run, 'rPr');
+  const font = attribute(first(properties, 'rFonts'), 'ascii') ?? '';
+  const at = content[0] ? run.children.indexOf(content[0]) : -1;
+  if (!properties || !isSymbolFont(font) || at < 0 || PRIVATE_CODE.test(textOf(content[0]))) return;
+  const formats = copyOf(properties);
+  formats.children = elements(formats).filter((node) => !isNamed(node, 'rFonts'));
+  const behind = run.children.slice(at + content.length);
+  run.children = run.children.slice(0, at);
+  const runs = [run, { ...run, children: [formats, ...content] }];
+  if (behind.length > 0) runs.push({ ...run, children: [copyOf(properties), ...behind] });
+  walk(paragraph, (node) => {
+    const place = node.children.indexOf(run);
+    if (place >= 0) node.children.splice(place, 1, ...runs);
+  });
+}
+
 /**
  * Replaces the characters from `start` up to `end`; all others keep their runs and formats. Offsets are those
  * before the change, so several ranges of one paragraph are replaced from the last to the first.
@@ -259,5 +297,6 @@ export function replaceCharacters(paragraph: XmlElement, start: number, end: num
     item.parent.children = children
       .slice(0, place)
       .concat(cutItem(item, start, end, content), children.slice(place + 1));
+    if (item === target) leaveSymbolFont(paragraph, item.run!, content);
   }
 }

@@ -123,6 +123,40 @@ describe('filling a Word template', () => {
     );
   });
 
+  describe('of boxes', () => {
+    const control = (text: string, properties: string) =>
+      `<w:sdt><w:sdtPr>${properties}</w:sdtPr><w:sdtContent>${text}</w:sdtContent></w:sdt>`;
+    const ticked = control(run('☐'), '<w14:checkbox><w14:checked w14:val="0"/></w14:checkbox>');
+    const wingdings = run('\uf0a8\uf020', '<w:rFonts w:ascii="Wingdings"/><w:b/>');
+    const [tick, text] = [{ type: 'checkbox' } as const, {}];
+
+    it.each<[string, string, Partial<Field>, string, string]>([
+      [`${wingdings}${run('Mới')}`, 'P1.1', tick, 'true', '☑\uf020Mới'],
+      [`${wingdings}${run('Mới')}`, 'P1.1', tick, '', '\uf0a8\uf020Mới'],
+      [run('Nam □  Nữ □'), 'P1.2', tick, 'true', 'Nam □  Nữ ☑'],
+      [run('□ Khác: ……'), 'P1.2', tick, 'true', '☑ Khác: ……'],
+      [`${ticked}${run(' Mới')}`, 'P1.1', tick, 'true', '☑ Mới'],
+      [run('Mã số: □□□ (nếu có)'), 'P1.1', text, '012', 'Mã số: 012 (nếu có)'],
+    ])('keeps every word around %#', (content, place, properties, value, filled) => {
+      expect(fill(content, [field(place, properties), value])[0]).toBe(filled);
+    });
+
+    it('tells a content control whether its box is ticked', () => {
+      const items = [{ field: field('P1.1', tick), value: 'true' }];
+      const { bytes } = fillWordMarked(docxOf(paragraph(ticked)), items);
+      expect(markupOf(openDocument(bytes).body)).toContain('<w14:checked w14:val="1"/>');
+    });
+
+    it('writes no word in a symbol font', () => {
+      const { bytes } = fillWordMarked(docxOf(paragraph(wingdings)), [
+        { field: field('P1.1', tick), value: 'true' },
+      ]);
+      expect(markupOf(openDocument(bytes).body)).toMatch(
+        /<w:r><w:rPr><w:b\/><\/w:rPr><w:t>☑<\/w:t><\/w:r><w:r><w:rPr><w:rFonts w:ascii="Wingdings"\/>/,
+      );
+    });
+  });
+
   it('leaves the blanks of a day to their own values', () => {
     const values = ['5/3', '3', '1990'].map((value, index) => [field(`P1.${index + 1}`), value] as const);
     expect(fill('…/…/…', ...values.map(([field, value]): [Field, string] => [field, value]))[0]).toBe(

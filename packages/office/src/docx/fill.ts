@@ -5,9 +5,18 @@ import { type InsertionRange, insertionRange, isMarkGone, writtenInto } from '@q
 import type { TemplateField } from '@qor/core/template-fields';
 import type { TextMark } from '../page-model';
 import { first, type XmlElement } from '../xml';
-import { findBlanks, listParagraphs, paragraphText, parsePlace, replaceCharacters } from './characters';
+import {
+  type Blank,
+  findBlanks,
+  listParagraphs,
+  paragraphText,
+  parsePlace,
+  replaceCharacters,
+  textBlanks,
+} from './characters';
 import { writeDateFields } from './date-fields';
 import { openForWriting, relatedPart, type WritableDocument } from './document';
+import { type FormPlace, setState } from './form-places';
 import { propertiesOf, setProperty } from './markup';
 import { readTheme } from './reading/properties';
 import { WordStyles } from './reading/styles';
@@ -28,12 +37,14 @@ interface WordItem {
 interface Place extends InsertionRange {
   paragraph: XmlElement;
   number: number;
-  isBlank: boolean;
+  form?: FormPlace;
+  /** Without a value it stays as it is: dots to be filled in by hand, a box to be ticked. */
+  isKept: boolean;
 }
 
 /** The characters from `start` up to `end` give way to `text`. */
 interface Change {
-  place: Pick<Place, 'paragraph' | 'number'>;
+  place: Pick<Place, 'paragraph' | 'number' | 'form'>;
   start: number;
   end: number;
   text: string;
@@ -59,14 +70,16 @@ class WordPlaces {
     const paragraph = address && this.#paragraphs[address.paragraph - 1];
     if (!paragraph) return 'address';
     const text = paragraphText(paragraph);
-    const found = { paragraph, number: address.paragraph, isBlank: address.blank !== null };
+    const found = { paragraph, number: address.paragraph, isKept: false };
     if (address.blank !== null) {
       const blank = findBlanks(paragraph)[address.blank - 1];
       if (!blank) return 'address';
-      return { ...found, ...writtenInto(text, blank, value, isAlone) };
+      const { form } = blank;
+      const written = writtenInBox(blank, value) ?? writtenInto(text, blank, value, isAlone);
+      return { ...found, form, isKept: true, ...written };
     }
     if (isMarkGone(field, text, this.#texts())) return 'placeholder';
-    const blanks = findBlanks(paragraph).sort((one, other) => one.start - other.start);
+    const blanks = textBlanks(paragraph).sort((one, other) => one.start - other.start);
     return { ...found, ...insertionRange(field, text, value, blanks) };
   }
 
@@ -121,6 +134,13 @@ class WordPlaces {
   }
 }
 
+/** A tick changes only its box. */
+function writtenInBox({ start, end, form }: Blank, value: string): InsertionRange | undefined {
+  if (form?.kind !== 'box') return undefined;
+  const isSame = value === (form.isTicked ? '☑' : '☐');
+  return { start, end, gap: '', value: isSame ? '' : value, trailer: '' };
+}
+
 /** By field id, why fields cannot be filled where they are. Of two that cross, the first keeps its place. */
 export function checkWordFields(
   bytes: Uint8Array,
@@ -156,8 +176,7 @@ function replacementOf(places: WordPlaces, item: WordItem, isAlone = false): Rep
   const place = places.resolve(field, writtenText(field, value), isAlone);
   if (typeof place === 'string') throw placeError(field, place);
   const { value: text } = place;
-  // A blank without a value keeps its dots, to be filled in by hand.
-  const start = place.isBlank && text === '' ? place.end : place.start;
+  const start = place.isKept && text === '' ? place.end : place.start;
   // Word stretches a justified line that ends in a line break across the page, "Số 5" of an address as much as a full
   // one. A tab before the break keeps its words together, and the paragraph stays justified.
   const wouldStretch = text.includes('\n') && field.align === 'keep' && places.isJustified(place);
@@ -224,7 +243,9 @@ export function fillWordMarked(
   const changes = [...replacements, ...others];
   // From the back, so that the offsets of those still to come stay true.
   for (const { place, start, end, text } of changes.toSorted((a, b) => b.start - a.start)) {
-    if (text !== '' || start < end) replaceCharacters(place.paragraph, start, end, text);
+    if (text === '' && start === end) continue;
+    if (place.form) setState(place.form, text);
+    replaceCharacters(place.paragraph, start, end, text);
   }
   for (const { field, place } of marked) {
     if (field.align !== 'keep') places.align(place, field.align);

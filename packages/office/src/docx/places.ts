@@ -13,6 +13,7 @@ import type {
 import { isObject, placePieces, type TextPiece } from '../text-layout';
 import { isNamed, textOf, walk } from '../xml';
 import { drawsLeader, findBlanks, paragraphText, seenText } from './characters';
+import type { FormPlace } from './form-places';
 import type { LayoutBox, LineBox } from './layout/fragment';
 import type { LayoutPage } from './layout/pages';
 import type { WordParagraph } from './reading/blocks';
@@ -58,9 +59,9 @@ interface Span extends TextRange {
   piece: TextPiece;
 }
 
-interface Blank extends TextRange {
-  address: string;
-  before: string;
+interface Target extends TextRange, Pick<FillTarget, 'address' | 'kind' | 'before' | 'field'> {
+  /** What a click on it finds: itself, and with a box its words. */
+  shown: TextRange[];
   /** White space that no line or leader is drawn for. */
   isBare: boolean;
 }
@@ -72,7 +73,7 @@ interface Fillable {
   /** With its drawn lines, as a click on the paragraph reads it. */
   seen: string;
   /** In text order. */
-  blanks: Blank[];
+  blanks: Target[];
 }
 
 /** The lines of the numbered paragraphs, in the order in which the pages show them. */
@@ -148,7 +149,7 @@ function roomBehind(
   line: PageLine,
   last: Span,
   { text }: Fillable,
-  blank: Blank,
+  blank: Target,
   metrics: FontMetrics,
 ): PageRect[] {
   if (!blank.isBare || !/^\s{0,3}$/.test(text.slice(last.end, blank.start))) return [];
@@ -173,16 +174,15 @@ function targetsOf(line: PageLine, fillable: Fillable, metrics: FontMetrics): Fi
       rects,
     },
   ];
-  const spans = fillable.blanks.length > 0 ? spansOf(line) : [];
+  if (fillable.blanks.length === 0) return targets;
+  const spans = spansOf(line);
   const last = spans.at(-1);
-  if (!last) return targets;
   for (const blank of fillable.blanks) {
-    const { address, before } = blank;
-    const found =
-      last.end <= blank.start
-        ? roomBehind(line, last, fillable, blank, metrics)
-        : joinLines(overlaps(line, spans, blank, metrics));
-    if (found.length > 0) targets.push({ address, kind: 'blank', text, before, page, rects: found });
+    const { address, kind, before, field } = blank;
+    const shown = joinLines(blank.shown.flatMap((range) => overlaps(line, spans, range, metrics)));
+    const isBehind = shown.length === 0 && last && last.end <= blank.start;
+    const found = isBehind ? roomBehind(line, last, fillable, blank, metrics) : shown;
+    if (found.length > 0) targets.push({ address, kind, text, before, field, page, rects: found });
   }
   return targets;
 }
@@ -206,6 +206,11 @@ function leadTo({ start }: TextRange, text: string, ranges: readonly TextRange[]
   return text.slice(Math.max(first, ...ends), start);
 }
 
+/** The words that belong to a box alone, unless a blank or a colon follows: "□ Khác (ghi rõ): ……". */
+function ownWords({ words }: FormPlace, text: string): TextRange | undefined {
+  return words && !/^\s?[:.…_]/.test(text.slice(words.end)) ? words : undefined;
+}
+
 function readFillable(number: number, reader: WordReader): Fillable {
   const model = reader.models.get(number)!;
   const { node } = model;
@@ -214,14 +219,23 @@ function readFillable(number: number, reader: WordReader): Fillable {
   const ranges = findBlanks(node).slice(0, MAX_BLANKS);
   if (ranges.length === 0 || isOfContents(model, reader)) return { address, text, seen: text, blanks: [] };
   const hasLeader = drawsLeader(node);
-  const blanks = ranges.map((range, index) => {
-    const { start, end } = range;
+  // The words of a box say nothing of the blank behind them.
+  const taken = ranges.map(({ start, end, form }) => {
+    const words = form && ownWords(form, text);
+    return { start, end: Math.max(end, words?.end ?? 0), words };
+  });
+  const blanks = ranges.map((range, index): Target => {
+    const { start, end, form } = range;
     const white = text.slice(start, end);
+    const { words } = taken[index]!;
     return {
       start,
       end,
       address: `${address}.${index + 1}`,
-      before: leadTo(range, text, ranges),
+      kind: form?.kind === 'box' ? 'box' : 'blank',
+      before: form?.words ? text.slice(form.words.start, form.words.end) : leadTo(range, text, taken),
+      field: form && { type: form.kind === 'box' ? 'checkbox' : 'text' },
+      shown: [range, ...(words ? [words] : [])],
       isBare: white.trim() === '' && !(hasLeader && white === '\t'),
     };
   });

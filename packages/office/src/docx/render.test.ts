@@ -137,6 +137,22 @@ describe('places', () => {
     ]);
   });
 
+  it.each([
+    ['□ A  □ B', ['□ A@A', '□ B@B']],
+    ['A □  B □   C: …', ['A □@A', 'B □@B', '…@   C: ']],
+    ['x: □ A □ B   C: …', ['□ A@A', '□ B@B', '…@   C: ']],
+    ['□ Khác: …', ['□@Khác', '…@ Khác: ']],
+    ['x □ A □ Khác: …', ['□ A@A', '□@Khác', '…@ Khác: ']],
+    ['x: □□□ A', ['□□□@x: ']],
+  ])('of the boxes of "%s" have their words', (text, places) => {
+    const { targets } = renderWord(docxOf(paragraph(text) + paper(400, 50)), { metrics });
+    const shown = targets.slice(1).map(({ before, rects: [rect] }) => {
+      const [start, width] = [rect!.x / 10, rect!.width / 10];
+      return `${text.slice(start, start + width)}@${before}`;
+    });
+    expect(shown).toEqual(places);
+  });
+
   it('begin where the dots begin, however narrow the letters before them are', () => {
     const narrow = { ...metrics, width: (text: string) => text.replaceAll('i', '').length * 10 };
     const { targets } = renderWord(docxOf(paragraph('Aiii...') + PAGE), { metrics: narrow });

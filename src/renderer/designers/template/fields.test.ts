@@ -1,4 +1,4 @@
-import { fieldsSchema } from '@qor/core/template-fields';
+import { fieldsSchema, newField } from '@qor/core/template-fields';
 import { describe, expect, it } from 'vitest';
 import { sheetPreview } from '../../testing/sheet-previews';
 import {
@@ -11,7 +11,7 @@ import {
   withoutField,
   withPlace,
 } from './field-drafts';
-import { guessFieldFromCell, guessFieldFromText } from './proposals';
+import { guessFieldFromCell, guessFieldFromText, unboundBlanks } from './proposals';
 
 const SENTENCE = 'Chúng tôi xin cam đoan rằng mọi điều ghi sau đây';
 const DATE_LINE = { type: 'dateTime', source: 'documentDate', time: { dateStyle: 'words' } };
@@ -81,7 +81,7 @@ describe('proposals', () => {
     ['paragraph', '…', '', 'replace'],
     ['paragraph', 'Tôi là …… đồng ý', 'Tôi là', 'colon'],
     ['paragraph', `${SENTENCE}: đúng`, SENTENCE.slice(0, 40), 'replace'],
-    ['paragraph', '☐ Tiền mặt', 'Tiền mặt', 'replace'],
+    ['box', ' Xe máy, ô tô ', 'Xe máy, ô tô', 'replace'],
     ['paragraph', 'Kính gửi: {{noi_nhan}}', 'Noi nhan', 'placeholder'],
   ] as const)('a %s at "%s" is "%s"', (kind, text, label, placement) => {
     expect(guessFieldFromText({ kind, text, before: text })).toMatchObject({ label, placement });
@@ -150,6 +150,16 @@ it('names the parts of a day by the words before it', () => {
     (before) => guessFieldFromText({ kind: 'blank', text, before }).label,
   );
   expect(labels).toEqual(['Tôi là', 'sinh ngày', 'sinh ngày', 'sinh ngày']);
+});
+
+it('offers no prompt again that a field on its whole paragraph fills', () => {
+  const text = 'Tên: Bấm  Lớp: Bấm';
+  const targets = ['P1', 'P1.1', 'P1.2'].map((address, index) => ({
+    ...{ address, text, before: '', page: 0, rects: [] },
+    ...(index === 0 ? { kind: 'paragraph' as const } : { kind: 'blank' as const, field: {} }),
+  }));
+  const fields = [newField({ id: '1', sheet: 'Word', cell: 'P1', placement: 'colon' })];
+  expect(unboundBlanks(targets, fields)).toEqual([targets[2]]);
 });
 
 it('adds blanks under labels of their own, as long as a label and the list have room', () => {

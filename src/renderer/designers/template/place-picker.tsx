@@ -14,6 +14,7 @@ import { SheetGridView } from '../sheet/sheet-grid-view';
 import {
   guessFieldFromCell,
   guessFieldFromText,
+  isFilledByParagraph,
   isOfDateLine,
   type PlacedProposal,
   unboundBlanks,
@@ -41,6 +42,12 @@ export function PlacePicker({ view, fields, activeId, onPick, onPickAll }: Place
   }, [fields, view.name, activeId]);
 
   if (view.kind === 'grid') return <CellPicker view={view} marks={marks} onPick={onPick} />;
+  const { targets } = view;
+  function standing(target: FillTarget): FillTarget {
+    if (!isFilledByParagraph(target, targets, fields)) return target;
+    const [paragraph] = target.address.split('.');
+    return targets.find(({ address }) => address === paragraph)!;
+  }
   const propose = (target: FillTarget) => ({
     sheet: view.name,
     cell: target.address,
@@ -49,10 +56,10 @@ export function PlacePicker({ view, fields, activeId, onPick, onPickAll }: Place
   return (
     <>
       <BlankPlacesBanner
-        blanks={unboundBlanks(view.targets, fields)}
+        blanks={unboundBlanks(targets, fields)}
         onAdd={(blanks) => onPickAll(blanks.map(propose))}
       />
-      <PlacesPreview rendered={view} marks={marks} onPick={(target) => onPick(propose(target))} />
+      <PlacesPreview rendered={view} marks={marks} onPick={(target) => onPick(propose(standing(target)))} />
     </>
   );
 }
@@ -107,14 +114,16 @@ function BlankPlacesBanner({ blanks, onAdd }: { blanks: FillTarget[]; onAdd(blan
   );
 }
 
-/** Words mean the blank that follows them, or else the last one of their paragraph. */
+/** Words mean the blank that follows them, or else the last one of their paragraph, and a box only where there is no blank. */
 function blankBehind(
   paragraph: SVGElement,
   { clientX, clientY, currentTarget }: MouseEvent,
 ): SVGElement | undefined {
-  const blanks = [
+  const places = [
     ...currentTarget.querySelectorAll<SVGElement>(`[data-place^="${paragraph.dataset.place}."]`),
   ];
+  const written = places.filter((place) => !place.matches('.place--box'));
+  const blanks = written.length > 0 ? written : places;
   const next = blanks.find((blank) => {
     const { top, bottom, right } = blank.lastElementChild!.getBoundingClientRect();
     return top > clientY || (bottom > clientY && right > clientX);
@@ -132,7 +141,7 @@ function PlacesPreview({ rendered: { pages, images, targets }, marks, onPick }: 
   // Blanks come last: they lie on the paragraphs that hold them, and catch their clicks.
   const targetsByPage = useMemo(() => {
     const byPage = pages.map((): FillTarget[] => []);
-    for (const kind of ['paragraph', 'blank']) {
+    for (const kind of ['paragraph', 'blank', 'box']) {
       for (const target of targets) if (target.kind === kind) byPage[target.page]?.push(target);
     }
     return byPage;

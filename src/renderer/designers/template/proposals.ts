@@ -21,7 +21,7 @@ const CLAUSE_END = /[,;.]\s/;
 /** What a field at a place is likely to be, read from the text around it, so that most fields need no typing. */
 interface Proposal
   extends Pick<TemplateField, 'label' | 'placement'>,
-    Partial<Pick<TemplateField, 'type' | 'time' | 'source' | 'token'>> {
+    Partial<Pick<TemplateField, 'type' | 'time' | 'source' | 'token' | 'options' | 'allowsOther'>> {
   /** In a numbered row of a table: the heading alone, which is the label once the row is a list. */
   column?: string;
   /** The tokens of the marks in the place. Each may have a field of its own. */
@@ -158,16 +158,20 @@ export function guessFieldFromText({
   kind,
   text,
   before,
-}: Pick<FillTarget, 'kind' | 'text' | 'before'>): Proposal {
+  field,
+}: Pick<FillTarget, 'kind' | 'text' | 'before' | 'field'>): Proposal {
+  if (kind === 'box') {
+    const label = cleanFieldLabel(before.replace(/[□☐☑☒]|[,;]\s*$/g, ''));
+    return { label, placement: 'replace', ...field };
+  }
   if (kind === 'blank') {
     const words = before.split(/[.…_]{2,}|…/).findLast((piece) => /\p{L}/u.test(piece)) ?? before;
     const label = cleanFieldLabel(words.split(CLAUSE_END).at(-1)!) || cleanFieldLabel(words);
-    return { label, placement: 'replace' };
+    return { label, placement: 'replace', ...field };
   }
   return (
     markedPlace(text) ??
     proposeDay(text) ??
-    tickedPlace(text) ??
     labelledPlace(text) ?? { label: cutText(cleanFieldLabel(text), MAX_GUESS_LABEL), placement: 'replace' }
   );
 }
@@ -187,6 +191,20 @@ export function isOfDateLine({ text, before }: FillTarget): boolean {
   return DATE_PHRASE.test(text) && DATE_WORD.test(before.normalize('NFC'));
 }
 
+/** Earlier versions gave the whole paragraph a field, which fills the first of its boxes, or of its lists and controls. */
+export function isFilledByParagraph(
+  target: FillTarget,
+  targets: readonly FillTarget[],
+  fields: readonly TemplateField[],
+): boolean {
+  const [paragraph] = target.address.split('.');
+  const whole = fields.find(({ cell, placement }) => cell === paragraph && placement !== 'placeholder');
+  if (!whole || !target.field || (whole.type === 'checkbox') !== (target.kind === 'box')) return false;
+  const isLike = ({ kind, field, address }: FillTarget) =>
+    kind === target.kind && field !== undefined && address.startsWith(`${paragraph}.`);
+  return targets.find(isLike) === target;
+}
+
 /** The blanks that no field stands on, each once, although one that runs over a page break is listed for both pages. */
 export function unboundBlanks(
   targets: readonly FillTarget[],
@@ -198,6 +216,6 @@ export function unboundBlanks(
     const { kind, address } = target;
     if (kind !== 'blank' || taken.has(address)) return false;
     const isFilled = isOfDateLine(target) && days.some(({ cell }) => address.startsWith(`${cell}.`));
-    return !isFilled && taken.add(address);
+    return !isFilled && !isFilledByParagraph(target, targets, fields) && taken.add(address);
   });
 }

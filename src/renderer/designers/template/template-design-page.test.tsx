@@ -276,6 +276,36 @@ it('takes the blank behind the words that are pressed, but a date line as a whol
   ]);
 });
 
+it('ticks the box that is pressed, also one that has its field, and offers the entries of a list', async () => {
+  const text = '□ Khác: …… □ Nữ';
+  const target = (address: string, before: string, x: number, field?: FillTarget['field']): FillTarget => ({
+    ...{ address, text, before, field, page: 0 },
+    kind: field?.type === 'checkbox' ? 'box' : field ? 'blank' : 'paragraph',
+    rects: [{ x, y: 20, width: field ? 50 : 300, height: 20 }],
+  });
+  const targets = [
+    target('P1', '', 0),
+    target('P1.2', 'Khác', 0, { type: 'checkbox' }),
+    target('P1.1', ' Khác: ', 100, { type: 'choice', options: ['A', 'B'] }),
+    target('P1.3', 'Nữ', 160, { type: 'checkbox' }),
+  ];
+  const view = { kind: 'pages' as const, name: 'Word', pages: [{ width: 400, height: 200, items: [] }] };
+  const preview = () => ({ ...view, images: {}, targets, warnings: [], missingFonts: [] });
+  bridge.answer({ templates: { preview } });
+  // As earlier versions ticked the first box.
+  const fields = [field('Word', 'P1', { type: 'checkbox', label: 'Khác' })];
+  await open({ format: 'docx', sourceKind: 'word', sheets: sheetsOf('Word'), fields });
+  for (const address of ['P1.2', 'P1.3', 'P1.1'])
+    await userEvent.click(document.querySelector(`[data-place="${address}"]`)!);
+  await button(texts.save).click();
+  await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
+  expect(saved().fields.map(({ cell, type, options }) => [cell, type, options])).toEqual([
+    ['P1', 'checkbox', []],
+    ['P1.3', 'checkbox', []],
+    ['P1.1', 'choice', ['A', 'B']],
+  ]);
+});
+
 describe('with unsaved changes', () => {
   let path: () => string;
   beforeEach(async () => {

@@ -134,6 +134,14 @@ it('knows the blanks of a paragraph by the words before them, there and back', (
   expect(blanks.map((place) => movedPlace(place, origins))).toEqual(['P1', 'P1.2', null]);
 });
 
+it('keeps the parts of a day and the words of a box when another box is typed', () => {
+  const file = docxOf(paragraph('□ Nam  Sinh …/…/…'));
+  const edit = { kind: 'setText', paragraph: 1, value: '□ Nữ  □ Nam  Sinh …/…/…' } as const;
+  const { moved } = editWord(file, edit);
+  const blanks = ['P1.1', 'P1.2', 'P1.3', 'P1.4'];
+  expect(blanks.map((place) => movedPlace(place, moved))).toEqual(['P1.1', 'P1.2', 'P1.3', 'P1.5']);
+});
+
 describe('pages', () => {
   const section = (size: string, [top, right, bottom, left]: number[]) =>
     `<w:sectPr><w:pgSz ${size}/><w:pgMar w:top="${top}" w:right="${right}" w:bottom="${bottom}" w:left="${left}"/></w:sectPr>`;

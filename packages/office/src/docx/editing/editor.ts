@@ -40,21 +40,34 @@ export interface EditedDocument {
   origins: MovedParagraphs;
 }
 
-/** The words before each blank of a paragraph. They tell which one it is when the text has changed. */
-function blankLabels(paragraph: XmlElement): string[] {
-  return wordsBefore(paragraphText(paragraph), findBlanks(paragraph)).map((words) => words.trim());
+/** What tells which blank it is when the text has changed. */
+interface BlankLabel {
+  /** Those before it, or beside a box. */
+  words: string;
+  isInForm: boolean;
+}
+
+function blankLabels(paragraph: XmlElement): BlankLabel[] {
+  const blanks = findBlanks(paragraph);
+  const words = wordsBefore(paragraphText(paragraph), blanks);
+  return blanks.map(({ form }, index) => ({ words: words[index]!.trim(), isInForm: form !== undefined }));
 }
 
 /**
  * For each blank of a text its number in another version of that text: the blank with the same words before it or, where
- * they don't tell, the one in the same place of as many.
+ * they don't tell, the one in the same place of as many. A box or the like is none of the dots.
  */
-function matchBlanks(from: readonly string[], to: readonly string[]): (number | null)[] {
-  const tells = (label: string) =>
-    [from, to].every((labels) => labels.filter((other) => other === label).length === 1);
-  return from.map((label, index) => {
-    if (tells(label)) return to.indexOf(label) + 1;
-    return from.length === to.length && !tells(to[index]!) ? index + 1 : null;
+function matchBlanks(from: readonly BlankLabel[], to: readonly BlankLabel[]): (number | null)[] {
+  const numbers = new Map(to.map((label, index) => [label, index + 1]));
+  return from.map((label) => {
+    const [before, after] = [from, to].map((labels) =>
+      labels.filter(({ isInForm }) => isInForm === label.isInForm),
+    ) as [BlankLabel[], BlankLabel[]];
+    const tells = ({ words }: BlankLabel) =>
+      [before, after].every((labels) => labels.filter((other) => other.words === words).length === 1);
+    if (tells(label)) return numbers.get(after.find(({ words }) => words === label.words)!)!;
+    const found = before.length === after.length ? after[before.indexOf(label)]! : undefined;
+    return found && !tells(found) ? numbers.get(found)! : null;
   });
 }
 
@@ -81,7 +94,7 @@ export class WordEditor {
   readonly #document: WritableDocument;
   readonly #parents = new Map<XmlElement, XmlElement>();
   /** Of the paragraphs whose text was written, as it was before. */
-  readonly #labels = new Map<XmlElement, string[]>();
+  readonly #labels = new Map<XmlElement, BlankLabel[]>();
 
   constructor(bytes: Uint8Array) {
     this.#document = openForWriting(bytes);

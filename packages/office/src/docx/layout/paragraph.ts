@@ -1,10 +1,10 @@
 import { isObject, type LayoutRun, type LineAlignment, placePieces } from '../../text-layout';
 import type { ContentItem, WordBlock, WordDrawing, WordParagraph } from '../reading/blocks';
 import type { Side } from '../reading/properties';
+import { withReadableSymbols } from '../symbols';
 import { append, bottomOf, emptyFragment, type LayoutBox, type LayoutFragment } from './fragment';
 import type { Layout } from './layout';
 import { type AreaFunction, PADDING_LEFT, PADDING_RIGHT, textBoxes } from './lines';
-import { withReadableSymbols } from './symbols';
 import { type Tab, tabbed } from './tabs';
 
 /** Some 100 pages of text. A paragraph is laid whole before any of it is placed, so more is not worth laying. */

@@ -1,0 +1,128 @@
+import type { TextRange } from '@qor/core/placement';
+import { attribute, first, isNamed, type XmlElement } from '../xml';
+import type { CharacterItem } from './characters';
+import { isSymbolFont, signOf } from './symbols';
+
+/* The places that a form has besides its dots: boxes to tick, and rows of boxes for the figures of a number. */
+
+export interface FormPlace extends TextRange {
+  kind: 'box' | 'text';
+  /** The content control (`w:sdt`) that a box may be. */
+  control: XmlElement | undefined;
+  isTicked?: boolean;
+  /** The words that a box is for. */
+  words?: TextRange;
+}
+
+const BOX = /[□☐☑☒❏❑❒▢◻]/g;
+const TICKED = /[☑☒]/;
+const TICK = '☑';
+const PRIVATE_CODES = /[\uf020-\uf0ff]/g;
+/** What may stand between the boxes of one number. */
+const IN_ROW = /^[^\S\n\t]?(?:[/-][^\S\n\t]?)?$/;
+/** Where the words beside a box end. */
+const WORDS_END = /\s{2}|[\t\n:]/;
+
+export const endOf = (item: CharacterItem) => item.start + item.text.length;
+
+/** Tells a content control whether its box is ticked. */
+export function setState({ control }: FormPlace, text: string): void {
+  const checked = first(control, 'sdtPr', 'checkbox', 'checked');
+  for (const name in checked?.attributes) checked!.attributes[name] = text === TICK ? '1' : '0';
+}
+
+/** What the text in each field or control is, from its first character to its last. */
+export function rangesIn(
+  items: readonly CharacterItem[],
+  holderOf: (item: CharacterItem) => XmlElement | undefined,
+): Map<XmlElement, TextRange> {
+  const ranges = new Map<XmlElement, TextRange>();
+  for (const item of items) {
+    const holder = item.text === '' ? undefined : holderOf(item);
+    if (holder) ranges.set(holder, { start: ranges.get(holder)?.start ?? item.start, end: endOf(item) });
+  }
+  return ranges;
+}
+
+/** The text of an item as it looks: in a symbol font a letter is a sign. */
+function signsOf({ node, run, text }: CharacterItem): string {
+  if (isNamed(node, 'sym')) {
+    const code = Number.parseInt(attribute(node, 'char') ?? '', 16);
+    return signOf(String.fromCharCode(code), attribute(node, 'font') ?? '');
+  }
+  const fonts = first(run, 'rPr', 'rFonts');
+  const font = attribute(fonts, 'ascii') ?? attribute(fonts, 'hAnsi') ?? '';
+  if (isSymbolFont(font)) return Array.from(text, (letter) => signOf(letter, font)).join('');
+  return text.replace(PRIVATE_CODES, (letter) => signOf(letter, 'Wingdings'));
+}
+
+/** Boxes in a row hold the figures of one number: "Mã số thuế: □□□□□□□□□□", "□ □ □", "□□/□□/□□□□". */
+function drawnBoxes(items: readonly CharacterItem[], text: string): FormPlace[] {
+  const rows: FormPlace[][] = [];
+  for (const item of items) {
+    const control = first(item.control, 'sdtPr', 'checkbox') && item.control;
+    for (const { 0: sign, index } of signsOf(item).matchAll(BOX)) {
+      const start = item.start + index;
+      const box: FormPlace = { kind: 'box', start, end: start + 1, control, isTicked: TICKED.test(sign) };
+      const last = rows.at(-1)?.at(-1);
+      const isNext = last && !control && !last.control && IN_ROW.test(text.slice(last.end, start));
+      if (isNext) rows.at(-1)!.push(box);
+      else rows.push([box]);
+    }
+  }
+  return rows.flatMap((row) => {
+    const [{ start }, { end }] = [row[0]!, row.at(-1)!];
+    return row.length > 2 || end - start === 2 ? { kind: 'text', start, end, control: undefined } : row;
+  });
+}
+
+/** Up to the next place or column, and not over the colon of a label. */
+function wordsBehind(text: string, start: number, end: number): TextRange {
+  const room = text.slice(start, end);
+  const from = start + room.length - room.trimStart().length;
+  return { start: from, end: from + room.trimStart().split(WORDS_END)[0]!.trimEnd().length };
+}
+
+function wordsBefore(text: string, start: number, end: number): TextRange {
+  const room = text.slice(start, end).trimEnd();
+  const words = room.split(WORDS_END).at(-1)!.trimStart();
+  return { start: start + room.length - words.length, end: start + room.length };
+}
+
+/** Finds the words of each box: behind it in "□ Nam  □ Nữ", before it in "Nam □  Nữ □ Tuổi: ……". */
+function nameBoxes(places: readonly FormPlace[], blanks: readonly TextRange[], text: string): void {
+  const all: (TextRange | FormPlace)[] = [...places, ...blanks].sort((one, other) => one.start - other.start);
+  const named = all.flatMap((place, index) =>
+    'kind' in place && place.kind === 'box'
+      ? {
+          box: place,
+          before: wordsBefore(text, all[index - 1]?.end ?? 0, place.start),
+          behind: wordsBehind(text, place.end, all[index + 1]?.start ?? text.length),
+        }
+      : [],
+  );
+  const last = named.at(-1);
+  if (!last) return;
+  // Behind the last box may stand the label of the next blank, but "Khác: ……" is a choice.
+  const { start, end } = last.behind;
+  const isOther = /^khác/i.test(text.slice(start, end).normalize('NFC'));
+  const isLabel = /^\s?:/.test(text.slice(end)) && !isOther;
+  const isFollowed = /^\s{0,2}[\p{L}\p{N}]/u.test(text.slice(last.box.end)) && !isLabel;
+  const { before: lead } = named[0]!;
+  const areBefore = lead.end > lead.start && !isFollowed;
+  for (const { box, before, behind } of named) {
+    const words = areBefore ? before : behind;
+    if (words.end > words.start) box.words = words;
+  }
+}
+
+/** Those of a paragraph, in text order. `blanks` are its other places. */
+export function formPlaces(
+  items: readonly CharacterItem[],
+  text: string,
+  blanks: readonly TextRange[],
+): FormPlace[] {
+  const places = drawnBoxes(items, text);
+  nameBoxes(places, blanks, text);
+  return places;
+}
