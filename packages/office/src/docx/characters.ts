@@ -11,7 +11,7 @@ import {
   walk,
   type XmlElement,
 } from '../xml';
-import { endOf, type FormPlace, formPlaces, rangesIn } from './form-places';
+import { endOf, type FormPlace, formPlaces, isChoice, offsetOfField, rangesIn } from './form-places';
 import { IGNORED, wordNode } from './markup';
 import { isSymbolFont } from './symbols';
 
@@ -92,18 +92,29 @@ function charactersOf(node: XmlElement, kind: string): string | undefined {
   return CHARACTERS.get(kind);
 }
 
-/** The characters of a paragraph, or of a part of one. A field counts its stored result, not its instruction. */
+/**
+ * The characters of a paragraph, or of a part of one. A field counts its stored result, not its instruction. Tick boxes and
+ * lists of form fields have none: they are items without text, at offsets of their own below 0.
+ */
 export function readCharacters(paragraph: XmlElement): CharacterItem[] {
   const items: CharacterItem[] = [];
   let start = 0;
   let fieldDepth = 0;
   let isInstruction = false;
   let input: XmlElement | undefined;
+  let fields = 0;
 
-  function readFieldCharacter(node: XmlElement): void {
+  function readFieldCharacter(
+    node: XmlElement,
+    held: Pick<CharacterItem, 'run' | 'parent' | 'control'>,
+  ): void {
     const type = attribute(node, 'fldCharType');
     if (type === 'begin') input = first(node, 'ffData', 'textInput') && node;
     if (type === 'end') input = undefined;
+    if (type === 'begin' && !isInstruction && isChoice(node)) {
+      items.push({ ...held, node, text: '', start: offsetOfField(fields), input });
+      fields += 1;
+    }
     if (type === 'begin') fieldDepth += 1;
     if (type === 'end') fieldDepth -= 1;
     if (type === 'begin' && fieldDepth > 0) isInstruction = true;
@@ -116,7 +127,7 @@ export function readCharacters(paragraph: XmlElement): CharacterItem[] {
       if (IGNORED.has(kind) || NESTED.has(kind)) continue;
       const text = charactersOf(node, kind);
       if (kind === 'fldChar') {
-        readFieldCharacter(node);
+        readFieldCharacter(node, { run, parent, control });
       } else if (text === undefined) {
         read(node, kind === 'r' ? node : run, kind === 'sdt' ? node : control);
       } else if (!isInstruction) {
@@ -186,8 +197,8 @@ export function textBlanks(paragraph: XmlElement, items = readCharacters(paragra
 
 /**
  * The places meant to be written in, by number. Fields store these numbers, so a new kind of blank is always counted after
- * all that there were before: first dots, low lines and tabs with a leader, then text fields and other blanks, then boxes,
- * each group in text order.
+ * all that there were before: first dots, low lines and tabs with a leader, then text fields and other blanks, then boxes
+ * and lists, each group in text order.
  */
 export function findBlanks(paragraph: XmlElement): Blank[] {
   const items = readCharacters(paragraph);
@@ -195,7 +206,9 @@ export function findBlanks(paragraph: XmlElement): Blank[] {
   const blanks = textBlanks(paragraph, items);
   const others = blanks.toSorted((one, other) => one.start - other.start);
   const forms = formPlaces(items, text, blanks);
-  return [...blanks, ...apartFrom(others, forms).map((form) => ({ ...form, form }))];
+  const apart = new Set(apartFrom(others, forms));
+  const free = forms.filter((form) => form.shown || apart.has(form));
+  return [...blanks, ...free.map((form) => ({ start: form.start, end: form.end, form }))];
 }
 
 /** For each blank the words between it and the blank before it, and for each box the words beside it. */
@@ -283,7 +296,7 @@ function leaveSymbolFont(paragraph: XmlElement, run: XmlElement, content: readon
  * before the change, so several ranges of one paragraph are replaced from the last to the first.
  */
 export function replaceCharacters(paragraph: XmlElement, start: number, end: number, text: string): void {
-  const items = readCharacters(paragraph).filter((item) => item.run);
+  const items = readCharacters(paragraph).filter((item) => item.run && item.start >= 0);
   if (items.length === 0) {
     if (text !== '') addRun(paragraph, text);
     return;

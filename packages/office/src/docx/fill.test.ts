@@ -123,7 +123,14 @@ describe('filling a Word template', () => {
     );
   });
 
-  describe('of boxes', () => {
+  describe('of boxes and lists', () => {
+    const character = (type: string, inside = '') =>
+      `<w:r><w:fldChar w:fldCharType="${type}">${inside}</w:fldChar></w:r>`;
+    const formField = (data: string) =>
+      `${character('begin', `<w:ffData>${data}</w:ffData>`)}<w:r><w:instrText>FORM</w:instrText></w:r>${character('separate')}${character('end')}`;
+    const box = formField('<w:checkBox><w:default w:val="0"/></w:checkBox>');
+    const entries = ['A', 'B'].map((entry) => `<w:listEntry w:val="${entry}"/>`).join('');
+    const list = formField(`<w:ddList>${entries}</w:ddList>`);
     const control = (text: string, properties: string) =>
       `<w:sdt><w:sdtPr>${properties}</w:sdtPr><w:sdtContent>${text}</w:sdtContent></w:sdt>`;
     const ticked = control(run('☐'), '<w14:checkbox><w14:checked w14:val="0"/></w14:checkbox>');
@@ -136,15 +143,32 @@ describe('filling a Word template', () => {
       [run('Nam □  Nữ □'), 'P1.2', tick, 'true', 'Nam □  Nữ ☑'],
       [run('□ Khác: ……'), 'P1.2', tick, 'true', '☑ Khác: ……'],
       [`${ticked}${run(' Mới')}`, 'P1.1', tick, 'true', '☑ Mới'],
+      [`${box}${run(' Nấu ăn')}`, 'P1.1', tick, 'true', ' Nấu ăn'],
+      [`${run('Hạng: ')}${list}${run(' trở lên')}`, 'P1.1', text, 'B', 'Hạng:  trở lên'],
       [run('Mã số: □□□ (nếu có)'), 'P1.1', text, '012', 'Mã số: 012 (nếu có)'],
     ])('keeps every word around %#', (content, place, properties, value, filled) => {
       expect(fill(content, [field(place, properties), value])[0]).toBe(filled);
     });
 
-    it('tells a content control whether its box is ticked', () => {
-      const items = [{ field: field('P1.1', tick), value: 'true' }];
-      const { bytes } = fillWordMarked(docxOf(paragraph(ticked)), items);
-      expect(markupOf(openDocument(bytes).body)).toContain('<w14:checked w14:val="1"/>');
+    it('sets the state that Word keeps of them, in the order of its schema', () => {
+      const values = [`true`, 'B', 'true'].map((value, index) => ({
+        field: field(`P1.${index + 1}`, index === 1 ? text : tick),
+        value,
+      }));
+      const { bytes } = fillWordMarked(docxOf(paragraph(box + list + ticked + wingdings)), values);
+      const markup = markupOf(openDocument(bytes).body);
+      expect(markup).toContain('<w:default w:val="0"/><w:checked w:val="1"/></w:checkBox>');
+      expect(markup).toContain('<w:ddList><w:result w:val="1"/><w:listEntry w:val="A"/>');
+      expect(markup).toContain('<w14:checked w14:val="1"/>');
+    });
+
+    it('gives a list an entry for what it does not have, and nothing is one too', () => {
+      for (const value of ['C', '']) {
+        const { bytes } = fillWordMarked(docxOf(paragraph(list)), [{ field: field('P1.1'), value }]);
+        expect(markupOf(openDocument(bytes).body)).toContain(
+          `<w:result w:val="2"/>${entries}<w:listEntry w:val="${value || ' '}"/></w:ddList>`,
+        );
+      }
     });
 
     it('writes no word in a symbol font', () => {

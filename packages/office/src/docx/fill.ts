@@ -75,8 +75,8 @@ class WordPlaces {
       const blank = findBlanks(paragraph)[address.blank - 1];
       if (!blank) return 'address';
       const { form } = blank;
-      const written = writtenInBox(blank, value) ?? writtenInto(text, blank, value, isAlone);
-      return { ...found, form, isKept: true, ...written };
+      const written = writtenInForm(blank, value) ?? writtenInto(text, blank, value, isAlone);
+      return { ...found, form, isKept: !form?.isCleared, ...written };
     }
     if (isMarkGone(field, text, this.#texts())) return 'placeholder';
     const blanks = textBlanks(paragraph).sort((one, other) => one.start - other.start);
@@ -134,11 +134,13 @@ class WordPlaces {
   }
 }
 
-/** A tick changes only its box. */
-function writtenInBox({ start, end, form }: Blank, value: string): InsertionRange | undefined {
-  if (form?.kind !== 'box') return undefined;
+/** A box or a list changes only itself. Other text than a tick stands beside the box of a form field. */
+function writtenInForm({ start, end, form }: Blank, value: string): InsertionRange | undefined {
+  if (form?.kind !== 'box' && !form?.shown) return undefined;
+  const isState = form.kind === 'list' || value === '' || value === '☑' || value === '☐';
+  const range = isState && form.shown ? form.shown : { start, end };
   const isSame = value === (form.isTicked ? '☑' : '☐');
-  return { start, end, gap: '', value: isSame ? '' : value, trailer: '' };
+  return { ...range, gap: '', value: isSame ? '' : value, trailer: '' };
 }
 
 /** By field id, why fields cannot be filled where they are. Of two that cross, the first keeps its place. */
@@ -204,7 +206,9 @@ function repetitionsOf(replacement: Replacement): Replacement[] {
 /** Each value is moved by what the changes before it in its paragraph add to the text or take from it. */
 function marksOf(marked: readonly Replacement[], changes: readonly Change[]): TextMark[] {
   return marked.map(({ field, offset = 0, place, start, text }) => {
-    const before = changes.filter((other) => other.place.number === place.number && other.start < start);
+    const before = changes.filter(
+      (other) => other.place.number === place.number && other.start >= 0 && other.start < start,
+    );
     const shift = before.reduce((total, other) => total + other.text.length - (other.end - other.start), 0);
     const key = `${field.id}:${offset}`;
     return { key, paragraph: place.number, start: place.start + shift, end: start + shift + text.length };
@@ -245,7 +249,7 @@ export function fillWordMarked(
   for (const { place, start, end, text } of changes.toSorted((a, b) => b.start - a.start)) {
     if (text === '' && start === end) continue;
     if (place.form) setState(place.form, text);
-    replaceCharacters(place.paragraph, start, end, text);
+    if (start >= 0) replaceCharacters(place.paragraph, start, end, text);
   }
   for (const { field, place } of marked) {
     if (field.align !== 'keep') places.align(place, field.align);

@@ -1,19 +1,33 @@
 import type { TextRange } from '@qor/core/placement';
-import { attribute, first, isNamed, type XmlElement } from '../xml';
+import type { FillTarget } from '../page-model';
+import { attribute, elements, first, isNamed, type XmlElement } from '../xml';
 import type { CharacterItem } from './characters';
+import { setProperty, wordNode } from './markup';
+import { isOn, numberOf, valOf } from './reading/values';
 import { isSymbolFont, signOf } from './symbols';
 
-/* The places that a form has besides its dots: boxes to tick, and rows of boxes for the figures of a number. */
+/*
+ * The places that a form has besides its dots: boxes to tick and lists to choose from. They may be form fields of older
+ * versions of Word (`w:ffData`).
+ */
 
 export interface FormPlace extends TextRange {
-  kind: 'box' | 'text';
-  /** The content control (`w:sdt`) that a box may be. */
+  kind: 'box' | 'list' | 'text';
+  /** The content control (`w:sdt`) or the "begin" of the form field (`w:fldChar`); a box may have neither. */
   control: XmlElement | undefined;
+  /** Of a form field, which has no characters: the offsets of what it shows. */
+  shown?: TextRange;
   isTicked?: boolean;
+  /** Its text is an answer, and no words of the form: nothing of it stays without a value. */
+  isCleared?: boolean;
   /** The words that a box is for. */
   words?: TextRange;
 }
 
+/** Form fields are this far apart, further than what one shows is long. */
+const FIELD_ROOM = 10_000;
+/** More of them, and Word calls the file damaged. */
+const MAX_ENTRIES = 25;
 const BOX = /[□☐☑☒❏❑❒▢◻]/g;
 const TICKED = /[☑☒]/;
 const TICK = '☑';
@@ -25,10 +39,55 @@ const WORDS_END = /\s{2}|[\t\n:]/;
 
 export const endOf = (item: CharacterItem) => item.start + item.text.length;
 
-/** Tells a content control whether its box is ticked. */
+/** Whether a field is a tick box or a list, which store no result. */
+export function isChoice(begin: XmlElement): boolean {
+  const data = first(begin, 'ffData');
+  return Boolean(first(data, 'checkBox') ?? first(data, 'ddList'));
+}
+
+/** What a form field shows is no text of its paragraph. It lies before all text, at offsets below 0. */
+export const offsetOfField = (index: number) => -(index + 1) * FIELD_ROOM;
+
+/** What a tick box or a list shows; null for any other field. */
+export function choiceOf(begin: XmlElement): string | null {
+  const data = first(begin, 'ffData');
+  const box = first(data, 'checkBox');
+  if (box) return isOn(first(box, 'checked') ?? first(box, 'default')) ? '☒' : '☐';
+  const list = first(data, 'ddList');
+  if (!list) return null;
+  const index = numberOf(valOf(list, 'result') ?? valOf(list, 'default')) ?? 0;
+  return valOf(elements(list, 'listEntry')[index]) ?? '';
+}
+
+/** An entry of a list, which gets one more for any other text. */
+function choose(list: XmlElement, text: string): void {
+  const entries = elements(list, 'listEntry');
+  const known = entries.findIndex((entry) => valOf(entry)?.trim() === text.trim());
+  const index = known < 0 ? Math.min(entries.length, MAX_ENTRIES - 1) : known;
+  if (known < 0) {
+    list.children = elements(list).filter((node) => node !== entries[index]);
+    list.children.push(wordNode(list, 'listEntry', { val: text || ' ' }));
+  }
+  setProperty(list, 'result', { val: index });
+}
+
+/** Gives a form field its value, and tells a content control whether its box is ticked. */
 export function setState({ control }: FormPlace, text: string): void {
+  const val = text === TICK ? '1' : '0';
+  const box = first(control, 'ffData', 'checkBox');
+  if (box) setProperty(box, 'checked', { val });
+  const list = first(control, 'ffData', 'ddList');
+  if (list) choose(list, text);
   const checked = first(control, 'sdtPr', 'checkbox', 'checked');
-  for (const name in checked?.attributes) checked!.attributes[name] = text === TICK ? '1' : '0';
+  for (const name in checked?.attributes) checked!.attributes[name] = val;
+}
+
+/** What the file says of a field in a place. */
+export function fieldIn({ kind, control }: FormPlace): FillTarget['field'] {
+  if (kind === 'box') return { type: 'checkbox' };
+  const entries = elements(first(control, 'ffData', 'ddList'), 'listEntry');
+  const options = entries.map((entry) => valOf(entry)?.trim() ?? '').filter(Boolean);
+  return options.length > 0 ? { type: 'choice', options } : { type: 'text' };
 }
 
 /** What the text in each field or control is, from its first character to its last. */
@@ -73,6 +132,17 @@ function drawnBoxes(items: readonly CharacterItem[], text: string): FormPlace[] 
   return rows.flatMap((row) => {
     const [{ start }, { end }] = [row[0]!, row.at(-1)!];
     return row.length > 2 || end - start === 2 ? { kind: 'text', start, end, control: undefined } : row;
+  });
+}
+
+function formFields(items: readonly CharacterItem[]): FormPlace[] {
+  let at = 0;
+  return items.flatMap(({ node, start, text }): FormPlace[] => {
+    at += text.length;
+    if (start >= 0) return [];
+    const place = { start: at, end: at, shown: { start, end: start + FIELD_ROOM }, control: node };
+    if (!first(node, 'ffData', 'checkBox')) return [{ ...place, kind: 'list', isCleared: true }];
+    return [{ ...place, kind: 'box', isTicked: TICKED.test(choiceOf(node)!) }];
   });
 }
 
@@ -122,7 +192,11 @@ export function formPlaces(
   text: string,
   blanks: readonly TextRange[],
 ): FormPlace[] {
-  const places = drawnBoxes(items, text);
-  nameBoxes(places, blanks, text);
-  return places;
+  const places = [...drawnBoxes(items, text), ...formFields(items)].sort(
+    (one, other) => one.start - other.start || one.end - other.end,
+  );
+  const apart: FormPlace[] = [];
+  for (const place of places) if (place.start >= (apart.at(-1)?.end ?? 0)) apart.push(place);
+  nameBoxes(apart, blanks, text);
+  return apart;
 }

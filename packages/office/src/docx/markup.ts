@@ -48,6 +48,8 @@ const ORDERS: Readonly<Record<string, ReadonlyMap<string, number>>> = {
     emboss imprint noProof snapToGrid vanish webHidden color spacing w kern position sz szCs highlight u effect
     bdr shd fitText vertAlign rtl cs em lang eastAsianLayout specVanish oMath`),
   tcBorders: orderOf('top start left bottom end right insideH insideV tl2br tr2bl'),
+  checkBox: orderOf('size sizeAuto default checked'),
+  ddList: orderOf('result default listEntry'),
 };
 
 export type WordAttributes = Readonly<Record<string, string | number>>;

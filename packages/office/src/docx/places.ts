@@ -13,7 +13,7 @@ import type {
 import { isObject, placePieces, type TextPiece } from '../text-layout';
 import { isNamed, textOf, walk } from '../xml';
 import { drawsLeader, findBlanks, paragraphText, seenText } from './characters';
-import type { FormPlace } from './form-places';
+import { type FormPlace, fieldIn } from './form-places';
 import type { LayoutBox, LineBox } from './layout/fragment';
 import type { LayoutPage } from './layout/pages';
 import type { WordParagraph } from './reading/blocks';
@@ -176,7 +176,7 @@ function targetsOf(line: PageLine, fillable: Fillable, metrics: FontMetrics): Fi
   ];
   if (fillable.blanks.length === 0) return targets;
   const spans = spansOf(line);
-  const last = spans.at(-1);
+  const last = spans.findLast(({ start }) => start >= 0);
   for (const blank of fillable.blanks) {
     const { address, kind, before, field } = blank;
     const shown = joinLines(blank.shown.flatMap((range) => overlaps(line, spans, range, metrics)));
@@ -234,8 +234,8 @@ function readFillable(number: number, reader: WordReader): Fillable {
       address: `${address}.${index + 1}`,
       kind: form?.kind === 'box' ? 'box' : 'blank',
       before: form?.words ? text.slice(form.words.start, form.words.end) : leadTo(range, text, taken),
-      field: form && { type: form.kind === 'box' ? 'checkbox' : 'text' },
-      shown: [range, ...(words ? [words] : [])],
+      field: form && fieldIn(form),
+      shown: [form?.shown ?? range, ...(words ? [words] : [])],
       isBare: white.trim() === '' && !(hasLeader && white === '\t'),
     };
   });

@@ -192,7 +192,10 @@ export function pickPlace(
   const properties = isInList ? { ...proposed, isRepeated: true, label: column ?? proposed.label } : proposed;
   const unplaced = fields.find(({ id, cell }) => id === activeId && cell === '');
   if (unplaced) {
-    const patch = { ...properties, label: unplaced.label || properties.label };
+    const patch = {
+      ...{ ...properties, label: unplaced.label || properties.label },
+      ...(properties.options && { optionText: properties.options.join('\n') }),
+    };
     return { drafts: withPatch(drafts, unplaced.id, patch), activeId: unplaced.id };
   }
   const added = newTemplateField(picked.sheet, properties);

@@ -107,6 +107,13 @@ describe('a pick', () => {
     expect(pickPlace([open], open.id, picked).drafts).toEqual([{ ...open, cell: 'C7' }]);
   });
 
+  it('gives that field the entries of a list', () => {
+    const open = newTemplateField('S');
+    const list = { type: 'choice' as const, options: ['A', 'B'] };
+    const [placed] = pickPlace([open], open.id, { ...picked, ...list }).drafts;
+    expect(fromFieldDraft(placed!)).toMatchObject(list);
+  });
+
   it('makes the field of a mark again that was removed beside others', () => {
     const view = sheetPreview({ B1: '{{Tên}}', B2: 'Ông {{tên}}, {{chuc_vu}}', B4: '{{SL}}', B5: '{{SL}}' });
     const mark = (cell: string, token: string, more = {}) =>

@@ -1,11 +1,11 @@
 import { shortFontName } from '../../font-metrics';
 import { attribute, elements, first, localName, textOf, type XmlElement } from '../../xml';
 import { readCharacters } from '../characters';
+import { choiceOf } from '../form-places';
 import { TRANSPARENT } from '../markup';
 import type { ContentItem, FieldCode, FloatingDrawing, WordDrawing } from './blocks';
 import type { WordFont } from './properties';
 import type { WordReader } from './reader';
-import { isOn, numberOf, valOf } from './values';
 
 const LAST_CODE_POINT = 0x10ffff;
 
@@ -15,22 +15,11 @@ type Document = Pick<WordReader, 'styles' | 'drawings' | 'warnings' | 'hasFormul
 interface OpenField {
   /** Null once "separate" has ended it. */
   instruction: string | null;
-  /** What a tick box or a list of Word's older form fields shows: they store no result. */
-  choice: string | null;
+  /** Tick boxes and lists of form fields store no result: the "begin" has what they show. */
+  begin: XmlElement;
   /** Whether text at this point is shown. It is in a stored result, except of PAGE and NUMPAGES, which are counted. */
   isShown: boolean;
   outer: OpenField | null;
-}
-
-/** The state of a tick box or a list that the "begin" of a field holds (`w:ffData`). */
-function choiceOf(begin: XmlElement): string | null {
-  const data = first(begin, 'ffData');
-  const box = first(data, 'checkBox');
-  if (box) return isOn(first(box, 'checked') ?? first(box, 'default')) ? '☒' : '☐';
-  const list = first(data, 'ddList');
-  if (!list) return null;
-  const index = numberOf(valOf(list, 'result') ?? valOf(list, 'default')) ?? 0;
-  return valOf(elements(list, 'listEntry')[index]) ?? '';
 }
 
 /**
@@ -86,16 +75,16 @@ class ContentReader {
   #fieldCharacter(node: XmlElement, font: WordFont): void {
     const type = attribute(node, 'fldCharType');
     const field = this.#field;
-    if (type === 'begin')
-      this.#field = { instruction: '', choice: choiceOf(node), isShown: false, outer: field };
+    if (type === 'begin') this.#field = { instruction: '', begin: node, isShown: false, outer: field };
     if (!field || (type !== 'separate' && type !== 'end')) return;
     this.#field = field.outer;
     if (field.instruction !== null) {
       const code = this.#codeOf(field.instruction);
       if (code) this.#pageField(code, font);
-      if (field.choice && this.#shows(font)) this.#text(node, field.choice, font);
+      const choice = choiceOf(field.begin);
+      if (choice && this.#shows(font)) this.#text(field.begin, choice, font);
       field.instruction = null;
-      field.isShown = !code && field.choice === null && (field.outer?.isShown ?? true);
+      field.isShown = !code && choice === null && (field.outer?.isShown ?? true);
     }
     if (type === 'separate') this.#field = field;
   }
