@@ -127,7 +127,7 @@ export interface FillTarget {
    * the words that it is for.
    */
   before: string;
-  /** What a box or a list says of its field. */
+  /** What a box, a list or a content control says of its field. */
   field?: Partial<Pick<TemplateField, 'type' | 'time' | 'options' | 'allowsOther'>>;
   page: number;
   rects: PageRect[];

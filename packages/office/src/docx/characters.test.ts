@@ -69,9 +69,16 @@ describe('blanks', () => {
   });
 
   it('of a new kind are counted after all others', () => {
-    const text = '□ Nam ___ Lớp:     ';
-    const found = findBlanks(parseXml(paragraph(text)));
-    expect(found.map(({ start, end }) => text.slice(start, end))).toEqual(['___', '     ', '□']);
+    const prompt = (text: string) =>
+      `<w:sdt><w:sdtPr><w:showingPlcHdr/></w:sdtPr><w:sdtContent>${run(text)}</w:sdtContent></w:sdt>`;
+    const node = parseXml(
+      paragraph(`${prompt('Chọn')}${run(' □ Nam ___ ')}${prompt('Nhập tên...')}${run(' Lớp:     ')}`),
+    );
+    const text = paragraphText(node);
+    expect(findBlanks(node).map(({ start, end }) => text.slice(start, end))).toEqual([
+      ...['___', 'Nhập tên...', '     '],
+      ...['Chọn', '□'],
+    ]);
   });
 
   it.each([

@@ -65,12 +65,23 @@ interface WordPlace {
   blank: number | null;
 }
 
-function listNamed(container: XmlElement, name: string, found: XmlElement[] = []): XmlElement[] {
+/** The content control around each whole paragraph, as it was listed last: an element doesn't know its parents. */
+const controlsAround = new WeakMap<XmlElement, XmlElement>();
+
+function listNamed(
+  container: XmlElement,
+  name: string,
+  found: XmlElement[] = [],
+  control?: XmlElement,
+): XmlElement[] {
   for (const child of container.children) {
     if (typeof child === 'string') continue;
     const kind = localName(child);
     if (kind === name) found.push(child);
-    if (child.children.length > 0 && !IGNORED.has(kind)) listNamed(child, name, found);
+    if (kind === 'p' && control) controlsAround.set(child, control);
+    else if (kind === 'p') controlsAround.delete(child);
+    const around = kind === 'sdt' ? child : kind === 'p' ? undefined : control;
+    if (child.children.length > 0 && !IGNORED.has(kind)) listNamed(child, name, found, around);
   }
   return found;
 }
@@ -179,6 +190,29 @@ function apartFrom<Range extends TextRange>(others: readonly TextRange[], ranges
   });
 }
 
+/** "Nhập họ tên ...", the prompt of a control. */
+const TRAILS_OFF = /\p{L}(?:…|\.{3})$/u;
+
+/** Dots in a prompt are the whole prompt. Of other controls with blanks only the blanks are places. */
+function withForms(blanks: readonly Blank[], forms: readonly FormPlace[], text: string): Blank[] {
+  const others = blanks.toSorted((one, other) => one.start - other.start);
+  const apart = new Set(apartFrom(others, forms));
+  const free = forms.filter((form) => form.shown || apart.has(form));
+  const prompts = forms.filter(
+    (form) => !free.includes(form) && (form.isCleared || TRAILS_OFF.test(text.slice(form.start, form.end))),
+  );
+  const wholes = new Map<TextRange, FormPlace>();
+  for (const form of prompts) {
+    const [blank, second] = others.filter(({ start, end }) => start < form.end && form.start < end);
+    if (blank && !second) wholes.set(blank, form);
+  }
+  const placed = (form: FormPlace): Blank => ({ start: form.start, end: form.end, form });
+  return [
+    ...blanks.map((blank) => (wholes.has(blank) ? placed(wholes.get(blank)!) : blank)),
+    ...free.map(placed),
+  ];
+}
+
 /** Dots, low lines, text fields and white space. A tab is one of the first group only where it is drawn as a line. */
 export function textBlanks(paragraph: XmlElement, items = readCharacters(paragraph)): TextRange[] {
   const hasLeader = drawsLeader(paragraph);
@@ -197,18 +231,14 @@ export function textBlanks(paragraph: XmlElement, items = readCharacters(paragra
 
 /**
  * The places meant to be written in, by number. Fields store these numbers, so a new kind of blank is always counted after
- * all that there were before: first dots, low lines and tabs with a leader, then text fields and other blanks, then boxes
- * and lists, each group in text order.
+ * all that there were before: first dots, low lines and tabs with a leader, then text fields and other blanks, then boxes,
+ * lists and content controls, each group in text order.
  */
 export function findBlanks(paragraph: XmlElement): Blank[] {
   const items = readCharacters(paragraph);
   const text = items.map((item) => item.text).join('');
   const blanks = textBlanks(paragraph, items);
-  const others = blanks.toSorted((one, other) => one.start - other.start);
-  const forms = formPlaces(items, text, blanks);
-  const apart = new Set(apartFrom(others, forms));
-  const free = forms.filter((form) => form.shown || apart.has(form));
-  return [...blanks, ...free.map((form) => ({ start: form.start, end: form.end, form }))];
+  return withForms(blanks, formPlaces(items, text, blanks, controlsAround.get(paragraph)), text);
 }
 
 /** For each blank the words between it and the blank before it, and for each box the words beside it. */

@@ -123,7 +123,7 @@ describe('filling a Word template', () => {
     );
   });
 
-  describe('of boxes and lists', () => {
+  describe('of boxes, lists and prompts', () => {
     const character = (type: string, inside = '') =>
       `<w:r><w:fldChar w:fldCharType="${type}">${inside}</w:fldChar></w:r>`;
     const formField = (data: string) =>
@@ -133,6 +133,7 @@ describe('filling a Word template', () => {
     const list = formField(`<w:ddList>${entries}</w:ddList>`);
     const control = (text: string, properties: string) =>
       `<w:sdt><w:sdtPr>${properties}</w:sdtPr><w:sdtContent>${text}</w:sdtContent></w:sdt>`;
+    const prompt = control(run('Bấm vào đây'), '<w:showingPlcHdr/>');
     const ticked = control(run('☐'), '<w14:checkbox><w14:checked w14:val="0"/></w14:checkbox>');
     const wingdings = run('\uf0a8\uf020', '<w:rFonts w:ascii="Wingdings"/><w:b/>');
     const [tick, text] = [{ type: 'checkbox' } as const, {}];
@@ -145,6 +146,16 @@ describe('filling a Word template', () => {
       [`${ticked}${run(' Mới')}`, 'P1.1', tick, 'true', '☑ Mới'],
       [`${box}${run(' Nấu ăn')}`, 'P1.1', tick, 'true', ' Nấu ăn'],
       [`${run('Hạng: ')}${list}${run(' trở lên')}`, 'P1.1', text, 'B', 'Hạng:  trở lên'],
+      [`${run('Tôi là ')}${prompt}${run(' ở đây')}`, 'P1.1', text, 'An', 'Tôi là An ở đây'],
+      [`${run('Tôi là ')}${prompt}${run(' ở đây')}`, 'P1.1', text, '', 'Tôi là  ở đây'],
+      // As LibreOffice writes a control that shows its prompt.
+      [
+        `${run('Ở ')}${control(run('Nhập nơi ở...'), '<w:text/>')}${run(' từ')}`,
+        'P1.1',
+        text,
+        'Huế',
+        'Ở Huế từ',
+      ],
       [run('Mã số: □□□ (nếu có)'), 'P1.1', text, '012', 'Mã số: 012 (nếu có)'],
     ])('keeps every word around %#', (content, place, properties, value, filled) => {
       expect(fill(content, [field(place, properties), value])[0]).toBe(filled);

@@ -1,14 +1,16 @@
+import { defaultTime } from '@qor/core/moments';
+import { placeholdersIn } from '@qor/core/placeholders';
 import type { TextRange } from '@qor/core/placement';
 import type { FillTarget } from '../page-model';
-import { attribute, elements, first, isNamed, type XmlElement } from '../xml';
+import { attribute, elements, first, isNamed, localName, type XmlElement } from '../xml';
 import type { CharacterItem } from './characters';
 import { setProperty, wordNode } from './markup';
 import { isOn, numberOf, valOf } from './reading/values';
 import { isSymbolFont, signOf } from './symbols';
 
 /*
- * The places that a form has besides its dots: boxes to tick and lists to choose from. They may be form fields of older
- * versions of Word (`w:ffData`).
+ * The places that a form has besides its dots: boxes to tick, lists to choose from, and content controls, many of which
+ * show a grey prompt. Boxes and lists may also be form fields of older versions of Word (`w:ffData`).
  */
 
 export interface FormPlace extends TextRange {
@@ -18,7 +20,7 @@ export interface FormPlace extends TextRange {
   /** Of a form field, which has no characters: the offsets of what it shows. */
   shown?: TextRange;
   isTicked?: boolean;
-  /** Its text is an answer, and no words of the form: nothing of it stays without a value. */
+  /** Its text is a prompt or an answer, and no words of the form: nothing of it stays without a value. */
   isCleared?: boolean;
   /** The words that a box is for. */
   words?: TextRange;
@@ -32,6 +34,8 @@ const BOX = /[□☐☑☒❏❑❒▢◻]/g;
 const TICKED = /[☑☒]/;
 const TICK = '☑';
 const PRIVATE_CODES = /[\uf020-\uf0ff]/g;
+/** Word's own prompts. LibreOffice doesn't keep which controls show theirs. */
+const PROMPT = /^(?:bấm|nhấn|nhấp|click|tap)(?!\p{L}).*(?:đây|here)/iu;
 /** What may stand between the boxes of one number. */
 const IN_ROW = /^[^\S\n\t]?(?:[/-][^\S\n\t]?)?$/;
 /** Where the words beside a box end. */
@@ -82,12 +86,27 @@ export function setState({ control }: FormPlace, text: string): void {
   for (const name in checked?.attributes) checked!.attributes[name] = val;
 }
 
-/** What the file says of a field in a place. */
-export function fieldIn({ kind, control }: FormPlace): FillTarget['field'] {
+/** What the file says of a field in a place. `text` is what stands there. */
+export function fieldIn({ kind, control }: FormPlace, text: string): FillTarget['field'] {
   if (kind === 'box') return { type: 'checkbox' };
-  const entries = elements(first(control, 'ffData', 'ddList'), 'listEntry');
-  const options = entries.map((entry) => valOf(entry)?.trim() ?? '').filter(Boolean);
-  return options.length > 0 ? { type: 'choice', options } : { type: 'text' };
+  const properties = first(control, 'sdtPr');
+  const date = first(properties, 'date');
+  if (date) {
+    const dateStyle = /tháng|MMMM/i.test(valOf(date, 'dateFormat') ?? '') ? 'words' : 'slash';
+    return { type: 'dateTime', time: { ...defaultTime(), dateStyle } };
+  }
+  const list =
+    first(properties, 'dropDownList') ?? first(properties, 'comboBox') ?? first(control, 'ffData', 'ddList');
+  const entries = elements(list).filter((node) => /^list(?:Item|Entry)$/.test(localName(node)));
+  const options = entries.map((entry) => {
+    const names = ['displayText', 'value', 'val'].map((name) => attribute(entry, name));
+    return names.find(Boolean)?.trim() ?? '';
+  });
+  // Its prompt may be among the entries of a list.
+  const prompt = first(properties, 'showingPlcHdr') ? text.trim() : '';
+  const choices = options.filter((option) => option !== '' && option !== prompt);
+  if (choices.length === 0) return { type: 'text' };
+  return { type: 'choice', options: choices, allowsOther: Boolean(first(properties, 'comboBox')) };
 }
 
 /** What the text in each field or control is, from its first character to its last. */
@@ -101,6 +120,19 @@ export function rangesIn(
     if (holder) ranges.set(holder, { start: ranges.get(holder)?.start ?? item.start, end: endOf(item) });
   }
   return ranges;
+}
+
+/** A control of rich text may hold any part of a document. It is a place only while it shows its prompt. */
+function placeInControl(control: XmlElement, range: TextRange, text: string): FormPlace[] {
+  const properties = first(control, 'sdtPr');
+  const isPrompt = isOn(first(properties, 'showingPlcHdr'));
+  const isList = Boolean(first(properties, 'dropDownList') ?? first(properties, 'comboBox'));
+  const isLocked = /content/i.test(valOf(properties, 'lock') ?? '');
+  const isEntered = isPrompt || isList || first(properties, 'text') || first(properties, 'date');
+  const words = text.slice(range.start, range.end);
+  if (isLocked || !isEntered || placeholdersIn(words).length > 0) return [];
+  const isCleared = isList || (isPrompt && /\p{L}/u.test(words)) || PROMPT.test(words.normalize('NFC'));
+  return [{ ...range, kind: isList ? 'list' : 'text', control, isCleared }];
 }
 
 /** The text of an item as it looks: in a symbol font a letter is a sign. */
@@ -186,15 +218,19 @@ function nameBoxes(places: readonly FormPlace[], blanks: readonly TextRange[], t
   }
 }
 
-/** Those of a paragraph, in text order. `blanks` are its other places. */
+/** Those of a paragraph, in text order. `blanks` are its other places, and `around` is the control that it stands in. */
 export function formPlaces(
   items: readonly CharacterItem[],
   text: string,
   blanks: readonly TextRange[],
+  around: XmlElement | undefined,
 ): FormPlace[] {
-  const places = [...drawnBoxes(items, text), ...formFields(items)].sort(
-    (one, other) => one.start - other.start || one.end - other.end,
-  );
+  const controls = rangesIn(items, ({ control }) => control ?? around);
+  const places = [
+    ...[...controls].flatMap(([control, range]) => placeInControl(control, range, text)),
+    ...drawnBoxes(items, text),
+    ...formFields(items),
+  ].sort((one, other) => one.start - other.start || one.end - other.end);
   const apart: FormPlace[] = [];
   for (const place of places) if (place.start >= (apart.at(-1)?.end ?? 0)) apart.push(place);
   nameBoxes(apart, blanks, text);

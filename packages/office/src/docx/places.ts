@@ -11,8 +11,8 @@ import type {
   ValueMark,
 } from '../page-model';
 import { isObject, placePieces, type TextPiece } from '../text-layout';
-import { isNamed, textOf, walk } from '../xml';
-import { drawsLeader, findBlanks, paragraphText, seenText } from './characters';
+import { first, isNamed, textOf, walk } from '../xml';
+import { type Blank, drawsLeader, findBlanks, paragraphText, seenText } from './characters';
 import { type FormPlace, fieldIn } from './form-places';
 import type { LayoutBox, LineBox } from './layout/fragment';
 import type { LayoutPage } from './layout/pages';
@@ -206,6 +206,18 @@ function leadTo({ start }: TextRange, text: string, ranges: readonly TextRange[]
   return text.slice(Math.max(first, ...ends), start);
 }
 
+/** A control without words of its own before it goes by its title or its prompt. */
+function beforeOf(blank: Blank, text: string, taken: readonly TextRange[]): string {
+  const { start, end, form } = blank;
+  if (form?.words) return text.slice(form.words.start, form.words.end);
+  const lead = leadTo(blank, text, taken);
+  if (!form?.control || form.kind === 'box') return lead;
+  const ends = taken.map((other) => other.end).filter((other) => other <= start);
+  const title = valOf(first(form.control, 'sdtPr'), 'alias') ?? text.slice(start, end);
+  const hasWords = (words: string) => /\p{L}/u.test(words);
+  return hasWords(title) && !hasWords(text.slice(Math.max(0, ...ends), start)) ? title : lead;
+}
+
 /** The words that belong to a box alone, unless a blank or a colon follows: "□ Khác (ghi rõ): ……". */
 function ownWords({ words }: FormPlace, text: string): TextRange | undefined {
   return words && !/^\s?[:.…_]/.test(text.slice(words.end)) ? words : undefined;
@@ -233,8 +245,8 @@ function readFillable(number: number, reader: WordReader): Fillable {
       end,
       address: `${address}.${index + 1}`,
       kind: form?.kind === 'box' ? 'box' : 'blank',
-      before: form?.words ? text.slice(form.words.start, form.words.end) : leadTo(range, text, taken),
-      field: form && fieldIn(form),
+      before: beforeOf(range, text, taken),
+      field: form && fieldIn(form, white),
       shown: [form?.shown ?? range, ...(words ? [words] : [])],
       isBare: white.trim() === '' && !(hasLeader && white === '\t'),
     };
