@@ -32,6 +32,8 @@ const MAX_TARGETS = 100_000;
 /** In points, so that what is empty can still be seen and clicked. */
 const MIN_TARGET_WIDTH = 8;
 const MIN_MARK_WIDTH = 24;
+/** What Word keeps in a text field that nobody has filled. Alone in a line it shows nothing to click on. */
+const EMPTY_FIELD = /^\u2002+$/;
 /** About as wide as a tab. */
 const TAB_ROOM = ' '.repeat(12);
 
@@ -182,6 +184,7 @@ function targetsOf(line: PageLine, fillable: Fillable, metrics: FontMetrics): Fi
     const shown = joinLines(blank.shown.flatMap((range) => overlaps(line, spans, range, metrics)));
     const isBehind = shown.length === 0 && last && last.end <= blank.start;
     const found = isBehind ? roomBehind(line, last, fillable, blank, metrics) : shown;
+    if (EMPTY_FIELD.test(fillable.text)) found.push(...rects);
     if (found.length > 0) targets.push({ address, kind, text, before, field, page, rects: found });
   }
   return targets;

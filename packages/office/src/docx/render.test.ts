@@ -153,6 +153,18 @@ describe('places', () => {
     expect(shown).toEqual(places);
   });
 
+  it('are the whole line of an empty text field that stands alone', () => {
+    const mark = (type: string, inside = '') =>
+      inRun(`<w:fldChar w:fldCharType="${type}">${inside}</w:fldChar>`);
+    const begin = mark('begin', '<w:ffData><w:textInput/></w:ffData>');
+    const input = `${begin}${mark('separate')}${run('\u2002'.repeat(5))}${mark('end')}`;
+    const { targets } = renderWord(docxOf(paragraph(input) + PAGE), { metrics });
+    expect(targets.map(({ address, rects }) => [address, rects.length])).toEqual([
+      ['P1', 1],
+      ['P1.1', 1],
+    ]);
+  });
+
   it('begin where the dots begin, however narrow the letters before them are', () => {
     const narrow = { ...metrics, width: (text: string) => text.replaceAll('i', '').length * 10 };
     const { targets } = renderWord(docxOf(paragraph('Aiii...') + PAGE), { metrics: narrow });
