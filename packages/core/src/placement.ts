@@ -21,8 +21,6 @@ export interface InsertionRange extends TextRange {
 const DAY = 'ng(?:à|a\u0300)y';
 const MONTH = 'th(?:á|a\u0301)ng';
 const YEAR = 'n(?:ă|a\u0306)m';
-const HOUR = 'gi(?:ờ|o\u031b\u0300)';
-const MINUTE = 'ph(?:ú|u\u0301)t';
 const SLOT = String.raw`(?:[\s.…_\d]|\[[.…_]+\])*`;
 
 /** The date line of an official paper, with blanks or an earlier date: "ngày ... tháng ... năm 20..". */
@@ -30,18 +28,6 @@ export const DATE_PHRASE = new RegExp(
   `${DAY}${SLOT}${MONTH}${SLOT}${YEAR}(?:\\s*\\d{4}(?!\\d)|${SLOT})`,
   'i',
 );
-
-/** The blanks of one moment: "../../....", "... tháng ... năm 20..", "... giờ ... phút, ngày ...". */
-const DAY_BLANKS = String.raw`(?:/${SLOT}/|-${SLOT}-|${MONTH}${SLOT}${YEAR})(?:\s*\d{4}(?!\d)|[\s\d]*[.…_]${SLOT}|\s*$)`;
-const CLOCK_BLANKS = String.raw`(?::|h|${HOUR})\s*[.…_]${SLOT}(?:${MINUTE})?`;
-const MOMENT_BLANKS = new RegExp(
-  String.raw`${SLOT}(?:${DAY_BLANKS}|${CLOCK_BLANKS}(?:[\s,]*(?:${DAY})?${SLOT}${DAY_BLANKS})?)`,
-  'iuy',
-);
-/** A time alone leaves the blanks of the day. */
-const CLOCK = /^\d{1,2}\s*(?:[:h]|giờ)[\s\d]*(?:phút)?$/i;
-const TIME_BLANKS = new RegExp(`${SLOT}${CLOCK_BLANKS}`, 'iuy');
-const MOMENT = /\d\s*(?:[/:.h-]|giờ|tháng)\s*\d/i;
 
 const LABEL = String.raw`\p{L}[^\s:]*(?: [^\s:]+){0,7} ?:(?!\d|//)`;
 /** The colon of a label, not that of "8:30" or "https://". */
@@ -69,49 +55,32 @@ const OPEN_SPACE = new RegExp(
   ].join('|'),
   'gu',
 );
-/** Enough of the text before a blank to tell whose its first full stop is. */
-const MAX_BEFORE = 20;
+/**
+ * The point between a word and its blank is the word's: "1. ……", "TP. ……". Of nothing but dots, "1......", only the number
+ * of a line and "www" have one; and "năm 20.…" none.
+ */
+const POINT_OF_WORD =
+  /(?<=[\p{L}\p{M}\p{N})])(?<!(?<!\d)(?:19|20)\d?)\.(?:\s?(?=[…_])|\s(?=\.\.))|(?<=(?:^|\n)\s*\d{1,2}|\bwww)\.(?=\.)/uy;
 const MAX_AFTER = 60;
-/** Dots behind these begin with their full stop. */
-const LINE_NUMBER_OR_WWW = /(?:(?:^|\n)\s*\d{1,2}|\bwww)$/i;
-const ABBREVIATION = /(?:^|[\s(])\p{Lu}{1,2}$/u;
-const HEADING_NUMBER = /^\s*(?:Điều|Mục|Câu) \d{1,2}$/i;
+/** "để ở……. Bên B đồng ý", but no label: "……. Nghề nghiệp: ……". */
+const NEW_SENTENCE = /^\s\p{Lu}[\p{L}\p{M}]*(?: \p{Lu})? [\p{Ll}\p{M}]+,? [\p{Ll}\p{M}]+(?![^.…_]*:)/u;
 
-/** How many characters at the start of a blank are the full stop of the words before it: "1. ……", "TP. ……", "Q.……". */
-function stopBefore(before: string, dots: string): number {
-  const [stop] = /^\.\s?(?=[._…])/.exec(dots) ?? [];
-  if (!stop || !/[\p{L}\p{M}\p{N})]$/u.test(before)) return 0;
-  const rest = dots.slice(stop.length);
-  const isStop =
-    LINE_NUMBER_OR_WWW.test(before) ||
-    rest.startsWith('_') ||
-    (stop === '.'
-      ? rest.startsWith('…') && (ABBREVIATION.test(before) || HEADING_NUMBER.test(before))
-      : /^(?:…|\.{2})/.test(rest));
-  return isStop ? stop.length : 0;
-}
-
-/** Two words of a sentence that is no label. */
-const NEXT_SENTENCE = /^\s\p{Lu}[\p{L}\p{M}]* [\p{Ll}\p{M}]+,? [\p{Ll}\p{M}]+(?![^.…_]*:)/u;
-
-/** Behind dots only the full stop of "./.", with which letters end, and that before a sentence can be told from them. */
+/** A blank's last point is a full stop only before a new sentence and in "./.", or where the blank is drawn as a line. */
 function stopBehind(dots: string, after: string): number {
-  if (dots.endsWith('….') && NEXT_SENTENCE.test(after)) return 1;
-  const [stop] = /(?<=_)\s?\.$/.exec(dots) ?? [];
-  if (stop) return stop.length;
-  return dots.length > 1 && dots.endsWith('.') && /^\/\.(?!\s?[.…_]|\d)/.test(after) ? 1 : 0;
+  const isStop =
+    (dots.endsWith('….') && NEW_SENTENCE.test(after)) ||
+    (/.\.$/.test(dots) && /^\/\.(?!\s?[.…_]|\d)/.test(after));
+  return isStop ? 1 : (/(?<=_)\s?\.$/.exec(dots)?.[0].length ?? 0);
 }
 
 /** What a value in a blank takes the place of: no full stops of the words around, but the brackets of "[……]". */
 export function extentOf(text: string, { start, end }: TextRange): TextRange {
   if (text[start - 1] === '[' && text[end] === ']') return { start: start - 1, end: end + 1 };
-  const dots = text.slice(start, end);
-  const before = text.slice(Math.max(0, start - MAX_BEFORE), start);
-  // Of ".…" the point is a dot too, but not behind a word.
-  const isLed = dots.startsWith('…') && /(?:\s|(?<!\d)(?:19|20)\d?)\.$/.test(before);
+  const first = text.startsWith('.…', start - 1) ? start - 1 : start;
+  POINT_OF_WORD.lastIndex = first;
   return {
-    start: isLed ? start - 1 : start + stopBefore(before, dots),
-    end: end - stopBehind(dots, text.slice(end, end + MAX_AFTER)),
+    start: first + (POINT_OF_WORD.exec(text)?.[0].length ?? 0),
+    end: end - stopBehind(text.slice(start, end), text.slice(end, end + MAX_AFTER)),
   };
 }
 
@@ -146,161 +115,138 @@ export function behindLabel(text: string, blanks = blanksIn(text)): TextRange | 
   return { start: Math.min(end, colon + 1 + /^\s*/.exec(rest)![0].length), end };
 }
 
-/** The figures right before a blank, where its value goes on with them. */
-const BEGUN_YEAR = /(?<!\d)((?:19|20)\d?)$/;
-const YEAR_LENGTH = 4;
-/** "sinh năm 19……" and "…/…/19……" give way to 2001. */
-const WHOLE_YEAR = /^(?:19|20)\d{2}$/;
-const CENTURY = new RegExp(String.raw`(?:${YEAR}|sinh|[.…_]\s?[/-])[\s:]*((?:19|20)\d?)$`, 'iu');
-const YEAR_RANGE = /^\d{4}\s*[/–-]/;
-/** How far around a blank its value may repeat the form's words. */
-const MAX_REPEATED = 40;
-const BEGUN_NUMBER = /(?<!\d)(0\d*)$/;
-/** Phones and tax codes have ten digits, identity cards twelve. */
-const WHOLE_NUMBER = /^(?:\d{10}|\d{12})$/;
-
-/** Typed with the signs that the form has: "“mua”" into "“……”". */
-const ENCLOSED = /^(?:\(\((.+)\)\)|““(.+)””|""(.+)""|««(.+)»»)$/s;
-/** Typed with the form's unit, also by another name: "8%" into "……%", "5.000đ" into "…… đồng". */
-const COUNTED_TWICE = [
-  /^(\d[\d.,]*)\s?(%|\p{L}[\p{L}\p{M}/]*)\n\s*\2(?![\p{L}\p{M}\d])/iu,
-  /^(\d[\d.,]*)\s?(?:đ|đồng|vnđ|vnd)\n\s*(?:đ|đồng|vnđ|vnd)(?![\p{L}\p{M}\d])/iu,
-  /^(\d[\d.,]*)\s?(?:h|giờ)\n\s*(?:h|giờ)(?![\p{L}\p{M}\d])/iu,
-];
-/** Words that begin like the money before them. */
-const NO_MONEY = /^\s*đồng (?:thời|ý)(?!\p{L})/u;
-/** A sentence that was typed with its full stop doesn't get the form's too. */
-const LAST_SIGNS = ['./.', '.', ',', ';'];
-const MAX_WORDS = 6;
-
-/** How much of a value repeats the words before its blank: "Công ty " behind "Công ty", "quý " behind "Quý". */
-function repeatedWords(before: string, value: string): number {
-  const words = before.slice(-MAX_REPEATED).normalize('NFC').trimEnd().split(/\s+/).slice(-MAX_WORDS);
-  const phrases = words.map((_, index) => `${words.slice(index).join(' ')} `);
-  const said = phrases.find(
-    (phrase) =>
-      /[\p{L})] $/u.test(phrase) &&
-      !/^\p{Lu} $/u.test(phrase) &&
-      (value.startsWith(phrase) || value.startsWith(phrase.toLowerCase())),
-  );
-  return said?.length ?? 0;
-}
-
-/**
- * What is still to be written between what the form has already: "Công ty ……", "“……”", "…… đồng", "năm 20..", "ĐT: 09……".
+/*
+ * A typed value stands in its place letter by letter: a doubled word is seen in the preview, a lost one isn't. Only the
+ * rules below change anything, each beside its example. They read the texts on both sides of a seam, between the value and
+ * the form's words, for which a line break stands.
  */
-function restOf(before: string, typed: string, after: string): string {
-  const enclosed = ENCLOSED.exec(before.slice(-1) + typed + after.slice(0, 1));
-  if (enclosed) return enclosed.slice(1).find(Boolean)!;
-  const sign = LAST_SIGNS.find((sign) => typed.endsWith(sign) && after.startsWith(sign)) ?? '';
-  const said = typed.slice(0, typed.length - sign.length);
-  const counted = `${said}\n${after.slice(0, MAX_REPEATED).normalize('NFC').replace(NO_MONEY, '')}`;
-  const value = COUNTED_TWICE.map((unit) => unit.exec(counted)?.[1]).find(Boolean) ?? said;
-  const repeated = repeatedWords(before, value);
-  if (repeated > 0) return value.slice(repeated);
-  const [, year] = BEGUN_YEAR.exec(before) ?? [];
-  if (year && /^\d{1,4}$/.test(value)) {
-    const whole = year.slice(0, YEAR_LENGTH - value.length) + value;
-    return whole.length === YEAR_LENGTH && whole.startsWith(year) ? whole.slice(year.length) : value;
-  }
-  if (year && value.startsWith(year) && YEAR_RANGE.test(value)) return value.slice(year.length);
-  const [, begun] = BEGUN_NUMBER.exec(before) ?? [];
-  const isWhole = begun && value.startsWith(begun) && WHOLE_NUMBER.test(value.replace(/[\s.-]/g, ''));
-  return isWhole ? value.slice(begun.length) : value;
+
+const MAX_READ = 60;
+const seam = (left: string, right: string) =>
+  `${left.slice(-MAX_READ).split('\n').at(-1)}\n${right.slice(0, MAX_READ).split('\n', 1)[0]}`;
+/** Accents may be characters of their own, and "m²" is "m2". */
+const plain = (text: string) => text.normalize('NFC').replaceAll('²', '2').replaceAll('³', '3');
+
+/** What the form says right before a value is written once: `typed` is left out. */
+const SAID_BEFORE = [
+  // "Công ty ……" with "Công ty An Phát"
+  /(?<!\S)(?<said>\S+ (?:\S+ )*?\S*[\p{L})])\s*\n(?<typed>\k<said> )/iu,
+  // "phòng ……" with "Phòng 2"; "ông ……" with "ông An", but not "thi công ……" with "công trình"
+  /(?<!\S)(?<said>\p{L}+)\s*\n(?<typed>\k<said> )(?=\d)/iu,
+  /(?<!\S)(?<said>\p{L}*\p{Ll})\s*\n(?<typed>\k<said> )(?=\p{Lu})/u,
+  // "UBND ……" with "UBND xã", "PT……" with "PT0315", "TP.……" with "TP.HCM"
+  /(?<!\S)(?<said>[A-ZĐ]{2,})\s*\n(?<typed>\k<said> )(?=\p{Lu}?\p{Ll})/u,
+  /(?<!\S)(?<said>[A-ZĐ]+)\n(?<typed>\k<said>)(?=\d)/u,
+  /(?<!\S)(?<said>\S*\p{L}\S*[^\s\p{L}\p{N}])\n(?<typed>\k<said> ?)/u,
+  // "20……" with 2026, "202…" with 26, "09……" with 0912345678
+  /(?<!\d)(?<said>(?:19|20)\d?)\n(?=\d{4}(?!\d))(?<typed>\k<said>)/,
+  /(?<!\d)20(?<said>\d)\n(?<typed>\k<said>)(?=\d(?!\d))/,
+  /(?<!\d)(?<said>0\d*)\n(?=(?:\d[ .-]?){10}(?:\d\d)?(?!\d))(?<typed>\k<said>)/,
+  // "“……”" with "“mua”"
+  /(?<said>[(“"«])\n(?<typed>\k<said>)(?=.*[)”"»]$)/,
+];
+/** "sinh năm 19……" and "…/…/19……" with 2003: the form's figures give way. */
+const OTHER_CENTURY = /(?<=(?:năm|sinh|[/-])[\s:]*)(?:19|20)\d?\n(?=(?:19|20)\d\d$)/iu;
+
+const BLANK = String.raw`(?:(?:19|20)\d?)?(?:\t|(?:…|[._]\s?[._])(?:\s?(?!\./\.(?!\s?[.…_]))[.…_])*)`;
+const DAY_OF = String.raw`(?:ngày|tháng|quý)(?: \p{L}+)?:? `;
+const WORD_END = String.raw`(?![\p{L}\p{M}\p{N}])`;
+/** Behind the words of a form that belong to another value. */
+const OTHER_VALUE = '\ufffc';
+/** No unit begins "ngày 12" and "đồng bào". */
+const UNIT_END = String.raw`${WORD_END}(?!\s*\d|(?<=ngày)\s*[.…_{${OTHER_VALUE}]|(?<=đồng) (?:bào|bộ|chí|hành|hồ|hương|loạt|nghiệp|phục|thời|ý)${WORD_END})`;
+
+/** What a value says itself of the words and blanks behind it: `form` gives way. */
+const SAID_BEHIND = [
+  // "…/…/20…" with 12/5/2026, "…/…" with 120/80, "…/TTr-…" with 12/TTr-PNV, "……@……", "…x…" with "60 x 60"
+  String.raw`\S(?<sign>[/:,@-]\S*?)\S+(?: \p{L}+)?\n(?<form>\k<sign>${BLANK})`,
+  String.raw`\d ?(?<sign>[/xm]) ?\d+\n(?<form> ?\k<sign> ?${BLANK})`,
+  // "…/…/20…" with 12-5-2026
+  String.raw`\d[.-]\d+[.-]\d+\n(?<form>/${BLANK}/${BLANK})`,
+  // "ngày … tháng … năm 20…" with 12/5/2026, but "lớp … tháng … năm 20…" with 6/1
+  String.raw`${DAY_OF}\d+(?:[/.-]| tháng )0?(?<month>\d+)(?:\D+\d+)?\n(?<form>\s*tháng\s*(?:${BLANK}|0?\k<month>(?!\d)))`,
+  String.raw`${DAY_OF}\S+(?:[/.-]| tháng )(?:.* )?(?:.*[/.-])?(?<year>\d+)\n(?<form>\s*năm\s*(?:${BLANK}|\k<year>(?!\d)|$))`,
+  // "20… - 20…" with 2025-2026, but not "…… - ……" with the phone 0905-123-456
+  String.raw`(?<![\d-])(?!0\d\d)[\d/:h]+ ?[–-] ?[\d/:h]+\n(?<form> ?[–-] ?${BLANK})`,
+  // "… giờ … phút" and "…h…" with 8h30, "… giờ … phút, ngày …" with "8h30 ngày 5/3"
+  String.raw`\d ?(?:[:hg]|giờ)[\s\d]*(?:phút)?\n(?<form>(?:[:hg]|\s*giờ\s*)${BLANK}(?:\s*phút)?|\s*(?:h|giờ)${UNIT_END})`,
+  String.raw`\d ?(?:[:hg]|giờ).*\d/\d+\n(?<form>(?:[:hg]|\s*giờ\s*)${BLANK}(?:\s*phút)?[\s,]*ngày\s*${BLANK})`,
+  // "......(1)......"
+  String.raw`\n(?<form>\(\d{1,2}\)${BLANK})`,
+  // "…… ngày" with "2 ngày"
+  String.raw`[\p{N})] ?(?<unit>[\p{L}%°].*)\n(?<form>\s*\k<unit>)${UNIT_END}`,
+  // "…… đồng" with "Ba triệu đồng" or "5.000đ"
+  String.raw`(?:\d ?(?:đ|vnđ|vnd|đồng)|\p{L} đồng)(?<even> chẵn)?[.,;]?\n(?<form>\s*(?:đồng|đ|vnđ|vnd)(?:\k<even>)?)${UNIT_END}`,
+  // "…/QĐ-UBND" with "12/QĐ-UBND"
+  String.raw`(?<code>[/@-].*)\n(?<form>\k<code>)${WORD_END}`,
+  // "……." with "Về quê."
+  String.raw`(?<stop>\./\.|[.,;!?])\n(?<form>\k<stop>)`,
+  // "“……”" with "“mua”"
+  String.raw`^[^(“"«]*(?<closed>[)”"»])\n(?<form>\k<closed>)`,
+].map((rule) => new RegExp(rule, 'iu'));
+
+/** What the words behind a value are, as far as it says them itself. Their accents count as the form has them. */
+function saidBehind(value: string, after: string): string {
+  const both = seam(value, plain(after));
+  const form = SAID_BEHIND.map((rule) => rule.exec(both)?.groups?.form).find(Boolean) ?? '';
+  let { length } = form;
+  while (length < after.length && plain(after.slice(0, length)) !== form) length += 1;
+  return after.slice(0, length);
 }
 
-/** Whether a figure goes on with the one before its blank. */
-function isJoined(before: string, value: string): boolean {
-  const [, year] = BEGUN_YEAR.exec(before) ?? [];
-  const [figures = ''] = /^\d+(?=$|\s*[/–-])/.exec(value) ?? [];
-  if (year && year.length + figures.length === YEAR_LENGTH) return true;
-  return BEGUN_NUMBER.test(before) || /\+\d+$/.test(before);
+/** The value as it stands among the form's words, and what it takes the place of. */
+function written(text: string, place: TextRange, typed: string, limit = text.length) {
+  let { start, end } = place;
+  if (typed === '' || end - start === text.length) return { start, end, value: typed };
+  const before = plain(text.slice(0, start));
+  const seams = [seam(before, typed), seam(before.toLowerCase(), typed)];
+  const repeated = SAID_BEFORE.flatMap((rule) => seams.map((both) => rule.exec(both)?.groups?.typed));
+  const value = typed.slice(repeated.find(Boolean)?.length ?? 0);
+  start -= (OTHER_CENTURY.exec(seam(before, value))?.[0].length ?? 1) - 1;
+  const [lead = ''] = /\p{L}[\p{L}: ]*$/u.exec(before.slice(-MAX_READ)) ?? [];
+  const left = plain(`${lead.trimEnd()} ${value}`);
+  for (let said = '-'; said !== ''; end += said.length) {
+    said = saidBehind(left, text.slice(end, limit) + (limit < text.length ? OTHER_VALUE : ''));
+  }
+  return { start, end, value };
 }
+
+/** Figures, and the codes, sizes and units that stand close to them. */
+const CLOSE = [
+  // "+84……", "09……", "20……" with 26
+  /(?:\+\d*|(?<!\d)0\d*)\n\d/,
+  /(?<!\d)(?:(?:19|20)\n\d\d|(?:19|20)\d\n\d)(?=$| ?[/–-])/,
+  // "…:30", "…,5", "…h30", "1m65", "3x4", "Ø16"
+  /(?:[.…_][:,g]|[\d.…_][hm]|[^\p{L}\p{M}\s]x|[ØΦ])\n\d/u,
+  // "10A2", "lớp 10" with "A2"
+  /\d\p{Lu}\n\d\d?(?!\d)|\d\n[A-ZĐ]\d{0,2}(?![\p{L}\p{M}\d])/u,
+  // "Số: PT0315", "Lớp K45", but "Bên A 50 %"
+  /(?:(?:: ?|[/-])[A-ZĐ]{1,4}|(?<![Bb]ên) [A-ZĐ])\n\d{1,6}(?=$|[/-])/,
+  // "5m²", "30.000đ", "8h…", "120x…"
+  /\d\n(?:(?:[cdkm]?m[²³23]?|mmHg|k?g|m?l|ha|[hkpđ])(?![\p{L}\p{M}\d])|[hx](?=[\d.…_]))/u,
+];
+const isClose = (left: string, right: string) => CLOSE.some((pair) => pair.test(seam(left, right)));
 
 /** What needs a space before the next word: all but opening signs, hyphens, slashes, the point of "TP." and the like. */
-const ENDS_WORD = /[\p{L}\p{M}\p{N}:,;!?%)\]}…_]$|(?<![\p{L}\p{M}])\.$|(?<![\s(]|^)["”’»]$/u;
-
-function gapBetween(before: string, value: string): InsertionRange['gap'] {
-  if (value === '' || !ENDS_WORD.test(before)) return '';
-  if (/\d$/.test(before) && /^\d/.test(value)) return isJoined(before, value) ? '' : ' ';
-  // Sizes: "3x..." and "Ø..."
-  if (/(?:[^\p{L}\p{M}\s]x|[ØΦ])$/u.test(before) && /^\d/.test(value)) return '';
-  // The minutes of "...:...", "...h..." and "...g...", the decimals of "...,...", the centimetres of "1m..." and "10A..."
-  return /(?:[.…_][:,g]|[\d.…_]h|\d[mA-Z])$/.test(before) && /^\d{1,2}$/.test(value) ? '' : ' ';
-}
-
-/** The signs of units stay as close to their figures as the form has them: "……m²", "……đ", "…h…", "…x…". */
-const UNIT = /^(?:[cdkm]?m[²³23]?|mmHg|k?g|m?l|ha|[hpđ])(?![\p{L}\p{M}\d])|^[hx](?=[\d.…_])/u;
-
+const ENDS_WORD = /[\p{L}\p{M}\p{N}:,;!?%)\]}…_]$|(?<!\p{Lu}\p{M}*|www)\.$|(?<![\s(]|^)["”’»]$/u;
 const BEGINS_WORD = /^[^\S\n]*(?:[\p{L}\p{N}([{]|[“‘«][\p{L}\p{N}])/u;
 
 /** Behind white space the next words keep their column, as far as the value leaves room. */
 function trailerOf(blank: string, value: string, after: string): string {
   if (value === '' || !BEGINS_WORD.test(after)) return '';
   if (blank.trim() === '' && blank.includes('\t')) return '\t';
-  if (/^\s/.test(after) || (/\d$/.test(value) && UNIT.test(after))) return '';
+  if (/^\s/.test(after) || isClose(value, after)) return '';
   return blank.trim() === '' ? ' '.repeat(Math.max(1, blank.length - 2 * value.length)) : ' ';
 }
 
-/** What may be said twice: the unit of a figure, the money of "một triệu đồng chẵn", the signs behind a number. */
-const COUNTED = /^[\d.,\s–-]*\d\s*$/;
-const MONEY = /^đồng$/;
-const SIGNS = /^[/-]/;
-/** The other blanks of "……/……", "20.. - 20.." and "……@……". */
-const NEXT_PARTS = /^(?:\s*[/@–-]\s*(?:20\d?)?(?:…|[._]\s?[._])(?:[.…_]|\s(?=[._]))*)+/;
-const signsOf = (text: string) => text.replace(/[^/@–-]/g, '').replaceAll('–', '-');
-/** "03/5" doesn't say the year of "…/…/2026". */
-const PRINTED_YEAR = new RegExp(String.raw`\s*(?:[/-]|${YEAR})\s*\d{4}$`, 'i');
-const SAYS_YEAR = /\d{4}|([/-])\d+\1/;
-
-/**
- * The end of what a value in a blank says itself, so that it doesn't stand there twice: the other blanks of a whole day or
- * time, the "/……" of "120/80", the "đồng" of "5.000 đồng", the "/QĐ-UBND" of "12/QĐ-UBND".
- */
-function endOfRepeated(text: string, { start, end }: TextRange, value: string): number {
-  if (MOMENT.test(value)) {
-    const pattern = CLOCK.test(value) ? TIME_BLANKS : MOMENT_BLANKS;
-    pattern.lastIndex = start;
-    const blanks = pattern.exec(text)?.[0].trimEnd() ?? '';
-    const { length } = SAYS_YEAR.test(value) ? blanks : blanks.replace(PRINTED_YEAR, '');
-    if (start + length > end) return start + length;
-  }
-  const [parts = ''] = (/^\d|@/.test(value) && NEXT_PARTS.exec(text.slice(end))) || [];
-  const [signs, formSigns] = [signsOf(value), signsOf(parts)];
-  // One phone number with hyphens leaves the other blank of "…… - ……".
-  const saysAll = formSigns.includes('-') ? signs === formSigns : signs.includes(formSigns);
-  if (parts && saysAll) return end + parts.length;
-  const said = value.replace(/ chẵn$/, '');
-  const after = text.slice(end, end + MAX_REPEATED);
-  if (NO_MONEY.test(after.normalize('NFC'))) return end;
-  const from = after.length - after.trimStart().length;
-  for (let to = after.length; to > from; to -= 1) {
-    const words = after.slice(from, to);
-    if (
-      !said.endsWith(words.normalize('NFC')) ||
-      /^\d/.test(words) ||
-      /^[\p{L}\p{M}\p{N}]/u.test(after.slice(to))
-    )
-      continue;
-    const rest = said.slice(0, -words.length);
-    if (COUNTED.test(rest) || MONEY.test(words.normalize('NFC')) || (rest && SIGNS.test(words)))
-      return end + to;
-  }
-  return end;
-}
-
-/** A value in a blank of a text. Alone, it takes nothing behind the blank with it. */
-export function writtenInto(text: string, blank: TextRange, typed: string, isAlone = false): InsertionRange {
-  const entered = typed.trim();
-  const [, century = ''] = (WHOLE_YEAR.test(entered) && CENTURY.exec(text.slice(0, blank.start))) || [];
-  const start = blank.start - (entered.startsWith(century) ? 0 : century.length);
+/** A value in a blank of a text. From `limit` on the text belongs to other values. */
+export function writtenInto(text: string, blank: TextRange, typed: string, limit?: number): InsertionRange {
+  const { start, end, value } = written(text, blank, typed.trim(), limit);
   const before = text.slice(0, start);
-  const value = restOf(before, entered, text.slice(blank.end));
-  const end = isAlone ? blank.end : endOfRepeated(text, blank, value);
   return {
     start,
     end,
-    gap: gapBetween(before, value),
+    gap: value !== '' && ENDS_WORD.test(before) && !isClose(before, value) ? ' ' : '',
     value,
     trailer: trailerOf(text.slice(start, end), value, text.slice(end)),
   };
@@ -341,15 +287,14 @@ export function insertionRange(
     if (start >= 0) {
       const markEnd = start + mark.length;
       // A mark that stands twice says the same both times.
-      if (text.includes(mark, markEnd)) return { start, end: markEnd, gap: '', value, trailer: '' };
-      const written = restOf(text.slice(0, start), value, text.slice(markEnd));
-      const saidEnd = endOfRepeated(text, { start, end: markEnd }, written);
-      return { start, end: saidEnd, gap: '', value: written, trailer: '' };
+      const isRepeated = text.includes(mark, markEnd);
+      const place = { start, end: markEnd };
+      return { ...(isRepeated ? { ...place, value } : written(text, place, value)), gap: '', trailer: '' };
     }
   }
   // A field that was moved away from its mark leaves the words of its new place.
   if (placement === 'after' || placement === 'placeholder')
-    return { start: end, end, gap: gapBetween(text, value), value, trailer: '' };
+    return { start: end, end, gap: value !== '' && /\S$/.test(text) ? ' ' : '', value, trailer: '' };
 
   const box = type === 'checkbox' ? text.search(TICKS) : -1;
   if (box >= 0) return { start: box, end: box + 1, gap: '', value, trailer: '' };
@@ -359,12 +304,12 @@ export function insertionRange(
   // "Hà Nội, ngày ... tháng ... năm ..." keeps its place name.
   const phrase = type === 'dateTime' && time.dateStyle === 'words' ? DATE_PHRASE.exec(text) : null;
   if (!phrase) return { start: 0, end, gap: '', value, trailer: '' };
-  const written = phrase[0].trimEnd();
-  const range = { start: phrase.index, end: phrase.index + written.length };
+  const line = phrase[0].trimEnd();
+  const range = { start: phrase.index, end: phrase.index + line.length };
   return {
     ...range,
     gap: '',
-    value: casedLike(written, value),
-    trailer: trailerOf(written, value, text.slice(range.end)),
+    value: casedLike(line, value),
+    trailer: trailerOf(line, value, text.slice(range.end)),
   };
 }

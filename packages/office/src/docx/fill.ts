@@ -65,7 +65,7 @@ class WordPlaces {
     this.#paragraphs = listParagraphs(this.#document.body);
   }
 
-  resolve(field: PlacedField, value = '', isAlone = false): Place | PlaceProblem {
+  resolve(field: PlacedField, value = '', limit?: number): Place | PlaceProblem {
     const address = parsePlace(field.cell);
     const paragraph = address && this.#paragraphs[address.paragraph - 1];
     if (!paragraph) return 'address';
@@ -75,7 +75,7 @@ class WordPlaces {
       const blank = findBlanks(paragraph)[address.blank - 1];
       if (!blank) return 'address';
       const { form } = blank;
-      const written = writtenInForm(blank, value) ?? writtenInto(text, blank, value, isAlone);
+      const written = writtenInForm(blank, value) ?? writtenInto(text, blank, value, limit);
       return { ...found, form, isKept: !form?.isCleared, ...written };
     }
     if (isMarkGone(field, text, this.#texts())) return 'placeholder';
@@ -173,9 +173,9 @@ function placeError({ id, cell }: PlacedField, reason: PlaceProblem): DomainErro
   });
 }
 
-function replacementOf(places: WordPlaces, item: WordItem, isAlone = false): Replacement {
+function replacementOf(places: WordPlaces, item: WordItem, limit?: number): Replacement {
   const { field, value } = item;
-  const place = places.resolve(field, writtenText(field, value), isAlone);
+  const place = places.resolve(field, writtenText(field, value), limit);
   if (typeof place === 'string') throw placeError(field, place);
   const { value: text } = place;
   const start = place.isKept && text === '' ? place.end : place.start;
@@ -221,11 +221,12 @@ function withoutCrossing(
   replacement: Replacement,
   all: readonly Replacement[],
 ): Replacement {
-  const isCrossed = all.some(
-    ({ place, text }) =>
-      text !== '' && place.start > replacement.place.start && crosses(replacement.place, place),
+  const { place } = replacement;
+  const crossed = all.filter(
+    (other) => other.text !== '' && other.place.start > place.start && crosses(place, other.place),
   );
-  return isCrossed ? replacementOf(places, replacement, true) : replacement;
+  if (crossed.length === 0) return replacement;
+  return replacementOf(places, replacement, Math.min(...crossed.map((other) => other.place.start)));
 }
 
 /**
