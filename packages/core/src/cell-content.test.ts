@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { type CellContent, cellValue, displayText } from './cell-content';
+import { type CellContent, cellValue, displayText, writtenText } from './cell-content';
 import { DEFAULT_TIME } from './moments';
 import { newField, type TemplateField } from './template-fields';
 
@@ -38,4 +38,13 @@ it.each<[Partial<TemplateField>, string, CellContent, string]>([
   const field = newField({ id: '', sheet: 'S', ...properties });
   expect(cellValue(field, value)).toEqual(content);
   expect(displayText(field, value)).toBe(shown);
+});
+
+it.each([
+  ['5.000.000 đồng', '5.000.000 đồng'],
+  ['5000000đ', '5.000.000đ'],
+  ['8%', '8%'],
+  ['250.000 đ/m2', '250.000 đ/m2'],
+])('an amount of "%s" stands among other words as "%s"', (typed, written) => {
+  expect(writtenText({ type: 'money', time: DEFAULT_TIME }, typed)).toBe(written);
 });

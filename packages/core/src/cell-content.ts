@@ -64,24 +64,26 @@ export function cellValue(field: Pick<TemplateField, 'type' | 'time'>, value: st
   return { kind: 'text', value, wraps: type === 'multiline' };
 }
 
-/**
- * A value among other text, where rates and whole numbers stand as they were typed. Money has its thousands apart, and so
- * have the numbers that were typed so.
- */
+/** A number among other text. Money has its thousands apart, and so have the numbers that were typed so. */
+function amountText({ type }: Pick<TemplateField, 'type'>, number: number, typed: string): string {
+  if ((WHOLE_NUMBER.test(typed) && type === 'number') || typed.endsWith('%')) return typed;
+  const isGrouped = type === 'money' || readFigure(typed)?.isGrouped;
+  return isGrouped ? vietnameseNumber(number) : String(number).replace('.', ',');
+}
+
+/** A value among other text, where rates, whole numbers and units stand as they were typed. */
 export function writtenText(field: Pick<TemplateField, 'type' | 'time'>, value: string): string {
   const content = cellValue(field, value);
   if (content.kind !== 'number') return content.value;
   const typed = value.trim();
-  if (WHOLE_NUMBER.test(typed) && field.type === 'number') return typed;
-  if (typed.endsWith('%')) return typed;
-  const isGrouped = content.format || readFigure(typed)?.isGrouped;
-  return isGrouped ? vietnameseNumber(content.value) : String(content.value).replace('.', ',');
+  return amountText(field, content.value, typed) + (readFigure(typed)?.unit ?? '');
 }
 
 /** A value written out for use inside a sentence; what does not suit the field stays as it was typed. */
 export function displayText(field: TemplateField, value: string): string {
   if (value === '' || !isAcceptable(field, value)) return value;
   const content = cellValue(field, value);
-  const isQuantity = content.kind === 'number' && !content.format && !LONG_NUMBER.test(value.trim());
-  return isQuantity ? vietnameseNumber(content.value) : writtenText(field, value);
+  if (content.kind !== 'number') return content.value;
+  const isQuantity = !content.format && !LONG_NUMBER.test(value.trim());
+  return isQuantity ? vietnameseNumber(content.value) : amountText(field, content.value, value.trim());
 }

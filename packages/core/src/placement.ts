@@ -195,7 +195,7 @@ function saidBehind(value: string, after: string): string {
 }
 
 /** The value as it stands among the form's words, and what it takes the place of. */
-function written(text: string, place: TextRange, typed: string, limit = text.length) {
+export function writtenAmong(text: string, place: TextRange, typed: string, limit = text.length) {
   let { start, end } = place;
   if (typed === '' || end - start === text.length) return { start, end, value: typed };
   const before = plain(text.slice(0, start));
@@ -241,7 +241,7 @@ function trailerOf(blank: string, value: string, after: string): string {
 
 /** A value in a blank of a text. From `limit` on the text belongs to other values. */
 export function writtenInto(text: string, blank: TextRange, typed: string, limit?: number): InsertionRange {
-  const { start, end, value } = written(text, blank, typed.trim(), limit);
+  const { start, end, value } = writtenAmong(text, blank, typed.trim(), limit);
   const before = text.slice(0, start);
   return {
     start,
@@ -285,11 +285,7 @@ export function insertionRange(
     const mark = `{{${token}}}`;
     const start = text.indexOf(mark);
     if (start >= 0) {
-      const markEnd = start + mark.length;
-      // A mark that stands twice says the same both times.
-      const isRepeated = text.includes(mark, markEnd);
-      const place = { start, end: markEnd };
-      return { ...(isRepeated ? { ...place, value } : written(text, place, value)), gap: '', trailer: '' };
+      return { ...writtenAmong(text, { start, end: start + mark.length }, value), gap: '', trailer: '' };
     }
   }
   // A field that was moved away from its mark leaves the words of its new place.

@@ -50,6 +50,9 @@ describe('typed numbers', () => {
   it.each<[string, number | null]>([
     ['20 cái', 20],
     ['50.000đ/kg', 50000],
+    ['250.000 đ/m2', 250000],
+    ['25.000/kg', 25000],
+    ['12/QĐ', null],
     ['1.500,5m2', 1500.5],
     ['9A', null],
     ['1,5 triệu', null],

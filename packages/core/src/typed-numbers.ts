@@ -79,8 +79,12 @@ export function readFigure(text: string): TypedFigure | null {
   return { value: Number((number / 100).toPrecision(CELL_DIGITS)), isRate: true, unit: '', isGrouped };
 }
 
-/** A class such as "9A" has one letter behind its digits, and "1,5 triệu" is no 1,5. */
-const QUANTITY = /^([\d.,]+)(\s*(?:\p{L}{2,}|[mglhđ])[²³23]?(?:[\s/]\p{L}+){0,2})$/u;
+/**
+ * "20 cái", "250.000 đ/m2" and "25.000/kg". A class such as "9A" has one letter behind its digits, and "1,5 triệu" is no
+ * 1,5.
+ */
+const QUANTITY =
+  /^([\d.,]+)((?:\s*(?:\p{L}{2,}|[mglhđ])|(?<=[.,]\d{3})\/\p{L}+)[²³23]?(?:\s\p{L}+|\s?\/\s?\p{L}+[²³23]?){0,2})$/u;
 const MULTIPLE = /trăm|nghìn|ngàn|triệu|tỷ|tỉ|chục|^\s*tr$/iu;
 
 /** What was typed with the unit in which it is counted: "20 cái", "2,5 kg". Null for any other text. */

@@ -1,7 +1,13 @@
 import { writtenText } from '@qor/core/cell-content';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { placeholdersIn } from '@qor/core/placeholders';
-import { type InsertionRange, insertionRange, isMarkGone, writtenInto } from '@qor/core/placement';
+import {
+  type InsertionRange,
+  insertionRange,
+  isMarkGone,
+  writtenAmong,
+  writtenInto,
+} from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { TextMark } from '../page-model';
 import { first, type XmlElement } from '../xml';
@@ -110,7 +116,11 @@ class WordPlaces {
       const part = type === 'header' || type === 'footer' ? archive.xml(target) : undefined;
       const marks = part ? listParagraphs(part).flatMap((paragraph) => marksOf(paragraph, 0)) : [];
       if (marks.length > 0) archive.markChanged(target);
-      return marks.map((mark) => ({ ...mark, text: values.get(mark.token) ?? '' }));
+      return marks.map((mark) => {
+        const text = paragraphText(mark.place.paragraph);
+        const { start, end, value } = writtenAmong(text, mark, values.get(mark.token) ?? '');
+        return { ...mark, start, end, text: value };
+      });
     });
     const isFilled = ({ place: { number }, ...mark }: Change) =>
       replacements.some(
@@ -173,34 +183,36 @@ function placeError({ id, cell }: PlacedField, reason: PlaceProblem): DomainErro
   });
 }
 
+/**
+ * Word stretches a justified line that ends in a line break across the page, "Số 5" of an address as much as a full one. A
+ * tab before the break keeps its words together, and the paragraph stays justified.
+ */
+function unstretched(places: WordPlaces, place: Place, { align }: WordItem['field'], text: string): string {
+  const wouldStretch = text.includes('\n') && align === 'keep' && places.isJustified(place);
+  return wouldStretch ? text.replaceAll('\n', '\t\n') : text;
+}
+
 function replacementOf(places: WordPlaces, item: WordItem, limit?: number): Replacement {
   const { field, value } = item;
   const place = places.resolve(field, writtenText(field, value), limit);
   if (typeof place === 'string') throw placeError(field, place);
-  const { value: text } = place;
-  const start = place.isKept && text === '' ? place.end : place.start;
-  // Word stretches a justified line that ends in a line break across the page, "Số 5" of an address as much as a full
-  // one. A tab before the break keeps its words together, and the paragraph stays justified.
-  const wouldStretch = text.includes('\n') && field.align === 'keep' && places.isJustified(place);
-  const written = wouldStretch ? text.replaceAll('\n', '\t\n') : text;
-  return { ...item, place, start, end: place.end, text: place.gap + written + place.trailer };
+  const start = place.isKept && place.value === '' ? place.end : place.start;
+  const text = place.gap + unstretched(places, place, field, place.value) + place.trailer;
+  return { ...item, place, start, end: place.end, text };
 }
 
 /** The further places of a mark that stands more than once in its paragraph. */
-function repetitionsOf(replacement: Replacement): Replacement[] {
+function repetitionsOf(places: WordPlaces, replacement: Replacement): Replacement[] {
   const { field, place } = replacement;
   if (field.placement !== 'placeholder') return [];
-  const mark = `{{${field.token}}}`;
   const text = paragraphText(place.paragraph);
-  const found: Replacement[] = [];
-  for (
-    let start = text.indexOf(mark, place.end);
-    start >= 0;
-    start = text.indexOf(mark, start + mark.length)
-  ) {
-    found.push({ ...replacement, start, end: start + mark.length });
-  }
-  return found;
+  return placeholdersIn(text.slice(place.end))
+    .filter(({ token }) => token === field.token)
+    .map((mark) => {
+      const range = { start: place.end + mark.start, end: place.end + mark.end };
+      const { start, end, value } = writtenAmong(text, range, writtenText(field, replacement.value));
+      return { ...replacement, start, end, text: unstretched(places, place, field, value) };
+    });
 }
 
 /** Each value is moved by what the changes before it in its paragraph add to the text or take from it. */
@@ -243,7 +255,7 @@ export function fillWordMarked(
   if (date) places.writeDates(date);
   const filled = items.map((item) => replacementOf(places, item));
   const marked = filled.map((replacement) => withoutCrossing(places, replacement, filled));
-  const replacements = [...marked, ...marked.flatMap(repetitionsOf)];
+  const replacements = [...marked, ...marked.flatMap((replacement) => repetitionsOf(places, replacement))];
   const others = places.otherMarks(replacements);
   const changes = [...replacements, ...others];
   // From the back, so that the offsets of those still to come stay true.
