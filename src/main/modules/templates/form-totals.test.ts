@@ -162,6 +162,28 @@ test.each<[string, Form]>([
     },
   ],
   [
+    'figures in cells for texts, where formulas calculate with them',
+    {
+      cells: { D2: '=B2*C2', D3: '=B3*C3', D4: '=B4&C4' },
+      formats: { B2: '@', B3: '@', B4: '@', C2: '@', C3: '@', C4: '@' },
+      fields: { B2: {}, B3: {}, B4: {}, C2: {}, C3: {}, C4: {} },
+      entered: { B2: '3', C2: '450.000', B3: '2', C3: '1.500,5', B4: '0012', C4: '1.024' },
+      shows: { C2: '450.000', D2: '1350000', C3: '1,500.5', D3: '3001', D4: '00121.024' },
+    },
+  ],
+  [
+    'rates, which some formulas divide by 100 themselves',
+    {
+      cells: { C1: '=B1*B2', C2: '=ROUND(B1*B3/100,0)', C3: '=B1*(1+B4/100)', C4: '=B5+B1/100' },
+      fields: { B1: {}, B2: {}, B3: {}, B4: { type: 'number' }, B5: {} },
+      entered: { B1: '1.000.000', B2: '8%', B3: '8%', B4: '7,5%', B5: '5%' },
+      shows: {
+        ...{ B2: '8%', C1: '80000', B3: '8%', C2: '80000', B4: '7.5%', C3: '1075000', B5: '5%' },
+        C4: '10000.05',
+      },
+    },
+  ],
+  [
     'whole hours, and quantities with their units',
     {
       cells: { C2: '=(B3-B2)*24', C4: '=SUM(B4:B5)*B6', B7: '=B8' },

@@ -112,6 +112,9 @@ const CHARTED = new Set(['val', 'xVal', 'yVal', 'bubbleSize', 'numDim']);
  */
 export type CellUse = 'timed' | 'calculated' | 'joined' | 'copied';
 
+/** Cells may also be looked for among others, or taken for per cents: "=B1*B2/100". */
+type Note = CellUse | 'sought' | 'divided';
+
 /** What makes hours or minutes of a part of a day. */
 const TIMED = /\*\s*(?:24|1440)(?![\d.])|(?<![\w$.])(?:24|1440)\s*\*|\b(?:HOUR|MINUTE)\(/i;
 
@@ -123,6 +126,12 @@ function readable<T>(read: () => T): T | null {
     if (error instanceof FormulaError || error instanceof Failure) return null;
     throw error;
   }
+}
+
+/** "B2/100" and "B2%". */
+function isHundredth(node: Extract<FormulaNode, { type: 'binary' | 'percent' }>): boolean {
+  if (node.type === 'percent') return true;
+  return node.operator === '/' && node.right.type === 'value' && node.right.value === 100;
 }
 
 /** The cells in which a table is searched. */
@@ -153,12 +162,13 @@ export class CellReaders {
   readonly #workbook: Workbook;
   readonly #names: DefinedNames;
   readonly #tables: TableReferences;
-  readonly #indexes: Readonly<Record<CellUse | 'sought', Map<Sheet, RangeIndex>>> = {
+  readonly #indexes: Readonly<Record<Note, Map<Sheet, RangeIndex>>> = {
     timed: new Map(),
     calculated: new Map(),
     joined: new Map(),
     copied: new Map(),
     sought: new Map(),
+    divided: new Map(),
   };
   readonly #copies: Copy[] = [];
   /** What must be a text where it is one of others. */
@@ -195,6 +205,7 @@ export class CellReaders {
     this.#handOn('timed');
     this.#handOn('calculated');
     this.#handOn('joined');
+    this.#handOn('divided');
     this.#followCopies();
   }
 
@@ -223,11 +234,17 @@ export class CellReaders {
     );
   }
 
-  #isNoted(use: CellUse | 'sought', sheet: Sheet, address: CellAddress): boolean {
+  /** Whether a formula makes a rate of the cell itself, so that it holds 8 for 8 %. */
+  isDivided(sheet: Sheet, address: CellAddress): boolean {
+    if (!this.#isRead) this.#readAll();
+    return this.#isNoted('divided', sheet, address);
+  }
+
+  #isNoted(use: Note, sheet: Sheet, address: CellAddress): boolean {
     return this.#indexes[use].get(sheet)?.find(address) !== undefined;
   }
 
-  #note(use: CellUse | 'sought', areas: readonly Area[]): void {
+  #note(use: Note, areas: readonly Area[]): void {
     const indexes = this.#indexes[use];
     for (const { sheet, range } of areas) {
       const index = indexes.get(sheet);
@@ -237,7 +254,7 @@ export class CellReaders {
   }
 
   /** Copies mostly stand below what they copy, so that going up settles a chain of them at once. */
-  #handOn(use: CellUse): void {
+  #handOn(use: Note): void {
     let waiting = this.#copies.toReversed();
     for (let count = -1; count !== waiting.length; ) {
       count = waiting.length;
@@ -361,9 +378,17 @@ export class CellReaders {
       start = start.type === 'binary' ? start.left : start.value;
     }
     let left = this.#read(start, place, names);
+    let factors = [...left.areas];
+    let isDivided = false;
     for (const operation of waiting.reverse()) {
+      const right = operation.type === 'binary' ? this.#read(operation.right, place, names) : NOTHING;
       if (operation.type === 'percent') this.#note('calculated', left.areas);
-      else this.#operate(operation.operator, left, this.#read(operation.right, place, names));
+      else this.#operate(operation.operator, left, right);
+      const isFactor = operation.type === 'percent' || /[*/]/.test(operation.operator);
+      if (!isFactor) [factors, isDivided] = [[], false];
+      factors.push(...right.areas);
+      isDivided ||= isHundredth(operation);
+      if (isDivided) this.#note('divided', factors.splice(0));
       left = NOTHING;
     }
     return NOTHING;

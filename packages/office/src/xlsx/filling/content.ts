@@ -32,6 +32,7 @@ export interface FilledMoment {
 const DEFAULT_DATE = 'dd/mm/yyyy';
 const DEFAULT_CLOCK = 'hh:mm';
 export const GENERAL = 'General';
+export const TEXT = '@';
 /** The formats that don't say what a cell holds. */
 export const OPEN_FORMATS = [GENERAL, ''];
 const PERCENT = 100;
@@ -155,6 +156,14 @@ function readContent(
     : content;
 }
 
+/** A cell for texts goes on showing the points of "450.000", also where numbers have commas. */
+function asTyped(content: FilledContent, text: string): FilledContent {
+  const { length } = text.match(/\.\d{3}(?!\d)/g) ?? [];
+  if (content.kind !== 'number' || !content.format || length === 0 || text.includes(',')) return content;
+  const grouped = `#${'"."###'.repeat(length - 1)}"."##0`;
+  return { ...content, format: content.format.replace('#,##0', grouped) };
+}
+
 /** What stands alone in a cell for figures or dates is one, also when it was entered as a text. */
 function typedContent(
   target: FieldTarget,
@@ -175,7 +184,17 @@ function typedContent(
       : (typedMoment(workbook, text, setting.year) ?? content);
   }
   const code = masked(workbook.styles.formatCode(index));
+  const rate = code.includes('%') ? null : readFigure(text);
+  if (rate?.isRate && setting.readers.isDivided(sheet, address)) {
+    const percents = steady(rate.value * PERCENT);
+    return { kind: 'number', value: percents, format: `${groupedFormat(percents)}"%"` };
+  }
   if (OPEN_FORMATS.includes(code)) return readContent(target, field, content, text, setting);
+  if (code === TEXT && content.kind === 'text') {
+    // It holds codes, unless a formula calculates with it.
+    const isCounted = ['timed', 'calculated'].includes(setting.readers.readingOf(sheet, address) ?? '');
+    return isCounted ? asTyped(readContent(target, field, content, text, setting), text) : content;
+  }
   if (content.kind !== 'number' && !FIGURES.test(code)) return content;
   const figure = readFigure(text);
   const quantity = figure || code.includes('%') ? null : readQuantity(text);

@@ -8,7 +8,7 @@ import type { CellRun } from '../cell-texts';
 import type { ChangedFormats } from '../changed-formats';
 import { sizeOf } from '../ranges';
 import type { AlignmentChanges } from '../styles';
-import { type FilledContent, type FilledMoment, GENERAL, OPEN_FORMATS } from './content';
+import { type FilledContent, type FilledMoment, GENERAL, OPEN_FORMATS, TEXT } from './content';
 import { LEAST_SIZE, textWidth } from './fit-text';
 import type { FieldTarget } from './target';
 
@@ -54,7 +54,6 @@ function insertText(
   ];
 }
 
-const TEXT = '@';
 /** The General format writes whole numbers with more digits, such as those of accounts, as 1.90367E+13. */
 const GENERAL_DIGITS = 11;
 
