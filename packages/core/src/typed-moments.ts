@@ -12,8 +12,9 @@ const MONTHS = 12;
 const NOON = 12;
 const LAST_HOUR = 23;
 const LAST_MINUTE = 59;
-/** Of years with two digits, those from here on belong to the last century, as in spreadsheets. */
-const FIRST_OF_LAST_CENTURY = 30;
+const CENTURY = 100;
+/** A year with two digits is the one next to today: contracts end in later years, but most days are past. */
+const YEARS_AHEAD = 20;
 
 export interface TypedMoment {
   /** A date key. */
@@ -27,8 +28,9 @@ export interface TypedMoment {
 const twoDigits = (text: string) => text.padStart(2, '0');
 
 function wholeYear(year: string): string {
-  if (year.length > 2) return year;
-  return `${Number(year) < FIRST_OF_LAST_CENTURY ? '20' : '19'}${year}`;
+  if (year.length !== 2) return year;
+  const last = new Date().getFullYear() + YEARS_AHEAD;
+  return String(last - ((last - Number(year)) % CENTURY));
 }
 
 function readClock({ hour = '', minute = '00', second, morning, afternoon }: Record<string, string>) {

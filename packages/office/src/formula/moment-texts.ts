@@ -13,14 +13,14 @@ export interface Day {
   day: number;
 }
 
-/** A typed day. Its month comes second, unless only the first number can be one. */
+/** A typed day that exists. Its month comes second, unless only the first number can be one. */
 export function readDay(text: string): Day | null {
   const parts = (ISO.exec(text) ?? LOCAL.exec(text))?.groups;
   if (!parts || Number(parts.year) === 0) return null;
   const [year, month, day] = [Number(parts.year), Number(parts.month), Number(parts.day)];
-  return month > MONTHS && day <= MONTHS
-    ? { year, month: day - 1, day: month }
-    : { year, month: month - 1, day };
+  const isSwapped = month > MONTHS && day <= MONTHS;
+  const read = isSwapped ? { year, month: day - 1, day: month } : { year, month: month - 1, day };
+  return new Date(Date.UTC(year, read.month, read.day)).getUTCDate() === read.day ? read : null;
 }
 
 function dayNumber(text: string): number | null {

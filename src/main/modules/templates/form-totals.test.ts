@@ -252,19 +252,19 @@ test.each<[string, Form]>([
       cells: { C2: '=B2+1' },
       formats: {
         ...{ B2: 'dd/mm/yyyy', B3: 'dd/mm/yyyy', B4: 'h:mm', B5: 'h:mm', B6: 'mm/yyyy', C2: 'd/m/yyyy' },
-        ...{ B7: '"Hà Nội, ngày "dd" tháng "mm" năm "yyyy', B8: '"Huế, ngày "d/m/yyyy' },
+        ...{ B7: '"Hà Nội, ngày "dd" tháng "mm" năm "yyyy', B8: '"Huế, ngày "d/m/yyyy', B9: 'dd/mm/yyyy' },
       },
       fields: {
-        ...{ B2: {}, B3: {}, B4: {}, B5: {}, B6: {}, B8: {} },
+        ...{ B2: {}, B3: {}, B4: {}, B5: {}, B6: {}, B8: {}, B9: {} },
         B7: { type: 'dateTime', time: { ...DEFAULT_TIME, dateStyle: 'words' } },
       },
       entered: {
         ...{ B2: '05-03-2026', B3: '5.3.26', B4: '7h', B5: '5 giờ 15 chiều', B6: '3/2026' },
-        ...{ B7: '2026-03-05', B8: '5/3/2026' },
+        ...{ B7: '2026-03-05', B8: '5/3/2026', B9: '31/04/2026' },
       },
       shows: {
         ...{ B2: '05/03/2026', C2: '6/3/2026', B3: '05/03/2026', B4: '7:00', B5: '17:15', B6: '03/2026' },
-        ...{ B7: 'Hà Nội, ngày 05 tháng 03 năm 2026', B8: 'Huế, ngày 5/3/2026' },
+        ...{ B7: 'Hà Nội, ngày 05 tháng 03 năm 2026', B8: 'Huế, ngày 5/3/2026', B9: '31/04/2026' },
       },
     },
   ],
