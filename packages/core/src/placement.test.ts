@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import { DEFAULT_TIME } from './moments';
 import { blanksIn, insertionRange, writtenInto } from './placement';
 import { newField, type TemplateField } from './template-fields';
@@ -73,66 +73,82 @@ it.each([
   expect(written(newField({ id: '', sheet: 'S', placement: 'colon' }), text, value)).toBe(expected);
 });
 
-describe('a typed value stands in its blank letter by letter', () => {
-  it.each([
-    // Where the blank ends
-    ['1. ……', '02 máy', '1. 02 máy'],
-    ['TP.……', 'Huế', 'TP.Huế'],
-    ['Để ở……. Bên B đồng ý', 'cho thuê', 'Để ở cho thuê. Bên B đồng ý'],
-    ['hết ngày ……./.', '5/3', 'hết ngày 5/3./.'],
-    // What the form says before it is written once
-    ['là công ty ……', 'Công ty An Phát', 'là công ty An Phát'],
-    ['quận ……', 'Quận 1', 'quận 1'],
-    ['giao ông ……', 'ông An', 'giao ông An'],
-    ['thi công ……', 'công trình Nhà văn hóa', 'thi công công trình Nhà văn hóa'],
-    ['Khoa ……', 'Khoa học máy tính', 'Khoa Khoa học máy tính'],
-    ['THI CÔNG ……', 'CÔNG TRÌNH CẦU', 'THI CÔNG CÔNG TRÌNH CẦU'],
-    ['xã ……', 'Xã Đàn', 'xã Xã Đàn'],
-    ['Gửi: UBND ……', 'UBND xã Tân Phú', 'Gửi: UBND xã Tân Phú'],
-    ['Số: PT……', 'PT0315', 'Số: PT0315'],
-    ['TP.……', 'TP.HCM', 'TP.HCM'],
-    ['Năm 20……', '26', 'Năm 2026'],
-    ['Năm 20……', '2026-2027', 'Năm 2026-2027'],
-    ['Sinh năm 19……', '2003', 'Sinh năm 2003'],
-    ['ĐT: 09……', '0912 345 678', 'ĐT: 0912 345 678'],
-    ['V/v “……”', '“mua”', 'V/v “mua”'],
-    // The other blanks of one whole value give way
-    ['ngày …/…/20… tại', '12-5-2026', 'ngày 12-5-2026 tại'],
-    ['ngày … tháng … năm 20… tại', '12/5/2026', 'ngày 12/5/2026 tại'],
-    ['ngày … tháng 5 năm 2026', '12/5', 'ngày 12/5 năm 2026'],
-    ['lớp …… tháng 10 năm 2026', '6/1', 'lớp 6/1 tháng 10 năm 2026'],
-    ['Tháng … năm …', '5/2026', 'Tháng 5/2026'],
-    ['Số …/TTr-… ngày …', '12/TTr-PNV', 'Số 12/TTr-PNV ngày …'],
-    ['cột …x… mm', '200 x 300', 'cột 200 x 300 mm'],
-    ['cao …m…', '1m65', 'cao 1m65'],
-    ['ĐT: …… - ……', '0905-123-456', 'ĐT: 0905-123-456 - ……'],
-    ['lúc … giờ … phút, ngày …/…', '8h30 ngày 5/3', 'lúc 8h30 ngày 5/3'],
-    ['lúc ……: ……', '8h30', 'lúc 8h30: ……'],
-    ['Tôi là ......(1)......, sinh', 'An', 'Tôi là An, sinh'],
-    ['gồm (1) …… (2) ……', 'An', 'gồm (1) An (2) ……'],
-    // What the form says behind it
-    ['Nghỉ …… ngày, từ', '2 ngày', 'Nghỉ 2 ngày, từ'],
-    ['Nghỉ …… ngày 12/5', '2 ngày', 'Nghỉ 2 ngày ngày 12/5'],
-    ['rộng ……m²', '5 m2', 'rộng 5 m2'],
-    ['trước …… giờ', '17h', 'trước 17h'],
-    ['…… đồng', 'Ba triệu đồng', 'Ba triệu đồng'],
-    ['…… đồng/ngày', '5.000đ', '5.000đ/ngày'],
-    ['…… đồng chẵn', 'Ba triệu đồng chẵn', 'Ba triệu đồng chẵn'],
-    ['Ủng hộ …… đồng bào', '5.000 đồng', 'Ủng hộ 5.000 đồng đồng bào'],
-    ['Số …/QĐ-UBND', '12/QĐ-UBND', 'Số 12/QĐ-UBND'],
-    ['Vì ……, nên', 'ốm,', 'Vì ốm, nên'],
-    // Spaces
-    ['Tên:……Tuổi:', 'An', 'Tên: An Tuổi:'],
-    ['Số: PT……', '0315', 'Số: PT0315'],
-    ['Lớp K…… ngành', '45', 'Lớp K45 ngành'],
-    ['Bên A……%', '50', 'Bên A 50%'],
-    ['MST……', '0312345678', 'MST 0312345678'],
-    ['lớp ……A', '9', 'lớp 9A'],
-  ])('"%s" with "%s"', (text, typed, expected) => {
-    const [blank] = blanksIn(text);
-    const { start, end, gap, value, trailer } = writtenInto(text, blank!, typed);
-    expect(text.slice(0, start) + gap + value + trailer + text.slice(end)).toBe(expected);
-  });
+/** Where the blank ends, what is written once, what of the form gives way, and spaces. */
+const TYPED = [
+  // Where the blank ends
+  ['1. ……', '02 máy', '1. 02 máy'],
+  ['TP.……', 'Huế', 'TP.Huế'],
+  ['Để ở……. Bên B đồng ý', 'cho thuê', 'Để ở cho thuê. Bên B đồng ý'],
+  ['hết ngày ……./.', '5/3', 'hết ngày 5/3./.'],
+  // What the form says before it is written once
+  ['là công ty ……', 'Công ty An Phát', 'là công ty An Phát'],
+  ['quận ……', 'Quận 1', 'quận 1'],
+  ['giao ông ……', 'ông An', 'giao ông An'],
+  ['thi công ……', 'công trình Nhà văn hóa', 'thi công công trình Nhà văn hóa'],
+  ['Khoa ……', 'Khoa học máy tính', 'Khoa Khoa học máy tính'],
+  ['THI CÔNG ……', 'CÔNG TRÌNH CẦU', 'THI CÔNG CÔNG TRÌNH CẦU'],
+  ['xã ……', 'Xã Đàn', 'xã Xã Đàn'],
+  ['Gửi: UBND ……', 'UBND xã Tân Phú', 'Gửi: UBND xã Tân Phú'],
+  ['Số: PT……', 'PT0315', 'Số: PT0315'],
+  ['TP.……', 'TP.HCM', 'TP.HCM'],
+  ['Năm 20……', '26', 'Năm 2026'],
+  ['Năm 20……', '2026-2027', 'Năm 2026-2027'],
+  ['Sinh năm 19……', '2003', 'Sinh năm 2003'],
+  ['ĐT: 09……', '0912 345 678', 'ĐT: 0912 345 678'],
+  ['V/v “……”', '“mua”', 'V/v “mua”'],
+  // The other blanks of one whole value give way
+  ['ngày …/…/20… tại', '12-5-2026', 'ngày 12-5-2026 tại'],
+  ['ngày … tháng … năm 20… tại', '12/5/2026', 'ngày 12/5/2026 tại'],
+  ['ngày … tháng 5 năm 2026', '12/5', 'ngày 12/5 năm 2026'],
+  ['lớp …… tháng 10 năm 2026', '6/1', 'lớp 6/1 tháng 10 năm 2026'],
+  ['Tháng … năm …', '5/2026', 'Tháng 5/2026'],
+  ['Số …/TTr-… ngày …', '12/TTr-PNV', 'Số 12/TTr-PNV ngày …'],
+  ['cột …x… mm', '200 x 300', 'cột 200 x 300 mm'],
+  ['cao …m…', '1m65', 'cao 1m65'],
+  ['ĐT: …… - ……', '0905-123-456', 'ĐT: 0905-123-456 - ……'],
+  ['lúc … giờ … phút, ngày …/…', '8h30 ngày 5/3', 'lúc 8h30 ngày 5/3'],
+  ['lúc ……: ……', '8h30', 'lúc 8h30: ……'],
+  ['Tôi là ......(1)......, sinh', 'An', 'Tôi là An, sinh'],
+  ['gồm (1) …… (2) ……', 'An', 'gồm (1) An (2) ……'],
+  // What the form says behind it
+  ['Nghỉ …… ngày, từ', '2 ngày', 'Nghỉ 2 ngày, từ'],
+  ['Nghỉ …… ngày 12/5', '2 ngày', 'Nghỉ 2 ngày ngày 12/5'],
+  ['rộng ……m²', '5 m2', 'rộng 5 m2'],
+  ['trước …… giờ', '17h', 'trước 17h'],
+  ['…… đồng', 'Ba triệu đồng', 'Ba triệu đồng'],
+  ['…… đồng/ngày', '5.000đ', '5.000đ/ngày'],
+  ['…… đồng chẵn', 'Ba triệu đồng chẵn', 'Ba triệu đồng chẵn'],
+  ['Ủng hộ …… đồng bào', '5.000 đồng', 'Ủng hộ 5.000 đồng đồng bào'],
+  ['Số …/QĐ-UBND', '12/QĐ-UBND', 'Số 12/QĐ-UBND'],
+  ['Vì ……, nên', 'ốm,', 'Vì ốm, nên'],
+  // Spaces
+  ['Tên:……Tuổi:', 'An', 'Tên: An Tuổi:'],
+  ['Số: PT……', '0315', 'Số: PT0315'],
+  ['Lớp K…… ngành', '45', 'Lớp K45 ngành'],
+  ['Bên A……%', '50', 'Bên A 50%'],
+  ['MST……', '0312345678', 'MST 0312345678'],
+  ['lớp ……A', '9', 'lớp 9A'],
+];
+
+function filled(text: string, typed: string, blank = blanksIn(text)[0]!): string {
+  const { start, end, gap, value, trailer } = writtenInto(text, blank, typed);
+  return text.slice(0, start) + gap + value + trailer + text.slice(end);
+}
+
+it.each(TYPED)('"%s" with "%s" is "%s"', (text, typed, expected) => {
+  expect(filled(text, typed)).toBe(expected);
+});
+
+it('loses no typed letter, whatever is typed into whatever blank', () => {
+  const letters = (text: string) => text.toLowerCase().replace(/\s/g, '');
+  const lost = TYPED.flatMap(([text]) =>
+    blanksIn(text!).flatMap((blank) =>
+      TYPED.map(([, typed]) => [typed!, filled(text!, typed!, blank)]).filter(
+        ([typed, whole]) => !letters(whole!).includes(letters(typed!)),
+      ),
+    ),
+  );
+  expect(lost).toEqual([]);
 });
 
 it('writes a day in words with the capitals of its line', () => {

@@ -134,19 +134,24 @@ const SAID_BEFORE = [
   // "phòng ……" with "Phòng 2"; "ông ……" with "ông An", but not "thi công ……" with "công trình"
   /(?<!\S)(?<said>\p{L}+)\s*\n(?<typed>\k<said> )(?=\d)/iu,
   /(?<!\S)(?<said>\p{L}*\p{Ll})\s*\n(?<typed>\k<said> )(?=\p{Lu})/u,
-  // "UBND ……" with "UBND xã", "PT……" with "PT0315", "TP.……" with "TP.HCM"
+  // "UBND ……" with "UBND xã"
   /(?<!\S)(?<said>[A-ZĐ]{2,})\s*\n(?<typed>\k<said> )(?=\p{Lu}?\p{Ll})/u,
-  /(?<!\S)(?<said>[A-ZĐ]+)\n(?<typed>\k<said>)(?=\d)/u,
-  /(?<!\S)(?<said>\S*\p{L}\S*[^\s\p{L}\p{N}])\n(?<typed>\k<said> ?)/u,
-  // "20……" with 2026, "202…" with 26, "09……" with 0912345678
-  /(?<!\d)(?<said>(?:19|20)\d?)\n(?=\d{4}(?!\d))(?<typed>\k<said>)/,
-  /(?<!\d)20(?<said>\d)\n(?<typed>\k<said>)(?=\d(?!\d))/,
-  /(?<!\d)(?<said>0\d*)\n(?=(?:\d[ .-]?){10}(?:\d\d)?(?!\d))(?<typed>\k<said>)/,
-  // "“……”" with "“mua”"
-  /(?<said>[(“"«])\n(?<typed>\k<said>)(?=.*[)”"»]$)/,
 ];
-/** "sinh năm 19……" and "…/…/19……" with 2003: the form's figures give way. */
-const OTHER_CENTURY = /(?<=(?:năm|sinh|[/-])[\s:]*)(?:19|20)\d?\n(?=(?:19|20)\d\d$)/iu;
+
+/** What the form begins, and the value says whole: `begun` gives way. */
+const SAID_WHOLE = [
+  // "PT……" with "PT0315", "TP.……" with "TP.HCM"
+  /(?<!\S)(?<begun>[A-ZĐ]+)\n(?=\k<begun>\d)/u,
+  /(?<!\S)(?<begun>\S*\p{L}\S*[^\s\p{L}\p{N}])\n(?=\k<begun>)/u,
+  // "20……" with 2026, "202…" with 26, "sinh năm 19……" and "…/…/19……" with 2003
+  /(?<!\d)(?<begun>(?:19|20)\d?)\n(?=\k<begun>)(?=\d{4}(?![\d.,]))/,
+  /(?<!\d)20(?<begun>\d)\n(?=\k<begun>\d(?![\d.,]))/,
+  /(?<=(?:năm|sinh|[/-])[\s:]*)(?<begun>(?:19|20)\d?)\n(?=(?:19|20)\d\d$)/iu,
+  // "09……" with 0912345678
+  /(?<!\d)(?<begun>0\d*)\n(?=\k<begun>)(?=(?:\d[ .-]?){10}(?:\d\d)?(?!\d))/,
+];
+/** "“……”" with "“mua”" */
+const ENCLOSED = /^(?:\(\n\(.*\)\n\)|“\n“.*”\n”|"\n".*"\n"|«\n«.*»\n»)/s;
 
 const BLANK = String.raw`(?:(?:19|20)\d?)?(?:\t|(?:…|[._]\s?[._])(?:\s?(?!\./\.(?!\s?[.…_]))[.…_])*)`;
 const DAY_OF = String.raw`(?:ngày|tháng|quý)(?: \p{L}+)?:? `;
@@ -162,7 +167,7 @@ const SAID_BEHIND = [
   String.raw`\S(?<sign>[/:,@-]\S*?)\S+(?: \p{L}+)?\n(?<form>\k<sign>${BLANK})`,
   String.raw`\d ?(?<sign>[/xm]) ?\d+\n(?<form> ?\k<sign> ?${BLANK})`,
   // "…/…/20…" with 12-5-2026
-  String.raw`\d[.-]\d+[.-]\d+\n(?<form>/${BLANK}/${BLANK})`,
+  String.raw`\d(?:[.-]| tháng )\d+(?:[.-]| năm )(?<year>\d+)\n(?<form>/${BLANK}/(?:${BLANK}|\k<year>))`,
   // "ngày … tháng … năm 20…" with 12/5/2026, but "lớp … tháng … năm 20…" with 6/1
   String.raw`${DAY_OF}\d+(?:[/.-]| tháng )0?(?<month>\d+)(?:\D+\d+)?\n(?<form>\s*tháng\s*(?:${BLANK}|0?\k<month>(?!\d)))`,
   String.raw`${DAY_OF}\S+(?:[/.-]| tháng )(?:.* )?(?:.*[/.-])?(?<year>\d+)\n(?<form>\s*năm\s*(?:${BLANK}|\k<year>(?!\d)|$))`,
@@ -181,8 +186,6 @@ const SAID_BEHIND = [
   String.raw`(?<code>[/@-].*)\n(?<form>\k<code>)${WORD_END}`,
   // "……." with "Về quê."
   String.raw`(?<stop>\./\.|[.,;!?])\n(?<form>\k<stop>)`,
-  // "“……”" with "“mua”"
-  String.raw`^[^(“"«]*(?<closed>[)”"»])\n(?<form>\k<closed>)`,
 ].map((rule) => new RegExp(rule, 'iu'));
 
 /** What the words behind a value are, as far as it says them itself. Their accents count as the form has them. */
@@ -198,11 +201,15 @@ function saidBehind(value: string, after: string): string {
 export function writtenAmong(text: string, place: TextRange, typed: string, limit = text.length) {
   let { start, end } = place;
   if (typed === '' || end - start === text.length) return { start, end, value: typed };
+  if (ENCLOSED.test([text[start - 1], typed, text[end]].join('\n'))) {
+    return { start: start - 1, end: end + 1, value: typed };
+  }
   const before = plain(text.slice(0, start));
   const seams = [seam(before, typed), seam(before.toLowerCase(), typed)];
   const repeated = SAID_BEFORE.flatMap((rule) => seams.map((both) => rule.exec(both)?.groups?.typed));
   const value = typed.slice(repeated.find(Boolean)?.length ?? 0);
-  start -= (OTHER_CENTURY.exec(seam(before, value))?.[0].length ?? 1) - 1;
+  const begun = SAID_WHOLE.map((rule) => rule.exec(seam(before, value))?.groups?.begun);
+  start -= begun.find(Boolean)?.length ?? 0;
   const [lead = ''] = /\p{L}[\p{L}: ]*$/u.exec(before.slice(-MAX_READ)) ?? [];
   const left = plain(`${lead.trimEnd()} ${value}`);
   for (let said = '-'; said !== ''; end += said.length) {
@@ -219,7 +226,7 @@ const CLOSE = [
   // "…:30", "…,5", "…h30", "1m65", "3x4", "Ø16"
   /(?:[.…_][:,g]|[\d.…_][hm]|[^\p{L}\p{M}\s]x|[ØΦ])\n\d/u,
   // "10A2", "lớp 10" with "A2"
-  /\d\p{Lu}\n\d\d?(?!\d)|\d\n[A-ZĐ]\d{0,2}(?![\p{L}\p{M}\d])/u,
+  /\d\p{Lu}\n\d\d?(?!\d)|\d\n[A-ZĐ]\d{0,2}(?![\p{L}\p{M}\d]|\.\d)/u,
   // "Số: PT0315", "Lớp K45", but "Bên A 50 %"
   /(?:(?:: ?|[/-])[A-ZĐ]{1,4}|(?<![Bb]ên) [A-ZĐ])\n\d{1,6}(?=$|[/-])/,
   // "5m²", "30.000đ", "8h…", "120x…"
