@@ -117,12 +117,12 @@ export function behindLabel(text: string, blanks = blanksIn(text)): TextRange | 
 
 /*
  * A typed value stands in its place letter by letter: a doubled word is seen in the preview, a lost one isn't. Only the
- * rules below change anything, each beside its example. They read the texts on both sides of a seam, between the value and
- * the form's words, for which a line break stands.
+ * rules below change anything, each beside its example. They read the value and the form's words next to it, with a line
+ * break where the two meet.
  */
 
 const MAX_READ = 60;
-const seam = (left: string, right: string) =>
+const meeting = (left: string, right: string) =>
   `${left.slice(-MAX_READ).split('\n').at(-1)}\n${right.slice(0, MAX_READ).split('\n', 1)[0]}`;
 /** Accents may be characters of their own, and "m²" is "m2". */
 const plain = (text: string) => text.normalize('NFC').replaceAll('²', '2').replaceAll('³', '3');
@@ -133,7 +133,7 @@ const SAID_BEFORE = [
   /(?<!\S)(?<said>\S+ (?:\S+ )*?\S*[\p{L})])\s*\n(?<typed>\k<said> )/iu,
   // "phòng ……" with "Phòng 2"; "ông ……" with "ông An", but not "thi công ……" with "công trình"
   /(?<!\S)(?<said>\p{L}+)\s*\n(?<typed>\k<said> )(?=\d)/iu,
-  /(?<!\S)(?<said>\p{L}*\p{Ll})\s*\n(?<typed>\k<said> )(?=\p{Lu})/u,
+  /(?<!\S)(?<said>[\p{L}/]*\p{Ll})\s*\n(?<typed>\k<said> )(?=\p{Lu})/u,
   // "UBND ……" with "UBND xã"
   /(?<!\S)(?<said>[A-ZĐ]{2,})\s*\n(?<typed>\k<said> )(?=\p{Lu}?\p{Ll})/u,
 ];
@@ -142,11 +142,12 @@ const SAID_BEFORE = [
 const SAID_WHOLE = [
   // "PT……" with "PT0315", "TP.……" with "TP.HCM"
   /(?<!\S)(?<begun>[A-ZĐ]+)\n(?=\k<begun>\d)/u,
-  /(?<!\S)(?<begun>\S*\p{L}\S*[^\s\p{L}\p{N}])\n(?=\k<begun>)/u,
+  /(?<!\S)(?<begun>[\wĐ/:.-]*[A-ZĐ][/:.-]+)\n(?=\k<begun>)/i,
   // "20……" with 2026, "202…" with 26, "sinh năm 19……" and "…/…/19……" with 2003
   /(?<!\d)(?<begun>(?:19|20)\d?)\n(?=\k<begun>)(?=\d{4}(?![\d.,]))/,
   /(?<!\d)20(?<begun>\d)\n(?=\k<begun>\d(?![\d.,]))/,
-  /(?<=(?:năm|sinh|[/-])[\s:]*)(?<begun>(?:19|20)\d?)\n(?=(?:19|20)\d\d$)/iu,
+  /(?<=(?:năm|sinh|[/-])[\s:]*)(?<begun>(?:19|20)\d? ?)\n(?=(?:19|20)\d\d$)/iu,
+  /(?<=năm 20)(?<begun> )\n(?=\d\d$)/i,
   // "09……" with 0912345678
   /(?<!\d)(?<begun>0\d*)\n(?=\k<begun>)(?=(?:\d[ .-]?){10}(?:\d\d)?(?!\d))/,
 ];
@@ -167,10 +168,10 @@ const SAID_BEHIND = [
   String.raw`\S(?<sign>[/:,@-]\S*?)\S+(?: \p{L}+)?\n(?<form>\k<sign>${BLANK})`,
   String.raw`\d ?(?<sign>[/xm]) ?\d+\n(?<form> ?\k<sign> ?${BLANK})`,
   // "…/…/20…" with 12-5-2026
-  String.raw`\d(?:[.-]| tháng )\d+(?:[.-]| năm )(?<year>\d+)\n(?<form>/${BLANK}/(?:${BLANK}|\k<year>))`,
+  String.raw`\d(?:[/.-]| tháng )\d+(?:[/.-]| năm )(?<year>\d+)\n(?<form>[/-]${BLANK}[/-](?:${BLANK}|\k<year>))`,
   // "ngày … tháng … năm 20…" with 12/5/2026, but "lớp … tháng … năm 20…" with 6/1
   String.raw`${DAY_OF}\d+(?:[/.-]| tháng )0?(?<month>\d+)(?:\D+\d+)?\n(?<form>\s*tháng\s*(?:${BLANK}|0?\k<month>(?!\d)))`,
-  String.raw`${DAY_OF}\S+(?:[/.-]| tháng )(?:.* )?(?:.*[/.-])?(?<year>\d+)\n(?<form>\s*năm\s*(?:${BLANK}|\k<year>(?!\d)|$))`,
+  String.raw`${DAY_OF}[\dIVX].*(?:[/.-]| tháng | năm )(?<year>\d+)\n(?<form>\s*năm\s*(?:${BLANK}|\k<year>(?!\d)|$))`,
   // "20… - 20…" with 2025-2026, but not "…… - ……" with the phone 0905-123-456
   String.raw`(?<![\d-])(?!0\d\d)[\d/:h]+ ?[–-] ?[\d/:h]+\n(?<form> ?[–-] ?${BLANK})`,
   // "… giờ … phút" and "…h…" with 8h30, "… giờ … phút, ngày …" with "8h30 ngày 5/3"
@@ -181,23 +182,21 @@ const SAID_BEHIND = [
   // "…… ngày" with "2 ngày"
   String.raw`[\p{N})] ?(?<unit>[\p{L}%°].*)\n(?<form>\s*\k<unit>)${UNIT_END}`,
   // "…… đồng" with "Ba triệu đồng" or "5.000đ"
-  String.raw`(?:\d ?(?:đ|vnđ|vnd|đồng)|\p{L} đồng)(?<even> chẵn)?[.,;]?\n(?<form>\s*(?:đồng|đ|vnđ|vnd)(?:\k<even>)?)${UNIT_END}`,
+  String.raw`(?:\d ?(?:đ|vnđ|vnd|đồng)|\p{L} đồng)(?<exactly> chẵn)?[.,;]?\n(?<form>\s*(?:đồng|đ|vnđ|vnd)(?:\k<exactly>)?)${UNIT_END}`,
   // "…/QĐ-UBND" with "12/QĐ-UBND"
   String.raw`(?<code>[/@-].*)\n(?<form>\k<code>)${WORD_END}`,
   // "……." with "Về quê."
   String.raw`(?<stop>\./\.|[.,;!?])\n(?<form>\k<stop>)`,
 ].map((rule) => new RegExp(rule, 'iu'));
 
-/** What the words behind a value are, as far as it says them itself. Their accents count as the form has them. */
-function saidBehind(value: string, after: string): string {
-  const both = seam(value, plain(after));
-  const form = SAID_BEHIND.map((rule) => rule.exec(both)?.groups?.form).find(Boolean) ?? '';
-  let { length } = form;
-  while (length < after.length && plain(after.slice(0, length)) !== form) length += 1;
-  return after.slice(0, length);
+/** How much of a text reads as `words` do, whose accents may be characters of their own there. */
+function lengthOf(words: string, text: string): number {
+  let { length } = words;
+  while (length < text.length && plain(text.slice(0, length)) !== words) length += 1;
+  return length;
 }
 
-/** The value as it stands among the form's words, and what it takes the place of. */
+/** The value as it stands among the form's words, and what it takes the place of: nothing from `limit` on. */
 export function writtenAmong(text: string, place: TextRange, typed: string, limit = text.length) {
   let { start, end } = place;
   if (typed === '' || end - start === text.length) return { start, end, value: typed };
@@ -205,15 +204,19 @@ export function writtenAmong(text: string, place: TextRange, typed: string, limi
     return { start: start - 1, end: end + 1, value: typed };
   }
   const before = plain(text.slice(0, start));
-  const seams = [seam(before, typed), seam(before.toLowerCase(), typed)];
-  const repeated = SAID_BEFORE.flatMap((rule) => seams.map((both) => rule.exec(both)?.groups?.typed));
+  const meetings = [meeting(before, typed), meeting(before.toLowerCase(), typed)];
+  const repeated = SAID_BEFORE.flatMap((rule) => meetings.map((both) => rule.exec(both)?.groups?.typed));
   const value = typed.slice(repeated.find(Boolean)?.length ?? 0);
-  const begun = SAID_WHOLE.map((rule) => rule.exec(seam(before, value))?.groups?.begun);
+  const begun = SAID_WHOLE.map((rule) => rule.exec(meeting(before, value))?.groups?.begun);
   start -= begun.find(Boolean)?.length ?? 0;
+
   const [lead = ''] = /\p{L}[\p{L}: ]*$/u.exec(before.slice(-MAX_READ)) ?? [];
   const left = plain(`${lead.trimEnd()} ${value}`);
-  for (let said = '-'; said !== ''; end += said.length) {
-    said = saidBehind(left, text.slice(end, limit) + (limit < text.length ? OTHER_VALUE : ''));
+  for (let form: string | undefined = ' '; form; ) {
+    const after = text.slice(end, limit) + (limit < text.length ? OTHER_VALUE : '');
+    const both = meeting(left, plain(after));
+    form = SAID_BEHIND.map((rule) => rule.exec(both)?.groups?.form).find(Boolean);
+    if (form) end += lengthOf(form, after);
   }
   return { start, end, value };
 }
@@ -232,7 +235,7 @@ const CLOSE = [
   // "5m²", "30.000đ", "8h…", "120x…"
   /\d\n(?:(?:[cdkm]?m[²³23]?|mmHg|k?g|m?l|ha|[hkpđ])(?![\p{L}\p{M}\d])|[hx](?=[\d.…_]))/u,
 ];
-const isClose = (left: string, right: string) => CLOSE.some((pair) => pair.test(seam(left, right)));
+const isClose = (left: string, right: string) => CLOSE.some((pair) => pair.test(meeting(left, right)));
 
 /** What needs a space before the next word: all but opening signs, hyphens, slashes, the point of "TP." and the like. */
 const ENDS_WORD = /[\p{L}\p{M}\p{N}:,;!?%)\]}…_]$|(?<!\p{Lu}\p{M}*|www)\.$|(?<![\s(]|^)["”’»]$/u;
