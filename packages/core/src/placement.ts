@@ -178,7 +178,7 @@ const SAID_BEHIND = [
   String.raw`\d ?(?:[:hg]|giờ)[\s\d]*(?:phút)?\n(?<form>(?:[:hg]|\s*giờ\s*)${BLANK}(?:\s*phút)?|\s*(?:h|giờ)${UNIT_END})`,
   String.raw`\d ?(?:[:hg]|giờ).*\d/\d+\n(?<form>(?:[:hg]|\s*giờ\s*)${BLANK}(?:\s*phút)?[\s,]*ngày\s*${BLANK})`,
   // "......(1)......"
-  String.raw`\n(?<form>\(\d{1,2}\)${BLANK})`,
+  String.raw`\n(?<form>\(\d{1,2}\)(?=[.…_])${BLANK})`,
   // "…… ngày" with "2 ngày"
   String.raw`[\p{N})] ?(?<unit>[\p{L}%°].*)\n(?<form>\s*\k<unit>)${UNIT_END}`,
   // "…… đồng" with "Ba triệu đồng" or "5.000đ"
@@ -203,13 +203,15 @@ export function writtenAmong(text: string, place: TextRange, typed: string, limi
   if (ENCLOSED.test([text[start - 1], typed, text[end]].join('\n'))) {
     return { start: start - 1, end: end + 1, value: typed };
   }
+  const entered = typed.normalize('NFC');
   const before = plain(text.slice(0, start));
-  const meetings = [meeting(before, typed), meeting(before.toLowerCase(), typed)];
+  const meetings = [meeting(before, entered), meeting(before.toLowerCase(), entered)];
   const repeated = SAID_BEFORE.flatMap((rule) => meetings.map((both) => rule.exec(both)?.groups?.typed));
-  const value = typed.slice(repeated.find(Boolean)?.length ?? 0);
+  const value = entered.slice(repeated.find(Boolean)?.length ?? 0);
   const begun = SAID_WHOLE.map((rule) => rule.exec(meeting(before, value))?.groups?.begun);
   start -= begun.find(Boolean)?.length ?? 0;
 
+  // The words before it tell the day 6/1 from the class 6/1.
   const [lead = ''] = /\p{L}[\p{L}: ]*$/u.exec(before.slice(-MAX_READ)) ?? [];
   const left = plain(`${lead.trimEnd()} ${value}`);
   for (let form: string | undefined = ' '; form; ) {
@@ -233,9 +235,9 @@ const CLOSE = [
   // "Số: PT0315", "Lớp K45", but "Bên A 50 %"
   /(?:(?:: ?|[/-])[A-ZĐ]{1,4}|(?<![Bb]ên) [A-ZĐ])\n\d{1,6}(?=$|[/-])/,
   // "5m²", "30.000đ", "8h…", "120x…"
-  /\d\n(?:(?:[cdkm]?m[²³23]?|mmHg|k?g|m?l|ha|[hkpđ])(?![\p{L}\p{M}\d])|[hx](?=[\d.…_]))/u,
+  /\d\n(?:(?:[cdkm]?m[23]?|mmHg|k?g|m?l|ha|[hkpđ])(?![\p{L}\p{M}\d])|[hx](?=[\d.…_]))/u,
 ];
-const isClose = (left: string, right: string) => CLOSE.some((pair) => pair.test(meeting(left, right)));
+const isClose = (left: string, right: string) => CLOSE.some((pair) => pair.test(plain(meeting(left, right))));
 
 /** What needs a space before the next word: all but opening signs, hyphens, slashes, the point of "TP." and the like. */
 const ENDS_WORD = /[\p{L}\p{M}\p{N}:,;!?%)\]}…_]$|(?<!\p{Lu}\p{M}*|www)\.$|(?<![\s(]|^)["”’»]$/u;
