@@ -128,11 +128,7 @@ function readable<T>(read: () => T): T | null {
   }
 }
 
-/** "B2/100" and "B2%". */
-function isHundredth(node: Extract<FormulaNode, { type: 'binary' | 'percent' }>): boolean {
-  if (node.type === 'percent') return true;
-  return node.operator === '/' && node.right.type === 'value' && node.right.value === 100;
-}
+const isHundred = (node: FormulaNode) => node.type === 'value' && node.value === 100;
 
 /** The cells in which a table is searched. */
 function firstLine({ sheet, range: { from, to } }: Area, name: string): Area {
@@ -380,15 +376,19 @@ export class CellReaders {
     let left = this.#read(start, place, names);
     let factors = [...left.areas];
     let isDivided = false;
-    for (const operation of waiting.reverse()) {
-      const right = operation.type === 'binary' ? this.#read(operation.right, place, names) : NOTHING;
-      if (operation.type === 'percent') this.#note('calculated', left.areas);
-      else this.#operate(operation.operator, left, right);
-      const isFactor = operation.type === 'percent' || /[*/]/.test(operation.operator);
-      if (!isFactor) [factors, isDivided] = [[], false];
-      factors.push(...right.areas);
-      isDivided ||= isHundredth(operation);
-      if (isDivided) this.#note('divided', factors.splice(0));
+    for (const [index, operation] of waiting.reverse().entries()) {
+      if (operation.type === 'percent') {
+        this.#note('calculated', left.areas);
+        this.#note('divided', factors.splice(0));
+      } else {
+        const right = this.#read(operation.right, place, names);
+        this.#operate(operation.operator, left, right);
+        // "B1*B2/100", but also "B1*(100-B2)/100"
+        if (!/[*/]/.test(operation.operator)) [factors, isDivided] = [[], index === 0 && isHundred(start)];
+        factors.push(...right.areas);
+        isDivided ||= operation.operator === '/' && isHundred(operation.right);
+        if (isDivided) this.#note('divided', factors.splice(0));
+      }
       left = NOTHING;
     }
     return NOTHING;
