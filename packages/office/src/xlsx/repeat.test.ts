@@ -74,6 +74,14 @@ describe('lists that grow', () => {
     expect(contentsOf(sheet)).toEqual({ A5: '1', A6: '2', B7: 'Cộng' });
   });
 
+  test('use them also where nothing but a total that names each of them shows them', () => {
+    const sheet = sheetOf({ A5: 1, B8: '=B5+B6+B7' });
+    sheet.setStyle(at('B5'), 1);
+    expect(places(addRows(sheet.workbook, lines(1, 'B5')))).toBe('B5 B6');
+    expect(contentsOf(sheet)).toEqual({ A5: '1', A6: '2', B8: '=B5+B6+B7' });
+    expect(sheet.styleIndex(at('B6'))).toBe(1);
+  });
+
   test('use them also where formulas number them, and number on in new ones', () => {
     const sheet = sheetOf({ A5: 1, A6: '=A5+1', A7: '=IF(B7="","",A6+1)', A8: '="Cộng: "&B7' }, [5, 6, 7, 8]);
     expect(places(addRows(sheet.workbook, lines(3, 'B5')))).toBe('B5 B6 B7 B8');
@@ -142,12 +150,20 @@ describe('lists that grow', () => {
 
   test('are summed whole, though the total names their one line alone', () => {
     const sheet = sheetOf(
-      { B5: '=D5*2', D6: '=SUM(D5)', E6: '=SUBTOTAL(9, $E$5)', F6: '=D5+SUM(D5,E5)' },
+      {
+        B5: '=D5*2',
+        D6: '=SUM(D5)',
+        E6: '=SUBTOTAL(9, $E$5)',
+        F6: '=B2-D5+D9',
+        G6: '=D5*2+D9',
+        H6: '=D5+E5',
+      },
       [5],
     );
     addRows(sheet.workbook, lines(2, 'D5'));
     expect(contentsOf(sheet)).toMatchObject({
-      ...{ B5: '=D5*2', D8: '=SUM(D5:D7)', E8: '=SUBTOTAL(9, $E$5:$E$7)', F8: '=D5+SUM(D5,E5)' },
+      ...{ B5: '=D5*2', D8: '=SUM(D5:D7)', E8: '=SUBTOTAL(9, $E$5:$E$7)' },
+      ...{ F8: '=B2-SUM(D5:D7)+D11', G8: '=D5*2+D11', H8: '=D5+E5' },
     });
   });
 

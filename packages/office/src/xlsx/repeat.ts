@@ -6,7 +6,7 @@ import type { Warnings } from '../page-items';
 import { storedValue } from './calculation/stored-value';
 import { type SheetEdit, SheetEditor } from './edit';
 import { movedCell } from './editing/moved-cell';
-import { followLastLine, hasShortCopy, joinAddends, takeInLines } from './filling/line-mentions';
+import { followLastLine, hasShortCopy, joinAddends, sumLine, takeInLines } from './filling/line-mentions';
 import {
   copyConstants,
   emptyRowsBelow,
@@ -139,7 +139,8 @@ export function addRows(workbook: Workbook, items: readonly FillItem[], warnings
         throw new DomainError(ErrorCode.TEMPLATE_CELL, 'A formula of the list looks at other rows', details);
       }
       const insertion = { row: list.row + free, count: list.count - free };
-      joinAddends(sheet, list, insertion.row);
+      if (free === 0) sumLine(sheet, list);
+      else joinAddends(sheet, list, insertion.row);
       editor.insertRows({
         ...insertion,
         allowsTables: true,

@@ -1,5 +1,6 @@
 import type { CellAddress } from '@qor/core/cells';
 import { parseReference } from '../../formula/references';
+import { type Token, tokenize } from '../../formula/tokens';
 import { elements, type XmlElement } from '../../xml';
 import { readableFormula } from '../cell-formulas';
 import { formulasAbout, rewriteFormulas } from '../editing/formula-texts';
@@ -7,7 +8,7 @@ import { isRunning, soleCell } from '../editing/own-row';
 import { changeReferences } from '../editing/shift';
 import { formulasInLines, withRanges } from '../editing/shift-sheet';
 import type { Sheet } from '../sheet';
-import { isOfLine, type ListLines } from './list-lines';
+import { addendsDownTo, isOfLine, type ListLines } from './list-lines';
 
 /** The formulas that are written for the lines down to `last`. */
 const formulasIn = (sheet: Sheet, lines: ListLines, last: number) =>
@@ -93,21 +94,41 @@ export function followLastLine(sheet: Sheet, lines: ListLines, drawn: number): v
   });
 }
 
+/** Names, signs and brackets: =B5+B9-C2, =SUM(B5,B9). */
+const PLAIN_SUM = /^(?:SUM\(|[-+(),:\s]|(?:'[^']+'|[\p{L}\p{N}_.]+)!|\$?[A-Z]{1,3}\$?\d+)+$/iu;
+
+/**
+ * Makes of a sum that names the only drawn line of a list, as =C5+C9 does, one that takes in further lines: =SUM(C5)+C9.
+ * One over several of its cells, =C5+D5, is about that line alone, as are those on other sheets, and the balance of a cash
+ * book, which stands in each line, is no part of a sum.
+ */
+export function sumLine(sheet: Sheet, lines: ListLines): void {
+  const { row } = lines;
+  const inside = formulasIn(sheet, lines, row);
+  const looksAtLine = ({ kind, text }: Token) =>
+    kind === 'range' && parseReference(text).sheet === null && parseReference(text).from.row === row;
+  const isSummed = ({ text }: Token) => {
+    const { from, to } = parseReference(text);
+    const address = { row, column: from.column ?? 0 };
+    const isBalance = isRunning(readableFormula(sheet, address) ?? '', address);
+    return !to && isOfLine(lines, address.column) && !isBalance;
+  };
+  rewriteFormulas(sheet, (formula, isHere, node) => {
+    const isSum = isHere(null) && /[-+,]/.test(formula) && PLAIN_SUM.test(formula);
+    if (!isSum || inside.has(node)) return formula;
+    const tokens = tokenize(formula);
+    const [cell, ...others] = tokens.filter(looksAtLine);
+    if (!cell || others.length > 0 || !isSummed(cell)) return formula;
+    return tokens.map((token) => (token === cell ? `SUM(${token.text})` : token.text)).join('');
+  });
+}
+
 /**
  * Makes of a total that names each drawn line, as =C5+C6+C7 and =SUM(C5,C6,C7) do, one over their range, which takes in
  * further lines.
  */
 export function joinAddends(sheet: Sheet, lines: ListLines, drawn: number): void {
-  if (drawn === lines.row) return;
-  const others = Array.from({ length: drawn - lines.row }, (_, index) => {
-    const sign = index === 0 ? '(?<sign>[+,])' : String.raw`\k<sign>`;
-    return String.raw`\s*${sign}\s*\k<sheet>\k<column>${lines.row + index + 1}`;
-  });
-  const addends = new RegExp(
-    String.raw`(?<![\w$.:!'*/^-]\s*)(?<sheet>(?:'(?:[^']|'')+'|[\p{L}\p{N}_.]+)!)?(?<column>\$?[A-Z]{1,3}\$?)${lines.row}` +
-      String.raw`${others.join('')}(?!\s*[\d*/^%:])`,
-    'gu',
-  );
+  const addends = addendsDownTo(lines, drawn);
   const inside = formulasIn(sheet, lines, drawn);
   rewriteFormulas(sheet, (formula, isHere, node) => {
     if (inside.has(node)) return formula;

@@ -17,6 +17,7 @@ import {
   referencesOf,
 } from '../editing/own-row';
 import { isCovered } from '../editing/places';
+import type { IsHere } from '../editing/shift';
 import { withRanges } from '../editing/shift-sheet';
 import type { Sheet } from '../sheet';
 
@@ -237,6 +238,35 @@ function totalledRows(sheet: Sheet, lines: ListLines): ReadonlySet<number> {
   return rows;
 }
 
+/** What adds up the lines of a list down to `last` one by one, as B5+B6+B7 and B5,B6,B7 do. */
+export function addendsDownTo({ row }: Pick<ListLines, 'row'>, last: number): RegExp {
+  const others = Array.from({ length: last - row }, (_, index) => {
+    const sign = index === 0 ? '(?<sign>[+,])' : String.raw`\k<sign>`;
+    return String.raw`\s*${sign}\s*\k<sheet>\k<column>${row + index + 1}`;
+  });
+  return new RegExp(
+    String.raw`(?<![\w$.:!'*/^-]\s*)(?<sheet>(?:'(?:[^']|'')+'|[\p{L}\p{N}_.]+)!)?(?<column>\$?[A-Z]{1,3}\$?)${row}` +
+      String.raw`${others.join('')}(?!\s*[\d*/^%:])`,
+    'gu',
+  );
+}
+
+/** The last row that is added up with the first line of a list: whoever names it there means it for a line. */
+function lastAddedRow(sheet: Sheet, lines: ListLines): number {
+  const isAdded = (formula: string, isHere: IsHere, last: number) =>
+    [...formula.matchAll(addendsDownTo(lines, last))].some(([text]) =>
+      referencesOf(text)?.every(({ sheet: name, from }) => isHere(name) && isOfLine(lines, from.column ?? 0)),
+    );
+  let last = lines.row;
+  let totals = [...formulasAbout(sheet)].filter(({ address }) => address.row !== lines.row);
+  while (last < lines.row + lines.count) {
+    totals = totals.filter(({ formula, isHere }) => isAdded(formula, isHere, last + 1));
+    if (totals.length === 0) break;
+    last += 1;
+  }
+  return last;
+}
+
 /** How many of its further lines a form already has room for. `taken` are the cells of fields, by name. */
 export function emptyRowsBelow(sheet: Sheet, lines: ListLines, taken: ReadonlySet<string>): number {
   const isFilled = (address: CellAddress) => taken.has(cellName(address)) || sheet.hasContent(address);
@@ -253,10 +283,12 @@ export function emptyRowsBelow(sheet: Sheet, lines: ListLines, taken: ReadonlySe
     totalled ??= totalledRows(sheet, lines);
     return isBesideEmpty || totalled.has(row - 1);
   };
+  const lastAdded = lastAddedRow(sheet, lines);
   const isFree = (row: number) => {
     const cells = [...lines.columns].map((column) => ({ row, column }));
     const own = filledIn(row).filter(isOwn);
-    const isDrawn = own.length > 0 || cells.some((cell) => isRuled(sheet, cell));
+    const isAdded = row <= lastAdded;
+    const isDrawn = isAdded || own.length > 0 || cells.some((cell) => isRuled(sheet, cell));
     const isLike = (address: CellAddress) => {
       const { from, to } = sheet.range(address);
       const source = { ...address, row: lines.row };
@@ -264,7 +296,10 @@ export function emptyRowsBelow(sheet: Sheet, lines: ListLines, taken: ReadonlySe
       return from.row === to.row && (isSame || (isDrawn && looksAlike(sheet, source, address)));
     };
     return (
-      sheet.rows.has(row) && own.every(isOpenOrPrinted) && cells.every(isLike) && (isDrawn || !isBelow(row))
+      (isAdded || sheet.rows.has(row)) &&
+      own.every(isOpenOrPrinted) &&
+      cells.every(isLike) &&
+      (isDrawn || !isBelow(row))
     );
   };
 
@@ -283,8 +318,8 @@ export function openDrawnLines(sheet: Sheet, lines: ListLines, drawn: number): v
   const { row, columns } = lines;
   const formats = new ChangedFormats(sheet.workbook);
   for (let line = row + 1; line <= row + drawn; line += 1) {
-    const { attributes } = sheet.rows.get(line)!.node;
-    if (isYes(attributes.hidden)) delete attributes.hidden;
+    const attributes = sheet.rows.get(line)?.node.attributes;
+    if (isYes(attributes?.hidden)) delete attributes?.hidden;
     for (const address of filledCells(sheet, lines, line)) {
       if (columns.has(address.column) || isDotted(sheet, address)) sheet.setRuns(address, []);
     }
