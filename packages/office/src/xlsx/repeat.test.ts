@@ -398,11 +398,13 @@ test('a rate that stands right of the first field is the same in every line', ()
   expect(contentsOf(sheet)).toMatchObject({ C6: '200000', C7: '200000', D7: '=B7*C7' });
 });
 
-test('a number in cells merged down the sheet counts once', () => {
-  const sheet = sheetOf({ C5: 500 }, [5, 6]);
+test('what is merged down beside the lines stands there once, beside the new ones too', () => {
+  const sheet = sheetOf({ C5: 500, D5: 'Quản đốc ký' }, [5, 6, 7]);
   sheet.addMerge({ from: at('C5'), to: at('C6') });
-  addRows(sheet.workbook, lines(2, 'B5'));
-  expect(contentsOf(sheet)).toEqual({ C5: '500' });
+  sheet.addMerge({ from: at('D5'), to: at('D7') });
+  addRows(sheet.workbook, lines(4, 'B5'));
+  expect(contentsOf(sheet)).toEqual({ C5: '500', D5: 'Quản đốc ký' });
+  expect(sheet.merges.map(({ to }) => cellName(to))).toEqual(['C6', 'D9']);
 });
 
 describe('a formula that looks at another row', () => {

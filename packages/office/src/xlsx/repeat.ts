@@ -141,11 +141,15 @@ export function addRows(workbook: Workbook, items: readonly FillItem[], warnings
       const insertion = { row: list.row + free, count: list.count - free };
       if (free === 0) sumLine(sheet, list);
       else joinAddends(sheet, list, insertion.row);
+      const beside = sheet.merges.filter(({ from, to }) => from.row < to.row && to.row === insertion.row);
       editor.insertRows({
         ...insertion,
         allowsTables: true,
         isOfLine: (column) => isOfLine(list, column),
       });
+      // "Duyệt" beside all lines stands beside the new ones too.
+      sheet.removeMerges(beside);
+      sheet.addMerges(beside.map(({ from, to }) => ({ from, to: { ...to, row: to.row + insertion.count } })));
       followLastLine(sheet, list, insertion.row);
       follow(own, { kind: 'insertRows', ...insertion });
     }

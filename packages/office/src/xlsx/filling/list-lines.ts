@@ -391,8 +391,8 @@ export function copyConstants(sheet: Sheet, lines: ListLines, taken: ReadonlySet
   const { row, count, columns } = lines;
   for (const source of filledCells(sheet, lines)) {
     if (taken.has(cellName(source)) && !columns.has(source.column)) continue;
-    // An amount that stands for several lines at once.
-    if (sheet.range(source).to.row > row && typeof storedValue(sheet, source) === 'number') continue;
+    // What is merged down the sheet stands for several lines at once.
+    if (sheet.range(source).to.row > row) continue;
     const next = { ...source, row: row + 1 };
     const isOwn = isConstant(sheet, source) && differs(sheet, source, next);
     if (isOwn && runningNumber(sheet, lines, next) !== storedValue(sheet, next)) continue;
