@@ -297,7 +297,8 @@ test('every line of a list is marked, formulas follow, and formats are shared', 
   workbook.sheets[0]!.setNumber(at('B5'), 0);
   const money = field({ id: 'm', cell: 'B5', type: 'money', align: 'center', isRepeated: true });
   const items = [0, 1, 2].map((offset) => ({ field: money, value: `${offset + 1}000`, offset }));
-  const { bytes, marks } = fillWorkbookMarked(workbook.save(), items, { ...OPTIONS, sheets: ['Sheet1'] });
+  const sheets = { chosen: ['Sheet1'], forms: new Set(['Sheet1']), isUsed: () => true };
+  const { bytes, marks } = fillWorkbookMarked(workbook.save(), items, { ...OPTIONS, sheets });
   const filled = Workbook.open(bytes);
   const sheet = filled.sheets[0]!;
   expect(marks.map(({ key, address }) => `${key} ${cellName(address)}`)).toEqual([
@@ -308,6 +309,26 @@ test('every line of a list is marked, formulas follow, and formats are shared', 
   expect(sheet.displayText(at('C8'))).toBe('6000');
   expect(new Set(['B5', 'B6', 'B7'].map((name) => sheet.styleIndex(at(name)))).size).toBe(1);
   expect(filled.sheets.map(({ isHidden }) => isHidden)).toEqual([false, true]);
+});
+
+test.each([
+  [['T1'], ['T1', 'Phiếu', 'Bìa']],
+  [['T2'], ['T2']],
+  [
+    ['T1', 'T2'],
+    ['T1', 'T2', 'Phiếu', 'Bìa', 'Cả năm'],
+  ],
+])('a document made from %s also shows what calculates from that alone', (chosen, shown) => {
+  const workbook = workbookOf({
+    T1: { B1: 1 },
+    T2: { B1: 2 },
+    ...{ Tính: { A1: "='T1'!B1*2" }, Phiếu: { A1: '=Tính!A1' }, Bìa: { A1: '=SUM(t1!B:B)' } },
+    ...{ 'Cả năm': { A1: '=T2!B1+Phiếu!A1' }, 'Danh mục': { A1: 'kg', A2: '=A1' } },
+  });
+  const forms = new Set(['T1', 'T2']);
+  const sheets = { chosen, forms, isUsed: (sheet: string) => sheet !== 'Tính' };
+  const filled = Workbook.open(fillWorkbookMarked(workbook.save(), [], { ...OPTIONS, sheets }).bytes);
+  expect(filled.sheets.filter(({ isHidden }) => !isHidden).map(({ name }) => name)).toEqual(shown);
 });
 
 test('says why a cell cannot be filled', () => {

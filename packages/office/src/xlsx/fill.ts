@@ -11,6 +11,7 @@ import { clearMarks } from './filling/clear-marks';
 import { settingOf, toContent } from './filling/content';
 import { dressCopies } from './filling/copies';
 import { fitText, wrapsText } from './filling/fit-text';
+import { type SheetChoice, shownSheets } from './filling/shown-sheets';
 import { targetOf } from './filling/target';
 import { fitted, write } from './filling/write';
 import { addRows, clearLists } from './repeat';
@@ -29,8 +30,8 @@ export interface FillOptions {
   metrics: FontMetrics;
   /** The moment at which formulas are worked out. */
   now: Date;
-  /** The sheets that are to be seen; all when it is left out. */
-  sheets?: readonly string[];
+  /** All sheets are seen when it is left out. */
+  sheets?: SheetChoice;
   /** Whether the rows of an earlier filling give way. */
   replacesRows?: boolean;
 }
@@ -51,7 +52,7 @@ export function fillWorkbookMarked(
   { metrics, now, sheets, replacesRows = false }: FillOptions,
 ): FilledWorkbook {
   const workbook = Workbook.open(bytes);
-  if (sheets) workbook.showOnly(sheets);
+  if (sheets) workbook.showOnly(shownSheets(workbook, sheets));
   const formats = new ChangedFormats(workbook);
   const warnings = new Warnings();
   // Reports have no marks: what looks like one there is the user's own words from an earlier filling.

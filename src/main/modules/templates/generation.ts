@@ -166,7 +166,7 @@ async function makeFile(
 /** `checked` are the fields for which the file must still have a place of their own. */
 async function fill(
   { fileStore, metrics, now }: TemplateContext,
-  { format, workbookFileId }: TemplateRecord,
+  { format, workbookFileId, fields, sheetSettings }: TemplateRecord,
   items: readonly FillItem[],
   { sheets, documentDate }: GenerationInput,
   checked: readonly TemplateField[] = [],
@@ -185,7 +185,13 @@ async function fill(
     metrics: metrics(),
     now: made,
     date,
-    ...(sheets && { sheets }),
+    ...(sheets && {
+      sheets: {
+        chosen: sheets,
+        forms: new Set(fields.map(({ sheet }) => sheet)),
+        isUsed: (sheet) => sheetSetting(sheetSettings, sheet).isUsed,
+      },
+    }),
   });
 }
 

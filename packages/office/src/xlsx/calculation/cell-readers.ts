@@ -119,7 +119,7 @@ type Note = CellUse | 'sought' | 'divided';
 const TIMED = /\*\s*(?:24|1440)(?![\d.])|(?<![\w$.])(?:24|1440)\s*\*|\b(?:HOUR|MINUTE)\(/i;
 
 /** Null where a formula says what cannot be read. */
-function readable<T>(read: () => T): T | null {
+export function readable<T>(read: () => T): T | null {
   try {
     return read();
   } catch (error) {
@@ -137,7 +137,7 @@ function firstLine({ sheet, range: { from, to } }: Area, name: string): Area {
 }
 
 /** One sheet, or those from one to another, as 'Q1:Q4' names them. */
-function sheetsOf(workbook: Workbook, name: string | null, own: Sheet): Sheet[] {
+export function sheetsOf(workbook: Workbook, name: string | null, own: Sheet): Sheet[] {
   if (name === null) return [own];
   const ends = name.split(':').flatMap((end) => sheetNamed(workbook, end)?.index ?? []);
   return workbook.sheets.filter(({ index }) => index >= Math.min(...ends) && index <= Math.max(...ends));
