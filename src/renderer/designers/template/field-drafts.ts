@@ -136,6 +136,24 @@ export function withSwapped(drafts: readonly FieldDraft[], one: FieldDraft, othe
   return drafts.map((draft) => (draft.id === one.id ? other : draft.id === other.id ? one : draft));
 }
 
+const nameKey = ({ label }: Pick<TemplateField, 'label'>) => label.trim().toLowerCase();
+
+/** A label that none of the others has, which are given in lower case. */
+export function freeLabel(base: string, taken: ReadonlySet<string>): string {
+  let label = base;
+  for (let number = 2; taken.has(label.toLowerCase()); number += 1) {
+    label = `${cutText(base, MAX_LABEL - ` ${number}`.length)} ${number}`;
+  }
+  return label;
+}
+
+/** Whether a field stands on a place, and not behind another caption of its text. */
+function isAt({ sheet, cell, placement, token }: TemplateField, picked: PlacedProposal): boolean {
+  const isOtherCaption =
+    placement === 'colon' && picked.placement === 'colon' && token !== (picked.token ?? '');
+  return sheet === picked.sheet && cell === picked.cell && !isOtherCaption;
+}
+
 function repeatedFieldsInRow(
   fields: readonly TemplateField[],
   { sheet, cell }: PlacedProposal,
@@ -181,7 +199,7 @@ export function pickPlace(
   const fields = drafts.map(fromFieldDraft);
   const token = freeMark(fields, picked);
   const listed = fieldsAt(fields, picked.sheet, picked.firstLine).find(({ isRepeated }) => isRepeated);
-  const here = fieldsAt(fields, picked.sheet, picked.cell);
+  const here = fields.filter((field) => isAt(field, picked));
   const next = here[here.findIndex(({ id }) => id === activeId) + 1] ?? here[0];
   const standing = token === undefined ? next : listed;
   if (standing) return { drafts, activeId: standing.id };
@@ -191,14 +209,16 @@ export function pickPlace(
   const isInList = repeatedFieldsInRow(fields, picked).length > 0;
   const properties = isInList ? { ...proposed, isRepeated: true, label: column ?? proposed.label } : proposed;
   const unplaced = fields.find(({ id, cell }) => id === activeId && cell === '');
+  const others = fields.filter((field) => field !== unplaced && field.sheet === picked.sheet && field.label);
+  const label = freeLabel(properties.label, new Set(others.map(nameKey)));
   if (unplaced) {
     const patch = {
-      ...{ ...properties, label: unplaced.label || properties.label },
+      ...{ ...properties, label: unplaced.label || label },
       ...(properties.options && { optionText: properties.options.join('\n') }),
     };
     return { drafts: withPatch(drafts, unplaced.id, patch), activeId: unplaced.id };
   }
-  const added = newTemplateField(picked.sheet, properties);
+  const added = newTemplateField(picked.sheet, { ...properties, label });
   return { drafts: [...drafts, added], activeId: added.id };
 }
 
@@ -231,13 +251,9 @@ export function fieldsForBlanks(
   drafts: readonly FieldDraft[],
   proposals: readonly PlacedProposal[],
 ): FieldDraft[] {
-  const taken = new Set(drafts.map(({ label }) => label.trim().toLowerCase()));
+  const taken = new Set(drafts.map(nameKey));
   return proposals.slice(0, MAX_FIELDS - drafts.length).map((proposal) => {
-    const base = proposal.label || uiTexts.template.blankName;
-    let label = base;
-    for (let number = 2; taken.has(label.toLowerCase()); number += 1) {
-      label = `${cutText(base, MAX_LABEL - ` ${number}`.length)} ${number}`;
-    }
+    const label = freeLabel(proposal.label || uiTexts.template.blankName, taken);
     taken.add(label.toLowerCase());
     return newTemplateField(proposal.sheet, { ...proposal, label });
   });

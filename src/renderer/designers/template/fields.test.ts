@@ -64,6 +64,33 @@ describe('proposals', () => {
     expect(guessFieldFromCell(view, ref)).toMatchObject({ label, placement, ...more });
   });
 
+  const table = sheetPreview({
+    'A1:D1': { text: 'BẢNG TÍNH', style: 1 },
+    'A3:A4': 'Phòng',
+    'B3:C3': 'Điện (kWh)',
+    'D3:D4': 'Tiền',
+    B4: 'cũ',
+    C4: 'mới',
+    'A5:D5': { text: 'TẦNG 1', style: 1 },
+    A6: '101',
+    A7: 'Hành lang',
+    D8: { text: '0', isFormula: true, formula: '(C8-B8)*D2' },
+    A9: 'Cộng',
+    D9: { text: '0', isFormula: true, formula: 'SUM(D6:D8)' },
+    A10: 'Đã trả',
+  });
+
+  it.each([
+    ['B6', 'Điện (kWh), cũ (dòng 101)'],
+    ['C6', 'Điện (kWh), mới (dòng 101)'],
+    ['C7', 'Điện (kWh), mới (dòng Hành lang)'],
+    ['A8', 'Phòng'],
+    ['B8', 'Điện (kWh), cũ'],
+    ['D10', 'Đã trả'],
+  ])('%s of a table is "%s"', (ref, label) => {
+    expect(guessFieldFromCell(table, ref)).toMatchObject({ label });
+  });
+
   it.each([
     ['blank', ', sinh ngày ', 'sinh ngày', 'replace'],
     ['blank', 'Nơi cấp. ', 'Nơi cấp', 'replace'],
@@ -148,6 +175,12 @@ describe('a pick', () => {
       label: 'Họ tên',
       isRepeated: true,
     });
+  });
+
+  it('gives no two fields of a sheet one name', () => {
+    const [first, other] = [newTemplateField('S', { label: 'họ tên (dòng 1)' }), newTemplateField('T')];
+    const { drafts } = pickPlace([{ ...first, cell: 'C6' }, other], undefined, picked);
+    expect(drafts.at(-1)!.label).toBe('Họ tên (dòng 1) 2');
   });
 });
 

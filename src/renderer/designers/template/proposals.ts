@@ -8,7 +8,8 @@ import type { FillTarget } from '@qor/office/page-model';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import type { TemplatePreview } from '../../../shared/records/templates';
 import { uiTexts } from '../../texts/ui-texts';
-import { blankCell, cellAt, styleOf } from '../sheet/grid';
+import { blankCell, cellAt, cellCovering, styleOf } from '../sheet/grid';
+import { type ColumnHeading, columnHeading } from './column-headings';
 
 /** More than this before a colon is a sentence, not a label. */
 const MAX_GUESS_LABEL = 40;
@@ -113,16 +114,41 @@ function labelledPlace(text: string): Pick<Proposal, 'label' | 'placement'> | un
   return { label: cleanFieldLabel(named!), placement: place.start === text.length ? 'after' : 'colon' };
 }
 
-/** The nearest bold text above a cell, in one of its columns. */
-function boldHeaderAbove(view: SheetGrid, cell: GridCell): GridCell | undefined {
-  return view.cells.findLast(
-    (above) =>
-      above.row < cell.row &&
-      above.column <= lastCellOf(cell).column &&
-      lastCellOf(above).column >= cell.column &&
-      styleOf(view, above).font.bold &&
-      !isNumericText(above.text),
-  );
+const TOTAL = /^(?:tổng|cộng)(?!\p{L})/iu;
+/** Not those of cells that "$" fixes or that stand on other sheets. */
+const ROWS_READ = /(?<![\w!'$.])\$?[A-Z]{1,3}(\d+)(?![\w(])/g;
+
+const looksElsewhere = ({ formula, row }: GridCell) =>
+  [...(formula ?? '').matchAll(ROWS_READ)].some(([, read]) => Number(read) !== row);
+
+/**
+ * Whether the caption of a table's line alone doesn't name a cell, as another column of it is to be filled too. Below the
+ * lines, "Thuế suất" and the like name the only cell that is.
+ */
+function sharesCaption(
+  view: SheetGrid,
+  { row, column }: GridCell,
+  caption: GridCell,
+  { run }: ColumnHeading,
+) {
+  const isBelow = view.cells.some((other) => {
+    if (other.row <= run.row) return false;
+    if (other.row === row - 1 && TOTAL.test(other.text.trim().normalize('NFC'))) return true;
+    if (!other.isFormula) return false;
+    return other.row === row
+      ? looksElsewhere(other)
+      : other.row < row && other.column === column && !looksElsewhere(other);
+  });
+  if (isBelow) return false;
+  for (let place = lastCellOf(caption).column + 1; place <= run.to; place += 1) {
+    const other = cellCovering(view, { row, column: place });
+    const isOpen = !other?.isFormula && isNumericText((other?.text ?? '').replace(LEADER, ''));
+    if (place !== column && isOpen) return true;
+  }
+  // An earlier paper has words in all of them, like a form without headings.
+  const isBold = (other: GridCell | undefined) => styleOf(view, other).font.bold;
+  const isFilled = !BLANK.test(cellCovering(view, { row, column })?.text ?? '');
+  return isFilled && isBold(cellCovering(view, { row: run.row, column })) && !isBold(caption);
 }
 
 export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
@@ -138,20 +164,23 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
 
   // Beside its label or under it, "…… đồng" keeps its unit.
   const placement = named?.placement ?? 'replace';
-  const left = view.cells
-    .filter((other) => other.row === cell.row && other.column < cell.column)
-    .map((other) => other.text.trim())
-    .filter((words) => !BLANK.test(words));
-  const [first = ''] = left;
-  const isMark = (words: string) => placeholdersIn(words).length > 0;
-  const header = (isMark(first) || (first && isNumericText(first))) && boldHeaderAbove(view, cell);
-  if (header) {
-    const column = cleanFieldLabel(header.text);
-    const label = isMark(first) ? column : cutText(uiTexts.template.rowLabel(column, first), MAX_LABEL);
+  const left = view.cells.filter(
+    (other) => other.row === cell.row && other.column < cell.column && !BLANK.test(other.text),
+  );
+  const isMark = (other: GridCell) => placeholdersIn(other.text).length > 0;
+  const captions = left.filter((other) => !isMark(other) && !isNumericText(other.text));
+  const beside = captions.at(-1);
+  const [first] = left;
+  const [caption] = captions;
+  const isNumbered = first !== undefined && first !== caption;
+  const heading = beside?.text.trim().endsWith(':') ? undefined : columnHeading(view, cell, isNumbered);
+  if (heading && (!caption || sharesCaption(view, cell, caption, heading))) {
+    const column = cleanFieldLabel(heading.text);
+    const line = first && !isMark(first) ? (caption ?? first).text.trim() : '';
+    const label = line ? cutText(uiTexts.template.rowLabel(column, line), MAX_LABEL) : column;
     return { label, column, placement };
   }
-  const beside = left.findLast((words) => !isMark(words) && !isNumericText(words)) ?? '';
-  return { label: cleanFieldLabel(beside) || cleanFieldLabel(text), placement };
+  return { label: cleanFieldLabel(beside?.text ?? '') || cleanFieldLabel(text), placement };
 }
 
 export function guessFieldFromText({

@@ -1,0 +1,108 @@
+import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
+import { cellCovering, styleOf } from '../sheet/grid';
+
+/* What a table calls the column of a cell, however its headings look. */
+
+const BLANK = /^[\s.…_]*$/;
+/** "(Ký, ghi rõ họ tên)" */
+const REMARK = /^\s*\(.*\)\s*$/s;
+/** No number or letter of a line, no label that a value follows, no mark. */
+const isHeading = (text = '') =>
+  /\p{L}{2}/u.test(text) && !REMARK.test(text) && !/^\s*[IVX]+[.)]?\s*$|:(?!\d)|\{\{/.test(text);
+
+/** Cells of a row that touch each other and hold something. `headings` counts those that may name a column. */
+interface Run {
+  row: number;
+  from: number;
+  to: number;
+  headings: number;
+}
+
+export interface ColumnHeading {
+  text: string;
+  /** The row of headings, and the columns that have one. */
+  run: Run;
+}
+
+function runAt(view: SheetGrid, row: number, column: number): Run {
+  const cellOn = (place: number) => cellCovering(view, { row, column: place });
+  const isFilled = (place: number) => !BLANK.test(cellOn(place)?.text ?? '');
+  const run = { row, from: column, to: column, headings: 0 };
+  while (isFilled(run.from - 1)) run.from -= 1;
+  while (isFilled(run.to + 1)) run.to += 1;
+  const cells = new Set<GridCell | undefined>();
+  for (let place = run.from; place <= run.to; place += 1) cells.add(cellOn(place));
+  return { ...run, headings: [...cells].filter((cell) => isHeading(cell?.text)).length };
+}
+
+const isFramed = (view: SheetGrid, cell: GridCell | undefined) =>
+  Object.values(styleOf(view, cell).border ?? {}).some(Boolean);
+
+/**
+ * The row above a cell that has the most headings, and the upper one of two alike: the other is a line of the table. The
+ * title of a group stands alone in its row. A row that is empty and not framed ends the table.
+ */
+function headingRow(view: SheetGrid, { row, column }: GridCell): Run | undefined {
+  let found: Run | undefined;
+  let isApart = false;
+  for (let above = row - 1; above > 0; above -= 1) {
+    const cell = cellCovering(view, { row: above, column });
+    if (REMARK.test(cell?.text ?? '')) continue;
+    if (!BLANK.test(cell?.text ?? '')) {
+      const run = runAt(view, above, column);
+      const isLike = found?.headings === run.headings && found.from === run.from && found.to === run.to;
+      if (run.headings > (found?.headings ?? 1) || isLike) found = run;
+      if (isApart && (run.headings > 1 || !isHeading(cell?.text))) return found;
+    } else if (!isFramed(view, cell) && !view.cells.some((other) => other.row === above && other.text)) {
+      if (found) return found;
+      isApart = true;
+    }
+  }
+  return found;
+}
+
+/** A heading alone: the nearest bold text above a line that has a number. */
+function soleHeading(view: SheetGrid, { row, column }: GridCell): ColumnHeading | undefined {
+  for (let above = row - 1; above > 0; above -= 1) {
+    const cell = cellCovering(view, { row: above, column });
+    if (cell && isHeading(cell.text) && styleOf(view, cell).font.bold)
+      return { text: cell.text, run: { row: above, from: column, to: column, headings: 1 } };
+  }
+  return undefined;
+}
+
+/** The heading above a cell. Where one names several columns, it comes before that of the cell's own: "Điện (kWh), cũ". */
+export function columnHeading(
+  view: SheetGrid,
+  cell: GridCell,
+  isNumbered: boolean,
+): ColumnHeading | undefined {
+  const run = headingRow(view, cell);
+  if (!run) return isNumbered ? soleHeading(view, cell) : undefined;
+  const cellOn = (row: number, column = cell.column) => cellCovering(view, { row, column });
+  const textOn = (row: number, column = cell.column) => cellOn(row, column)?.text.trim() ?? '';
+  const own = cellOn(run.row)!;
+
+  /** Of two rows of headings, the upper one has some that have nothing below them: "STT". */
+  const isPair = (upper: number, group: GridCell | undefined) => {
+    for (let column = Math.max(1, run.from - 1); column <= run.to; column += 1) {
+      const [above, below] = [cellOn(upper, column), cellOn(upper + 1, column)];
+      const isSole = above === below || BLANK.test(below?.text ?? '');
+      if (above !== group && isHeading(above?.text) && isSole) return true;
+    }
+    return false;
+  };
+
+  const below = own.row + own.rowSpan;
+  if (own.columnSpan > cell.columnSpan && below < cell.row && textOn(below) && isPair(own.row, own))
+    return { text: `${own.text.trim()}, ${textOn(below)}`, run };
+
+  const above = own.row - 1;
+  let { column } = cell;
+  // A group's heading may stand over its first column alone.
+  while (column >= run.from && !textOn(above, column) && textOn(own.row, column)) column -= 1;
+  const group = cellOn(above, column);
+  const isGroup =
+    group && group !== own && isHeading(group.text) && textOn(own.row, column) && isPair(above, group);
+  return { text: isGroup ? `${group.text.trim()}, ${own.text.trim()}` : own.text.trim(), run };
+}
