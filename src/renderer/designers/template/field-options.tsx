@@ -30,12 +30,18 @@ import { Field } from '../../ui/field';
 import { Icon } from '../../ui/icon';
 import type { IconName } from '../../ui/icons';
 import { Select, TextInput } from '../../ui/inputs';
-import type { FieldDraft } from './field-drafts';
+import { type FieldDraft, freeLabel } from './field-drafts';
 
 const texts = uiTexts.template;
 
-/** As `rowLabel` writes it. In a list the label stands for every line. */
-const ROW_IN_LABEL = / \(dòng [^()]*\)$/;
+/** As `rowLabel` writes it. */
+const ROW_IN_LABEL = / \(dòng .*\)(?= \d+$|$)/;
+
+/** In a list the label stands for every line. `others` are the labels of the other fields. */
+function labelInList(label: string, others: readonly string[]): string {
+  const column = label.replace(ROW_IN_LABEL, '');
+  return column === label ? label : freeLabel(column, new Set(others.map((other) => other.toLowerCase())));
+}
 
 /** The moment that the names of the styles show too. */
 const EXAMPLE_MOMENT = '2026-11-30T14:05:09';
@@ -220,7 +226,7 @@ export function FieldMoreOptions({ field, labels, isWord, onChange }: FieldMoreO
       )}
       <ChoiceField
         label={texts.placement}
-        values={FIELD_PLACEMENTS.filter((placement) => placement !== 'placeholder' || token !== '')}
+        values={FIELD_PLACEMENTS.filter((placement) => placement !== 'placeholder' || /[^:]$/.test(token))}
         names={texts.placements}
         value={field.placement}
         onChange={(placement) => onChange({ placement })}
@@ -235,7 +241,7 @@ export function FieldMoreOptions({ field, labels, isWord, onChange }: FieldMoreO
           onChange={({ target }) =>
             onChange({
               isRepeated: target.checked,
-              label: target.checked ? field.label.replace(ROW_IN_LABEL, '') : field.label,
+              label: target.checked ? labelInList(field.label, labels) : field.label,
               source: (target.checked ? OF_DOCUMENT : OF_LINE).includes(source) ? 'none' : source,
             })
           }

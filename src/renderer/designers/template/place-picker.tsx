@@ -1,4 +1,4 @@
-import { cellName, parseCell } from '@qor/core/cells';
+import { cellName, lastCellOf, parseCell, parseRange, rangeContains } from '@qor/core/cells';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillTarget, RenderedPages } from '@qor/office/page-model';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
@@ -11,6 +11,7 @@ import { isNumeric, textAlignOf, textWidth, wrapsText } from '../sheet/cell-css'
 import { cellCovering, isMerged, type PlaceMarks, styleOf, withSpareCells } from '../sheet/grid';
 import { mergedCellRef } from '../sheet/selection';
 import { SheetGridView } from '../sheet/sheet-grid-view';
+import { columnHeading } from './column-headings';
 import {
   guessFieldFromCell,
   guessFieldFromText,
@@ -66,6 +67,22 @@ export function PlacePicker({ view, fields, activeId, onPick, onPickAll }: Place
 
 /** Behind a label that ends in a colon the grid may show its dots: they are a blank of the label's own cell. */
 const ENDS_IN_DOTS = /[.…_]{2,}\s*$/;
+const BLANK = /^[\s.…_]*$/;
+const REFERENCES = /(?<![\w!'.])\$?[A-Z]{1,3}\$?\d+(?::\$?[A-Z]{1,3}\$?\d+)?(?![\w(])/g;
+
+const textIn = (cell: GridCell | undefined) => cell?.text.trim() ?? '';
+
+/** The first column that the text of a label leaves free: it may run on over the empty cells behind its own. */
+function columnBehind(grid: SheetGrid, label: GridCell): number {
+  const next = lastCellOf(label).column + 1;
+  const style = styleOf(grid, label);
+  const isInside = isMerged(label) || isNumeric(label) || wrapsText(style);
+  if (isInside || textAlignOf(label, style) !== 'left') return next;
+  let free = label.column;
+  for (let rest = textWidth(textIn(label), style.font); rest > 0; free += 1)
+    rest -= grid.columns[free - 1] ?? rest;
+  return free;
+}
 
 /**
  * The cell that a press beside a label means. A label too long for its own cell runs on over the empty ones behind it,
@@ -73,19 +90,57 @@ const ENDS_IN_DOTS = /[.…_]{2,}\s*$/;
  */
 function cellBehindLabel(grid: SheetGrid, name: string): string {
   const { row, column } = parseCell(name)!;
-  const textIn = (cell: GridCell | undefined) => cell?.text.trim() ?? '';
   const label = grid.cells.findLast((cell) => cell.row === row && cell.column < column && textIn(cell));
-  if (!label || isMerged(label) || textIn(cellCovering(grid, { row, column }))) return name;
-  const style = styleOf(grid, label);
-  if (isNumeric(label) || wrapsText(style) || textAlignOf(label, style) !== 'left') return name;
-
-  let free = label.column;
-  for (let rest = textWidth(textIn(label), style.font); rest > 0; free += 1)
-    rest -= grid.columns[free - 1] ?? rest;
+  if (!label || textIn(cellCovering(grid, { row, column }))) return name;
+  const free = columnBehind(grid, label);
   if (free <= column) return name;
   if (ENDS_IN_DOTS.test(label.text)) return label.ref;
   const isFree = free <= grid.columns.length && !textIn(cellCovering(grid, { row, column: free }));
   return isFree ? mergedCellRef(grid, cellName({ row, column: free })) : name;
+}
+
+/**
+ * The empty cell beside a label that was pressed itself. Words without a colon may as well be a title, or what an earlier
+ * paper said: they are a label where the cell beside them is one that a formula reads, or that the form has drawn.
+ */
+function cellOfLabel(view: SheetGrid, name: string): string | undefined {
+  const label = cellCovering(view, parseCell(name)!);
+  if (!label || BLANK.test(label.text) || label.isFormula || isNumeric(label)) return undefined;
+  const { placement } = guessFieldFromCell(view, name);
+  if (placement !== 'after' && (placement !== 'replace' || label.text.includes(':'))) return undefined;
+
+  const { row } = label;
+  const cellOn = (column: number) => cellCovering(view, { row, column });
+  const hasColon = placement === 'after';
+  const before = cellOn(label.column - 1);
+  // "Nguyễn Văn An" behind "Họ tên"
+  if (!hasColon && before && textIn(before) && !isNumeric(before)) return undefined;
+
+  const next = lastCellOf(label).column + 1;
+  const places: number[] = [];
+  for (let column = next; column <= view.columns.length; column += 1) {
+    const cell = cellOn(column);
+    if (cell?.isFormula || !BLANK.test(cell?.text ?? '')) break;
+    places.push(column);
+  }
+  const ranges = view.cells.flatMap(({ formula }) =>
+    (formula?.match(REFERENCES) ?? []).map((reference) => parseRange(reference)!),
+  );
+  const isRead = (column: number) =>
+    ranges.some((range) => {
+      const isCell = cellName(range.from) === cellName(range.to);
+      return (isCell || column === next) && rangeContains(range, { row, column });
+    });
+  const isDrawn = (column: number) => {
+    const { border, fill } = styleOf(view, cellOn(column));
+    return Boolean(isMerged(cellOn(column)) || border?.bottom || fill || textIn(cellOn(column)));
+  };
+  const free = columnBehind(view, label);
+  const place =
+    places.find(isRead) ??
+    places.find((column) => column >= free && ((hasColon && column === next) || isDrawn(column)));
+  const isWord = hasColon || (place !== undefined && (isRead(place) || !columnHeading(view, label, false)));
+  return place && isWord ? mergedCellRef(view, cellName({ row, column: place })) : undefined;
 }
 
 function CellPicker({
@@ -96,7 +151,9 @@ function CellPicker({
   const grid = useMemo(() => withSpareCells(view), [view]);
   function pick(name: string): void {
     const pressed = mergedCellRef(grid, name);
-    const cell = marks.has(pressed) ? pressed : cellBehindLabel(grid, pressed);
+    const cell = marks.has(pressed)
+      ? pressed
+      : (cellOfLabel(view, pressed) ?? cellBehindLabel(grid, pressed));
     onPick({ sheet: grid.name, cell, ...guessFieldFromCell(grid, cell) });
   }
   return <SheetGridView sheet={grid} marks={marks} tabIndex={0} onPick={pick} />;

@@ -176,7 +176,7 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   const heading = beside?.text.trim().endsWith(':') ? undefined : columnHeading(view, cell, isNumbered);
   if (heading && (!caption || sharesCaption(view, cell, caption, heading))) {
     const column = cleanFieldLabel(heading.text);
-    const line = first && !isMark(first) ? (caption ?? first).text.trim() : '';
+    const line = first && !isMark(first) ? cleanFieldLabel((caption ?? first).text) : '';
     const label = line ? cutText(uiTexts.template.rowLabel(column, line), MAX_LABEL) : column;
     return { label, column, placement };
   }

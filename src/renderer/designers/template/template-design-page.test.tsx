@@ -84,8 +84,8 @@ it('takes a form from a click on its cells to making a document', async () => {
   await button(texts.finish).click();
   await expect.poll(path).toBe(`${BASE}/${ID}/new`);
   expect(saved().fields).toMatchObject([
-    { cell: 'A1', label: 'Họ và tên đầy đủ', placement: 'after' },
-    { cell: 'A2', label: 'Lý do' },
+    { cell: 'B1', label: 'Họ và tên đầy đủ', placement: 'replace' },
+    { cell: 'B2', label: 'Lý do' },
   ]);
 });
 
@@ -174,6 +174,28 @@ it('takes the first cell that a long label leaves free, and names a list without
     ['B2', 'Ngày'],
     ['B4', 'Mã số'],
   ]);
+});
+
+it('takes the empty cell beside a label that is pressed, but no title or earlier value for one', async () => {
+  const cells = sheetPreview({
+    A1: 'CÔNG TY AN BÌNH',
+    A3: 'Ngày đến:',
+    A4: 'Số lượng',
+    A5: 'Lý do',
+    'B5:C5': '',
+    A6: 'Khách',
+    B6: 'Nguyễn An',
+    A7: 'Hình thức: ……',
+    A8: 'Thành tiền',
+    B8: { text: '0', isFormula: true, formula: 'B4*$B$9+C6' },
+  });
+  bridge.answer({ templates: { preview: () => ({ kind: 'grid', ...cells }) } });
+  await open();
+  for (const name of ['A1', 'A3', 'A4', 'A5', 'B6', 'A7'])
+    await userEvent.click(document.querySelector(`[data-cell="${name}"]`)!);
+  await button(texts.save).click();
+  await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
+  expect(saved().fields.map(({ cell }) => cell)).toEqual(['A1', 'B3', 'B4', 'B5', 'B6', 'A7']);
 });
 
 it('leaves a field no source that its type or its row no longer offers', async () => {
