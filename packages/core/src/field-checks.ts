@@ -25,11 +25,10 @@ export function isAcceptable(field: ValueRules, value: string): boolean {
   }
 }
 
-/** Several marks may stand in one cell or paragraph, as long as they are different marks. */
+/** Several marks or captions may stand in one cell or paragraph, as long as they are different ones. */
 function sharesPlace(field: PlacedField, other: PlacedField): boolean {
-  return (
-    field.placement === 'placeholder' && other.placement === 'placeholder' && field.token !== other.token
-  );
+  const isPart = field.placement === 'placeholder' || field.placement === 'colon';
+  return isPart && field.placement === other.placement && field.token !== other.token;
 }
 
 /** Whether another field stands in the place of this one, so that only one of their values would be seen. */

@@ -92,6 +92,42 @@ export function blanksIn(text: string): TextRange[] {
   return found.sort((one, other) => one.start - other.start);
 }
 
+/** Behind a blank, a wide space or a figure another caption may begin: "Họ tên: ……  Tuổi: 60 Giới: Nam". */
+const CAPTION = new RegExp(
+  String.raw`(?:^|[.…_]|\s{2}|[\n\t])\s*(${LABEL})|:\s*\d+\s+(?=(\p{L}+(?: \p{L}+)? ?:)(?!\d|//))`,
+  'gu',
+);
+
+/** The captions of a text, each with its colon; `end` is where the next one begins. */
+export function captionsIn(text: string): (TextRange & { caption: string })[] {
+  const found: { start: number; caption: string }[] = [];
+  for (CAPTION.lastIndex = 0; ; ) {
+    const match = CAPTION.exec(text);
+    if (!match) break;
+    const [all, caption = match[2]!] = match;
+    const start = match[1] ? match.index + all.length - caption.length : match.index + all.length;
+    found.push({ start, caption });
+    // The colon may be what the next one stands behind.
+    CAPTION.lastIndex = start + caption.length - 1;
+  }
+  return found.map(({ start, caption }, index) => ({
+    start,
+    caption,
+    end: found[index + 1]?.start ?? text.length,
+  }));
+}
+
+/** Behind one of several captions, else behind everything, so that no other one loses its value. */
+function behindCaption(text: string, name: string): TextRange {
+  const { length } = text;
+  const { start, end } = captionsIn(text).find(({ caption }) => caption === name) ?? {
+    start: length,
+    end: length,
+  };
+  const place = behindLabel(text.slice(start, end).trimEnd()) ?? { start: 0, end: 0 };
+  return { start: start + place.start, end: start + place.end };
+}
+
 /** "xem mặt sau..." is an earlier value without a blank. */
 const TRAILS_OFF = /^[^.…_]*\p{L}(?:…|\.{3})\s*$/u;
 /** "Nam □  Nữ □" is to be ticked, and no earlier value while the text has a blank. */
@@ -307,7 +343,8 @@ export function insertionRange(
   const box = type === 'checkbox' ? text.search(TICKS) : -1;
   if (box >= 0) return { start: box, end: box + 1, gap: '', value, trailer: '' };
 
-  const blank = placement === 'colon' && behindLabel(text, blanks);
+  const blank =
+    placement === 'colon' && (token.endsWith(':') ? behindCaption(text, token) : behindLabel(text, blanks));
   if (blank) return writtenInto(text, blank, value);
   // "Hà Nội, ngày ... tháng ... năm ..." keeps its place name.
   const phrase = type === 'dateTime' && time.dateStyle === 'words' ? DATE_PHRASE.exec(text) : null;

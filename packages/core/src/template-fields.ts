@@ -108,7 +108,10 @@ const fieldSchema = z.strictObject({
   fixedValue: text(0, MAX_VALUE_LENGTH).default(DEFAULTS.fixedValue),
   isRequired: z.boolean().default(DEFAULTS.isRequired),
   placement: z.enum(FIELD_PLACEMENTS).default(DEFAULTS.placement),
-  /** The text between the double braces that the placement "placeholder" replaces. */
+  /**
+   * The text between the double braces that the placement "placeholder" replaces; with "colon" the caption, "Tuổi:", where
+   * the place has several. Without one the first is meant.
+   */
   token: text(0, MAX_TOKEN_LENGTH).default(DEFAULTS.token),
   source: z.enum(FIELD_SOURCES).default(DEFAULTS.source),
   pattern: text(0, MAX_PATTERN_LENGTH).default(DEFAULTS.pattern),

@@ -331,6 +331,18 @@ test.each([
   expect(filled.sheets.filter(({ isHidden }) => !isHidden).map(({ name }) => name)).toEqual(shown);
 });
 
+test.each([
+  ['Họ tên: Nguyễn An   Tuổi: 60   Giới: Nam', 'Họ tên: Lê Tâm   Tuổi: 7   Giới: Nữ'],
+  ['Họ tên: …… Tuổi: 60 Giới: Nam', 'Họ tên: Lê Tâm Tuổi: 7 Giới: Nữ'],
+])('each caption of "%s" has its value', (text, filled) => {
+  const workbook = workbookOf({ Sheet1: { A1: text } });
+  const items = Object.entries({ '': 'Lê Tâm', 'Tuổi:': '7', 'Giới:': 'Nữ' }).map(([token, value]) => ({
+    ...{ field: field({ id: token, cell: 'A1', placement: 'colon', token }), value, offset: 0 },
+  }));
+  const { bytes } = fillWorkbookMarked(workbook.save(), items, OPTIONS);
+  expect(Workbook.open(bytes).sheets[0]!.displayText(at('A1'))).toBe(filled);
+});
+
 test('says why a cell cannot be filled', () => {
   const workbook = workbookOf({ Sheet1: { A1: '=1', B2: 'Ông {{ten}}' } });
   const problems = [

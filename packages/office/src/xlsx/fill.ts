@@ -45,6 +45,16 @@ export interface FilledWorkbook {
   unfilledMarks: string[];
 }
 
+/** Of several captions in a cell the last is written first: what is typed behind one may hide where the next one begins. */
+function lastCaptionsFirst(workbook: Workbook, items: readonly FillItem[]): readonly FillItem[] {
+  const placeOf = ({ field }: FillItem) => {
+    if (field.placement !== 'colon' || !field.token) return 0;
+    const { sheet, address } = targetOf(workbook, field);
+    return sheet.displayText(address).indexOf(field.token);
+  };
+  return items.some(placeOf) ? items.toSorted((one, other) => placeOf(other) - placeOf(one)) : items;
+}
+
 /** Makes a document of a template: every value in the cell of its field, with as many rows as its lists need. */
 export function fillWorkbookMarked(
   bytes: Uint8Array,
@@ -59,7 +69,7 @@ export function fillWorkbookMarked(
   const firstLines = items.filter(({ offset }) => offset === 0).map(({ field }) => field);
   const unfilledMarks = replacesRows ? [] : clearMarks(workbook, firstLines);
   const placed = addRows(workbook, replacesRows ? clearLists(workbook, items) : items, warnings);
-  const cells = placed.map((item) => {
+  const cells = lastCaptionsFirst(workbook, placed).map((item) => {
     const target = targetOf(workbook, item.field);
     // On paper nobody can look into a cell, but the list of a report keeps its even rows.
     const staysEven = replacesRows && item.field.isRepeated;

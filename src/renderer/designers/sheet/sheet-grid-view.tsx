@@ -59,7 +59,7 @@ interface SheetGridViewProps extends Omit<ComponentProps<'div'>, 'onSelect' | 'c
   /** On a wide window it stays in view while the page scrolls. */
   isFixed?: boolean;
   /** A click on a cell. */
-  onPick?(name: string): void;
+  onPick?(name: string, event: MouseEvent): void;
   /** A press on a cell, and every cell that the pointer is then dragged over. */
   onSelect?(name: string, isMore: boolean): void;
 }
@@ -225,7 +225,7 @@ function useGridPointer({ sheet, zoom, header, onPick, onSelect }: GridPointerPa
   const handlers = {
     onClick(event: MouseEvent) {
       const name = cellRefOfEvent(event);
-      if (name) onPick?.(name);
+      if (name) onPick?.(name, event);
     },
     onMouseDown(event: MouseEvent) {
       if (event.button !== 0) return;

@@ -1,4 +1,11 @@
-import { cellName, lastCellOf, parseCell, parseRange, rangeContains } from '@qor/core/cells';
+import {
+  type CellAddress,
+  cellName,
+  lastCellOf,
+  parseCell,
+  parseRange,
+  rangeContains,
+} from '@qor/core/cells';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillTarget, RenderedPages } from '@qor/office/page-model';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
@@ -13,6 +20,7 @@ import { mergedCellRef } from '../sheet/selection';
 import { SheetGridView } from '../sheet/sheet-grid-view';
 import { columnHeading } from './column-headings';
 import {
+  captionedPlaces,
   guessFieldFromCell,
   guessFieldFromText,
   isFilledByParagraph,
@@ -84,16 +92,21 @@ function columnBehind(grid: SheetGrid, label: GridCell): number {
   return free;
 }
 
+/** The label before an empty cell over which its text runs on. */
+function labelOver(grid: SheetGrid, { row, column }: CellAddress): GridCell | undefined {
+  const label = grid.cells.findLast((cell) => cell.row === row && cell.column < column && textIn(cell));
+  return label && columnBehind(grid, label) > column ? label : undefined;
+}
+
 /**
  * The cell that a press beside a label means. A label too long for its own cell runs on over the empty ones behind it,
  * and a value in one of those would cut it: the first one that it doesn't reach is taken.
  */
 function cellBehindLabel(grid: SheetGrid, name: string): string {
   const { row, column } = parseCell(name)!;
-  const label = grid.cells.findLast((cell) => cell.row === row && cell.column < column && textIn(cell));
-  if (!label || textIn(cellCovering(grid, { row, column }))) return name;
+  const label = textIn(cellCovering(grid, { row, column })) ? undefined : labelOver(grid, { row, column });
+  if (!label) return name;
   const free = columnBehind(grid, label);
-  if (free <= column) return name;
   if (ENDS_IN_DOTS.test(label.text)) return label.ref;
   const isFree = free <= grid.columns.length && !textIn(cellCovering(grid, { row, column: free }));
   return isFree ? mergedCellRef(grid, cellName({ row, column: free })) : name;
@@ -143,14 +156,48 @@ function cellOfLabel(view: SheetGrid, name: string): string | undefined {
   return place && isWord ? mergedCellRef(view, cellName({ row, column: place })) : undefined;
 }
 
+/** Of several captions in a cell the one at which the pointer is, or the last one before it. */
+function captionUnder(cell: GridCell, { target, clientX, clientY }: MouseEvent) {
+  const places = captionedPlaces(cell.text);
+  const table = (target as Element).closest('table');
+  const element = places.length > 0 && table?.querySelector(`[data-cell="${cell.ref}"]`);
+  if (!element || element.textContent !== cell.text) return undefined;
+  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  const starts: DOMRect[] = [];
+  for (let offset = 0; texts.nextNode(); ) {
+    const { length } = texts.currentNode as Text;
+    for (const { start } of places.slice(starts.length)) {
+      if (start >= offset + length) break;
+      const letter = document.createRange();
+      letter.setStart(texts.currentNode, start - offset);
+      letter.setEnd(texts.currentNode, start - offset + 1);
+      starts.push(letter.getBoundingClientRect());
+    }
+    offset += length;
+  }
+  const found = starts.findLastIndex(
+    ({ top, bottom, left }) => bottom < clientY || (top <= clientY && left <= clientX),
+  );
+  const { start, ...place } = places[Math.max(0, found)]!;
+  return place;
+}
+
 function CellPicker({
   view,
   marks,
   onPick,
 }: { view: SheetGrid; marks: PlaceMarks } & Pick<PlacePickerProps, 'onPick'>) {
   const grid = useMemo(() => withSpareCells(view), [view]);
-  function pick(name: string): void {
+  function pick(name: string, event: MouseEvent): void {
     const pressed = mergedCellRef(grid, name);
+    const position = parseCell(pressed)!;
+    const own = cellCovering(grid, position);
+    const label = textIn(own) ? own : labelOver(grid, position);
+    const caption = label && captionUnder(label, event);
+    if (caption) {
+      onPick({ sheet: grid.name, cell: label.ref, ...caption });
+      return;
+    }
     const cell = marks.has(pressed)
       ? pressed
       : (cellOfLabel(view, pressed) ?? cellBehindLabel(grid, pressed));

@@ -1,7 +1,7 @@
 import { lastCellOf, parseCell } from '@qor/core/cells';
 import { DEFAULT_TIME } from '@qor/core/moments';
 import { describe, placeholdersIn } from '@qor/core/placeholders';
-import { behindLabel, DATE_PHRASE } from '@qor/core/placement';
+import { behindLabel, captionsIn, DATE_PHRASE } from '@qor/core/placement';
 import { MAX_LABEL, MAX_TOKEN_LENGTH, type TemplateField } from '@qor/core/template-fields';
 import { cutText } from '@qor/core/text';
 import type { FillTarget } from '@qor/office/page-model';
@@ -77,6 +77,7 @@ function firstAlike(view: SheetGrid, cell: GridCell): string | undefined {
   return first;
 }
 
+const TICK_SIGNS = /[□☐☑☒]/;
 /** "☐ Tiền mặt" and "Nam □" are ticked. */
 const TICK_BOX = /^(?:[□☐☑☒]([^□☐☑☒:….]+)|([^□☐☑☒:….]+)[□☐☑☒])$/;
 
@@ -149,6 +150,17 @@ function sharesCaption(
   const isBold = (other: GridCell | undefined) => styleOf(view, other).font.bold;
   const isFilled = !BLANK.test(cellCovering(view, { row, column })?.text ?? '');
   return isFilled && isBold(cellCovering(view, { row: run.row, column })) && !isBold(caption);
+}
+
+/** Where a cell has several captions, each can have a field: the places at which they begin, and those fields. */
+export function captionedPlaces(text: string): (Proposal & { start: number })[] {
+  const captions = captionsIn(text);
+  if (captions.length < 2 || markedPlace(text) || DATE_PHRASE.test(text) || TICK_SIGNS.test(text)) return [];
+  return captions.map(({ start, end, caption }, index) => {
+    // The first needs no name, unless the others would go with its earlier value.
+    const isPlain = index === 0 && (behindLabel(text)?.end ?? 0) <= end;
+    return { start, label: cleanFieldLabel(caption), placement: 'colon', token: isPlain ? '' : caption };
+  });
 }
 
 export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {

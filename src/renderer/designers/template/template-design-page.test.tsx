@@ -198,6 +198,34 @@ it('takes the empty cell beside a label that is pressed, but no title or earlier
   expect(saved().fields.map(({ cell }) => cell)).toEqual(['A1', 'B3', 'B4', 'B5', 'B6', 'A7']);
 });
 
+it('has a field for each caption of a cell, the one that is pressed', async () => {
+  const text = 'Họ tên: Nguyễn An   Tuổi: 60 Giới: Nam';
+  bridge.answer({ templates: { preview: () => ({ kind: 'grid', ...sheetPreview({ A1: text }) }) } });
+  await open();
+  const cell = document.querySelector('[data-cell="A1"]')!;
+  for (const word of ['Nam', 'An', '60', 'Giới']) {
+    const letters = document.createRange();
+    const node = document.createTreeWalker(cell, NodeFilter.SHOW_TEXT).nextNode()!;
+    letters.setStart(node, text.indexOf(word));
+    letters.setEnd(node, text.indexOf(word) + 1);
+    const [{ left, top }, corner] = [letters, cell].map((item) => item.getBoundingClientRect()) as [
+      DOMRect,
+      DOMRect,
+    ];
+    await userEvent.click(cell, {
+      position: { x: left - corner.left + 2, y: top - corner.top + 5 },
+      force: true,
+    });
+  }
+  await button(texts.save).click();
+  await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
+  expect(saved().fields.map(({ cell, label, token }) => [cell, label, token])).toEqual([
+    ['A1', 'Giới', 'Giới:'],
+    ['A1', 'Họ tên', ''],
+    ['A1', 'Tuổi', 'Tuổi:'],
+  ]);
+});
+
 it('leaves a field no source that its type or its row no longer offers', async () => {
   const fields = [
     field('Phiếu', 'A1', { type: 'dateTime', source: 'now' }),
