@@ -33,14 +33,16 @@ export const GeneratePreview = memo(function GeneratePreview(props: GeneratePrev
   const [scope, setScope] = useState<Scope>('sheet');
   const [isFullScreen, setIsFullScreen] = useState(false);
   const hasSheets = new Set(pages.map((page) => page.sheet)).size > 1;
+  const forms = useMemo(() => new Set(fields.map((field) => field.sheet)), [fields]);
 
   const items = useMemo(() => {
     const all = pages.map(
       (page, index): PageViewerItem => ({ page, index, title: hasSheets ? page.sheet : null }),
     );
-    const own = all.filter(({ page }) => page.sheet === sheet);
+    // What only calculates from the forms shows what comes of each.
+    const own = all.filter(({ page }) => page.sheet === sheet || !forms.has(page.sheet ?? ''));
     return hasSheets && scope === 'sheet' && own.length > 0 ? own : all;
-  }, [pages, hasSheets, scope, sheet]);
+  }, [pages, hasSheets, scope, sheet, forms]);
   const labelled = useMemo(() => labelledMarks(marks ?? [], fields).sort(widestFirst), [marks, fields]);
 
   function pick(key: string): void {
@@ -58,7 +60,7 @@ export const GeneratePreview = memo(function GeneratePreview(props: GeneratePrev
         onPick={pick}
       />
     ),
-    actions: hasSheets && (
+    actions: forms.size > 1 && (
       <SegmentedControl<Scope> label={texts.preview} items={SCOPES} value={scope} onChange={setScope} />
     ),
   };
