@@ -109,6 +109,12 @@ test('refuses a sheet whose cells share one text of many pieces', () => {
   );
 });
 
+test('tells which cells other sheets look at', () => {
+  const reader = rows({ 1: '<c r="A1"><f>Sheet1!$B$3*2+A2</f></c><c r="B1"><f>SUM(sheet1!A1:A9)</f></c>' });
+  const workbook = Workbook.open(packageOf([rows({ 1: '<c r="C1"><f>B1</f></c>' }), reader]).save());
+  expect(previewSheet(workbook, 'Sheet1', { now }).readElsewhere).toEqual(['B3', 'A1:A9']);
+});
+
 test('lists the sheets that people see', () => {
   const bytes = packageOf(['<sheetData/>', '<sheetData/>'], { 'xl/workbook.xml': HIDDEN }).save();
   expect(describeWorkbook(bytes)).toEqual([]);

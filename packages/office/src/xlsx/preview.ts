@@ -1,11 +1,14 @@
 import { type CellAddress, cellName } from '@qor/core/cells';
 import type { PaperName } from '@qor/core/editing';
 import { tooLarge } from '../archive';
+import { referenceText } from '../formula/references';
 import { typedFormula } from '../formula/typed';
 import { attribute, first } from '../xml';
 import { recalculate } from './calculation/calculate';
 import { TEXT_TYPES } from './cell-content';
 import { readableFormula } from './cell-formulas';
+import { formulasAbout } from './editing/formula-texts';
+import { referencesOf } from './editing/own-row';
 import { PAPER_SIZES } from './page-setup';
 import type { Sheet } from './sheet';
 import type { GridCell, SheetGrid } from './sheet-grid';
@@ -107,7 +110,20 @@ export function describeWorkbook(bytes: Uint8Array): { name: string }[] {
 /** One sheet as a grid to look at and to mark cells in. The workbook's formulas are worked out at `now`. */
 export function previewSheet(workbook: Workbook, sheetName: string, { now }: { now: Date }): SheetGrid {
   recalculate(workbook, { now });
-  return gridOf(workbook, sheetName);
+  const grid = gridOf(workbook, sheetName);
+  return { ...grid, readElsewhere: readElsewhere(workbook.sheet(grid.name)!) };
+}
+
+function readElsewhere(sheet: Sheet): string[] {
+  const found = new Set<string>();
+  for (const { sheet: other, formula, isHere } of formulasAbout(sheet)) {
+    if (other === sheet) continue;
+    for (const { sheet: name, from, to } of referencesOf(formula) ?? []) {
+      if (name !== null && isHere(name))
+        found.add(referenceText({ sheet: null, from, to }).replaceAll('$', ''));
+    }
+  }
+  return [...found];
 }
 
 /** For whoever looks at several sheets of a workbook, and has worked its formulas out once. */

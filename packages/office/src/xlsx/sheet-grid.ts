@@ -43,6 +43,8 @@ export interface SheetGrid {
   showsGrid: boolean;
   isTruncated: boolean;
   hasPictures: boolean;
+  /** The cells and ranges at which formulas on other sheets look. */
+  readElsewhere?: string[];
 }
 
 /** How many pages a sheet takes when it is printed, and at what scale. */

@@ -76,7 +76,9 @@ export function PlacePicker({ view, fields, activeId, onPick, onPickAll }: Place
 /** Behind a label that ends in a colon the grid may show its dots: they are a blank of the label's own cell. */
 const ENDS_IN_DOTS = /[.…_]{2,}\s*$/;
 const BLANK = /^[\s.…_]*$/;
-const REFERENCES = /(?<![\w!'.])\$?[A-Z]{1,3}\$?\d+(?::\$?[A-Z]{1,3}\$?\d+)?(?![\w(])/g;
+const MAX_LABEL_LENGTH = 40;
+/** On the own sheet alone. */
+const REFERENCES = /(?<![\w!'.:$])\$?[A-Z]{1,3}\$?\d+(?::\$?[A-Z]{1,3}\$?\d+)?(?![\w(])/g;
 
 const textIn = (cell: GridCell | undefined) => cell?.text.trim() ?? '';
 
@@ -113,47 +115,53 @@ function cellBehindLabel(grid: SheetGrid, name: string): string {
 }
 
 /**
- * The empty cell beside a label that was pressed itself. Words without a colon may as well be a title, or what an earlier
- * paper said: they are a label where the cell beside them is one that a formula reads, or that the form has drawn.
+ * The cell beside a label that was pressed itself, which is empty or has a field. Words without a colon may as well be a
+ * title, or what an earlier paper said: they are a label where that cell is one that a formula reads, or that the form has
+ * drawn. What lies behind the `used` columns may not be on the paper.
  */
-function cellOfLabel(view: SheetGrid, name: string): string | undefined {
-  const label = cellCovering(view, parseCell(name)!);
+function cellOfLabel(grid: SheetGrid, name: string, marks: PlaceMarks, used: number): string | undefined {
+  const label = cellCovering(grid, parseCell(name)!);
   if (!label || BLANK.test(label.text) || label.isFormula || isNumeric(label)) return undefined;
-  const { placement } = guessFieldFromCell(view, name);
+  const { placement } = guessFieldFromCell(grid, name);
   if (placement !== 'after' && (placement !== 'replace' || label.text.includes(':'))) return undefined;
 
   const { row } = label;
-  const cellOn = (column: number) => cellCovering(view, { row, column });
+  const cellOn = (column: number) => cellCovering(grid, { row, column });
+  const nameOf = (column: number) => mergedCellRef(grid, cellName({ row, column }));
   const hasColon = placement === 'after';
   const before = cellOn(label.column - 1);
   // "Nguyễn Văn An" behind "Họ tên"
   if (!hasColon && before && textIn(before) && !isNumeric(before)) return undefined;
 
   const next = lastCellOf(label).column + 1;
-  const places: number[] = [];
-  for (let column = next; column <= view.columns.length; column += 1) {
-    const cell = cellOn(column);
-    if (cell?.isFormula || !BLANK.test(cell?.text ?? '')) break;
-    places.push(column);
-  }
-  const ranges = view.cells.flatMap(({ formula }) =>
-    (formula?.match(REFERENCES) ?? []).map((reference) => parseRange(reference)!),
+  const isFree = (column: number) =>
+    marks.has(nameOf(column)) || (!cellOn(column)?.isFormula && BLANK.test(cellOn(column)?.text ?? ''));
+  let end = next;
+  while (end <= grid.columns.length && isFree(end)) end += 1;
+  const places = Array.from({ length: end - next }, (_, index) => next + index);
+
+  const references = grid.cells.flatMap(({ formula }) => formula?.match(REFERENCES) ?? []);
+  const ranges = [...references, ...(grid.readElsewhere ?? [])].flatMap(
+    (reference) => parseRange(reference) ?? [],
   );
   const isRead = (column: number) =>
     ranges.some((range) => {
       const isCell = cellName(range.from) === cellName(range.to);
       return (isCell || column === next) && rangeContains(range, { row, column });
     });
+  const read = places.find(isRead);
+  if (read) return nameOf(read);
+
   const isDrawn = (column: number) => {
-    const { border, fill } = styleOf(view, cellOn(column));
+    const { border, fill } = styleOf(grid, cellOn(column));
     return Boolean(isMerged(cellOn(column)) || border?.bottom || fill || textIn(cellOn(column)));
   };
-  const free = columnBehind(view, label);
-  const place =
-    places.find(isRead) ??
-    places.find((column) => column >= free && ((hasColon && column === next) || isDrawn(column)));
-  const isWord = hasColon || (place !== undefined && (isRead(place) || !columnHeading(view, label, false)));
-  return place && isWord ? mergedCellRef(view, cellName({ row, column: place })) : undefined;
+  const free = columnBehind(grid, label);
+  const drawn = places.find((column) => column >= free && column <= used && isDrawn(column));
+  if (drawn && (hasColon || !columnHeading(grid, label, false))) return nameOf(drawn);
+  // A sentence goes on behind its colon, and a formula has the value of "Bằng chữ:".
+  const isShort = hasColon && label.text.length <= MAX_LABEL_LENGTH && !cellOn(end)?.isFormula;
+  return isShort && free <= used && places.includes(free) ? nameOf(free) : undefined;
 }
 
 /** Of several captions in a cell the one at which the pointer is, or the last one before it. */
@@ -200,7 +208,7 @@ function CellPicker({
     }
     const cell = marks.has(pressed)
       ? pressed
-      : (cellOfLabel(view, pressed) ?? cellBehindLabel(grid, pressed));
+      : (cellOfLabel(grid, pressed, marks, view.columns.length) ?? cellBehindLabel(grid, pressed));
     onPick({ sheet: grid.name, cell, ...guessFieldFromCell(grid, cell) });
   }
   return <SheetGridView sheet={grid} marks={marks} tabIndex={0} onPick={pick} />;

@@ -117,7 +117,7 @@ function labelledPlace(text: string): Pick<Proposal, 'label' | 'placement'> | un
 
 const TOTAL = /^(?:tổng|cộng)(?!\p{L})/iu;
 /** Not those of cells that "$" fixes or that stand on other sheets. */
-const ROWS_READ = /(?<![\w!'$.])\$?[A-Z]{1,3}(\d+)(?![\w(])/g;
+const ROWS_READ = /(?<![\w!'$.:])\$?[A-Z]{1,3}(\d+)(?![\w(])/g;
 
 const looksElsewhere = ({ formula, row }: GridCell) =>
   [...(formula ?? '').matchAll(ROWS_READ)].some(([, read]) => Number(read) !== row);

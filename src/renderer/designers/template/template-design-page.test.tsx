@@ -1,5 +1,6 @@
 import { newField, type TemplateField } from '@qor/core/template-fields';
 import type { FillTarget } from '@qor/office/page-model';
+import type { GridCell } from '@qor/office/xlsx/sheet-grid';
 import { createMemoryRouter, RouterProvider } from 'react-router';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -177,7 +178,7 @@ it('takes the first cell that a long label leaves free, and names a list without
 });
 
 it('takes the empty cell beside a label that is pressed, but no title or earlier value for one', async () => {
-  const cells = sheetPreview({
+  const cells: Record<string, string | Partial<GridCell>> = {
     A1: 'CÔNG TY AN BÌNH',
     A3: 'Ngày đến:',
     A4: 'Số lượng',
@@ -187,15 +188,17 @@ it('takes the empty cell beside a label that is pressed, but no title or earlier
     B6: 'Nguyễn An',
     A7: 'Hình thức: ……',
     A8: 'Thành tiền',
-    B8: { text: '0', isFormula: true, formula: 'B4*$B$9+C6' },
-  });
-  bridge.answer({ templates: { preview: () => ({ kind: 'grid', ...cells }) } });
+    B8: { text: '0', isFormula: true, formula: 'B4*$B$2+C6+SUM(Giá!$A$1:$D$9)' },
+    A9: 'Phụ cấp',
+  };
+  const view = sheetPreview(cells, { readElsewhere: ['B9'] });
+  bridge.answer({ templates: { preview: () => ({ kind: 'grid', ...view }) } });
   await open();
-  for (const name of ['A1', 'A3', 'A4', 'A5', 'B6', 'A7'])
+  for (const name of ['A1', 'A3', 'A4', 'A5', 'B6', 'A7', 'A9'])
     await userEvent.click(document.querySelector(`[data-cell="${name}"]`)!);
   await button(texts.save).click();
   await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
-  expect(saved().fields.map(({ cell }) => cell)).toEqual(['A1', 'B3', 'B4', 'B5', 'B6', 'A7']);
+  expect(saved().fields.map(({ cell }) => cell)).toEqual(['A1', 'B3', 'B4', 'B5', 'B6', 'A7', 'B9']);
 });
 
 it('has a field for each caption of a cell, the one that is pressed', async () => {
