@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { cellName, parseCell } from '@qor/core/cells';
+import { columnName, parseCell } from '@qor/core/cells';
 import type { FieldValues, TemplateField } from '@qor/core/template-fields';
 import { textsOf } from '@qor/office/docx/test-file';
 import { storedValue } from '@qor/office/xlsx/calculation/stored-value';
@@ -32,9 +32,13 @@ import type { TemplatePreview } from '../src/shared/records/templates';
 /** Everything is named by its cell. */
 interface WorkbookPaper {
   file: string;
+  /** What goes wrong here easily. */
+  why: string;
   sheet: string;
   /** The cells that are clicked, in this order. Without them the marks of the file make the fields. */
   clicked?: string[];
+  /** Their sheet, where `sheet` only calculates. */
+  clickedOn?: string;
   /** A list stands in the lines of a repeated field. */
   typed: Record<string, string | string[]>;
   /** Settings that the user changes. */
@@ -47,6 +51,7 @@ interface WorkbookPaper {
 
 interface LetterPaper {
   file: string;
+  why: string;
   /** By mark, or in the order of the blanks. */
   typed: Record<string, string> | string[];
   /** The words of the same letter, written by hand. */
@@ -54,7 +59,10 @@ interface LetterPaper {
 }
 
 const read = (name: string) => readFileSync(new URL(`papers/${name}`, import.meta.url));
-const papersOf = <Paper>(name: string): Paper[] => JSON.parse(read(name).toString('utf8'));
+const papersOf = <Paper extends { file: string; why: string }>(name: string) =>
+  (JSON.parse(read(name).toString('utf8')) as Paper[]).map(
+    (paper) => [paper.file, paper.why, paper] as const,
+  );
 
 async function openPaper(file: string) {
   const office = openTestTemplates();
@@ -87,16 +95,14 @@ function rowOf(sheet: Sheet, name: string): Record<string, unknown> {
     typeof value === 'string' && value.toLowerCase().includes(name.toLowerCase());
   const row = cells.find(holds)?.row ?? parseCell(name)?.row;
   const inRow = cells.filter((cell) => cell.row === row);
-  return Object.fromEntries(
-    inRow.map(({ column, value }) => [cellName({ row: 1, column }).slice(0, -1), value]),
-  );
+  return Object.fromEntries(inRow.map(({ column, value }) => [columnName(column), value]));
 }
 
 const squeezed = (text: string) => text.normalize('NFC').replace(/\s+/g, '');
 
-test.each(papersOf<WorkbookPaper>('workbooks.json').map((paper) => [paper.file, paper] as const))(
-  '%s calculates with what was typed',
-  async (file, { sheet, clicked, typed, settings = {}, meant, shown = [] }) => {
+test.each(papersOf<WorkbookPaper>('workbooks.json'))(
+  '%s: %s',
+  async (file, _, { sheet, clicked, clickedOn = sheet, typed, settings = {}, meant, shown = [] }) => {
     const { id, fields: marked, templates, preview, filed } = await openPaper(file);
     const changes = (cell: string) => ({
       ...(Array.isArray(typed[cell]) && { isRepeated: true }),
@@ -106,11 +112,11 @@ test.each(papersOf<WorkbookPaper>('workbooks.json').map((paper) => [paper.file, 
       field.source === 'pattern' ? field : { ...field, ...changes(field.cell) },
     );
     if (clicked) {
-      const grid = withSpareCells(await preview('grid', { sheet, isDraft: true }));
+      const grid = withSpareCells(await preview('grid', { sheet: clickedOn, isDraft: true }));
       let drafts: FieldDraft[] = [];
       for (const cell of clicked) {
         const place = mergedCellRef(grid, cell);
-        const picked = { sheet, cell: place, ...guessFieldFromCell(grid, place) };
+        const picked = { sheet: clickedOn, cell: place, ...guessFieldFromCell(grid, place) };
         const { drafts: added, activeId } = pickPlace(drafts, undefined, picked);
         const { label } = added.find((draft) => draft.id === activeId)!;
         drafts = withPatch(added, activeId, { label: label || cell, ...changes(cell) });
@@ -124,10 +130,9 @@ test.each(papersOf<WorkbookPaper>('workbooks.json').map((paper) => [paper.file, 
     const lines = new Map<string, FieldValues>();
     for (const field of entries) {
       for (const [number, text] of [typed[field.cell]!].flat().entries()) {
-        const key =
-          number &&
-          `${String(parseCell(field.cell)!.row).padStart(4, '0')}:${String(number).padStart(4, '0')}`;
-        lines.set(String(key), { ...lines.get(String(key)), [field.id]: entered(field, text) });
+        const place = number === 0 ? [0, 0] : [parseCell(field.cell)!.row, number];
+        const key = place.map((part) => String(part).padStart(4, '0')).join(':');
+        lines.set(key, { ...lines.get(key), [field.id]: entered(field, text) });
       }
     }
     const [values = {}, ...extraRows] = [...lines.keys()].sort().map((key) => lines.get(key)!);
@@ -149,30 +154,27 @@ const withoutStops = (text: string) =>
 
 const wordsOf = (text: string) => text.normalize('NFC').replace(/\s+/g, ' ').trim();
 
-test.each(papersOf<LetterPaper>('letters.json').map((paper) => [paper.file, paper] as const))(
-  '%s reads as if it was written by hand',
-  async (file, { typed, meant }) => {
-    const { id, fields: marked, templates, preview, filed } = await openPaper(file);
-    if (!Array.isArray(typed)) {
-      const number = marked.find(({ source }) => source === 'documentNumber')?.token;
-      const entries = marked.filter(
-        ({ source }) => !['pattern', 'documentDate', 'documentTitle'].includes(source),
-      );
-      const values = Object.fromEntries(entries.map(({ id, token }) => [id, typed[token] ?? '']));
-      const { bytes } = await filed({ values, number: number && typed[number] });
-      expect(wordsOf(textsOf(bytes).join(' '))).toBe(wordsOf(meant));
-      return;
-    }
-    const { name: sheet, targets } = await preview('pages');
-    const blanks = unboundBlanks(targets, []).map((target) => ({
-      ...{ sheet, cell: target.address },
-      ...guessFieldFromText(target),
-    }));
-    const fields = fieldsForBlanks([], blanks).map(fromFieldDraft);
-    templates.update({ id, fields });
-    const { bytes } = await filed({
-      values: Object.fromEntries(fields.map(({ id }, index) => [id, typed[index] ?? ''])),
-    });
-    expect(withoutStops(wordsOf(textsOf(bytes).join(' ')))).toBe(withoutStops(wordsOf(meant)));
-  },
-);
+test.each(papersOf<LetterPaper>('letters.json'))('%s: %s', async (file, _, { typed, meant }) => {
+  const { id, fields: marked, templates, preview, filed } = await openPaper(file);
+  if (!Array.isArray(typed)) {
+    const number = marked.find(({ source }) => source === 'documentNumber')?.token;
+    const entries = marked.filter(
+      ({ source }) => !['pattern', 'documentDate', 'documentTitle'].includes(source),
+    );
+    const values = Object.fromEntries(entries.map(({ id, token }) => [id, typed[token] ?? '']));
+    const { bytes } = await filed({ values, number: number && typed[number] });
+    expect(wordsOf(textsOf(bytes).join(' '))).toBe(wordsOf(meant));
+    return;
+  }
+  const { name: sheet, targets } = await preview('pages');
+  const blanks = unboundBlanks(targets, []).map((target) => ({
+    ...{ sheet, cell: target.address },
+    ...guessFieldFromText(target),
+  }));
+  const fields = fieldsForBlanks([], blanks).map(fromFieldDraft);
+  templates.update({ id, fields });
+  const { bytes } = await filed({
+    values: Object.fromEntries(fields.map(({ id }, index) => [id, typed[index] ?? ''])),
+  });
+  expect(withoutStops(wordsOf(textsOf(bytes).join(' ')))).toBe(withoutStops(wordsOf(meant)));
+});
