@@ -113,6 +113,14 @@ group('marks in template files', () => {
     ]);
   });
 
+  it('repeat in the lines of a list only what stands beside them', () => {
+    const places = ['A1', 'A3', 'C3'].map((cell) => ({ sheet: 'A', cell, token: 'SL' }));
+    const lines = places.map((place, index) => ({ ...place, isRepeated: index === 2 }));
+    const fields = fieldsFromPlaceholders([places[0]!, ...lines.slice(2)], () => '');
+    expect(fields.map(({ source }) => source)).toEqual([undefined, 'none']);
+    expect(fieldsFromPlaceholders(lines.slice(1), () => '')[1]).toMatchObject({ pattern: '{Sl}' });
+  });
+
   it('never get a label that is too long', () => {
     const taken = new Set<string>();
     const labels = Array.from({ length: 120 }, () => uniqueLabel('Đ'.repeat(80), taken));

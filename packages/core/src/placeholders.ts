@@ -16,8 +16,8 @@ export interface PlaceholderPlace {
   sheet: string;
   cell: string;
   token: string;
-  /** The row of a table that was copied down, which has values of its own. */
-  line?: number | undefined;
+  /** The row of a table in a letter that was copied down, which has values of its own. */
+  line?: number;
   /** Whether it is the first line of a list, which holds for the copies too. */
   isRepeated?: boolean;
 }
@@ -145,19 +145,17 @@ export function fieldsFromPlaceholders(
   for (const { sheet, label } of fields)
     takenOn.set(sheet, (takenOn.get(sheet) ?? new Set()).add(label.toLowerCase()));
   const labels = new Map<string, string>();
-  const keysOf = ({ sheet, token, line }: PlaceholderPlace) => {
+  const keysOf = ({ sheet, cell, token, line }: PlaceholderPlace) => {
     const key = `${markName(token)}/${sheet}`;
-    return line ? [`${line}/${key}`, key] : [key];
+    return [`${line ? `line ${line}` : parseCell(cell)?.row}/${key}`, key] as const;
   };
   /** A token of dots alone names nothing that another mark could repeat. */
   const remember = (place: PlaceholderPlace, label: string) => {
     if (markName(place.token) === '' || label === '') return;
     for (const key of keysOf(place)) if (!labels.has(key)) labels.set(key, label);
   };
-  for (const { placement, source, label, isRepeated, sheet, cell, token } of fields) {
-    const line = isRepeated ? parseCell(cell)?.row : undefined;
-    if (placement === 'placeholder' && source !== 'pattern') remember({ sheet, cell, token, line }, label);
-  }
+  for (const field of fields)
+    if (field.placement === 'placeholder' && field.source !== 'pattern') remember(field, field.label);
 
   const cells = new Set(places.map(({ sheet, cell }) => `${cell}/${sheet}`));
   const isBesideMark = ({ sheet, cell }: PlaceholderPlace) => {
@@ -169,13 +167,15 @@ export function fieldsFromPlaceholders(
 
   return places.map((place) => {
     const { sheet, cell, token, line, isRepeated = false } = place;
+    const isLine = isRepeated || line !== undefined;
     const taken = takenOn.get(sheet) ?? new Set<string>();
     takenOn.set(sheet, taken);
     // Each line of a list has a name and a number of its own.
-    const own = { ...describe(token), ...(line && ({ source: 'none' } as const)) };
+    const own = { ...describe(token), ...(isLine && ({ source: 'none' } as const)) };
     // Among the columns of a table it may be the number of each line, once the user makes a list of them.
     const isOwn = own.source === 'documentNumber' && isBesideMark(place);
-    const first = isOwn ? undefined : labels.get(keysOf(place)[0]!);
+    const [inLine, onSheet] = keysOf(place);
+    const first = isOwn ? undefined : (labels.get(inLine) ?? (isLine ? undefined : labels.get(onSheet)));
     const described =
       first === undefined ? own : ({ label: first, source: 'pattern', pattern: `{${first}}` } as const);
     const label = uniqueLabel(described.label, taken);

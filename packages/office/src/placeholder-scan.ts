@@ -91,7 +91,7 @@ function* inWorkbook(workbook: Workbook): Generator<PlaceholderPlace> {
       }
       const places = placesIn(text, sheet.name, cell);
       const isRepeated = isCopiedDown(sheet, { ...address, row: address.row + 1 }, copies);
-      yield* isRepeated ? places.map((place) => ({ ...place, isRepeated, line: address.row })) : places;
+      yield* isRepeated ? places.map((place) => ({ ...place, isRepeated })) : places;
     }
   }
 }
