@@ -8,7 +8,7 @@ import { isRunning, soleCell } from '../editing/own-row';
 import { changeReferences } from '../editing/shift';
 import { formulasInLines, withRanges } from '../editing/shift-sheet';
 import type { Sheet } from '../sheet';
-import { addendsDownTo, isOfLine, type ListLines } from './list-lines';
+import { isOfLine, type ListLines, replaceAddends } from './list-lines';
 
 /** The formulas that are written for the lines down to `last`. */
 const formulasIn = (sheet: Sheet, lines: ListLines, last: number) =>
@@ -128,15 +128,15 @@ export function sumLine(sheet: Sheet, lines: ListLines): void {
  * further lines.
  */
 export function joinAddends(sheet: Sheet, lines: ListLines, drawn: number): void {
-  const addends = addendsDownTo(lines, drawn);
   const inside = formulasIn(sheet, lines, drawn);
   rewriteFormulas(sheet, (formula, isHere, node) => {
     if (inside.has(node)) return formula;
-    return formula.replace(addends, (text, name = '', column, sign) => {
-      const first = `${name}${column}${lines.row}`;
-      if (!isHere(parseReference(first).sheet)) return text;
-      const range = `${first}:${column}${drawn}`;
-      return sign === '+' ? `SUM(${range})` : range;
+    return replaceAddends(formula, lines.row, ({ text, name, sign, rows, last }) => {
+      const first = name + lines.row;
+      if (last < drawn || !isHere(parseReference(first).sheet)) return text;
+      const range = `${first}:${name.replace(/^.*!/, '')}${drawn}`;
+      const others = rows.slice(drawn - lines.row + 1).map((row) => sign + name + row);
+      return [sign === '+' ? `SUM(${range})` : range, ...others].join('');
     });
   });
 }

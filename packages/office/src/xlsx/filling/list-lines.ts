@@ -1,5 +1,6 @@
 import { type CellAddress, cellName, MAX_COLUMN, rangeContains } from '@qor/core/cells';
 import { FormulaError } from '../../formula/formula-error';
+import { parseReference } from '../../formula/references';
 import { moveFormula } from '../../formula/rewrite';
 import type { SingleValue } from '../../formula/values';
 import { first, isYes } from '../../xml';
@@ -17,7 +18,6 @@ import {
   referencesOf,
 } from '../editing/own-row';
 import { isCovered } from '../editing/places';
-import type { IsHere } from '../editing/shift';
 import { withRanges } from '../editing/shift-sheet';
 import type { Sheet } from '../sheet';
 
@@ -238,33 +238,43 @@ function totalledRows(sheet: Sheet, lines: ListLines): ReadonlySet<number> {
   return rows;
 }
 
-/** What adds up the lines of a list down to `last` one by one, as B5+B6+B7 and B5,B6,B7 do. */
-export function addendsDownTo({ row }: Pick<ListLines, 'row'>, last: number): RegExp {
-  const others = Array.from({ length: last - row }, (_, index) => {
-    const sign = index === 0 ? '(?<sign>[+,])' : String.raw`\k<sign>`;
-    return String.raw`\s*${sign}\s*\k<sheet>\k<column>${row + index + 1}`;
-  });
-  return new RegExp(
-    String.raw`(?<![\w$.:!'*/^-]\s*)(?<sheet>(?:'(?:[^']|'')+'|[\p{L}\p{N}_.]+)!)?(?<column>\$?[A-Z]{1,3}\$?)${row}` +
-      String.raw`${others.join('')}(?!\s*[\d*/^%:])`,
+/** The lines that a formula adds up one by one, as Nhập!B5+Nhập!B6 and B5,B6,B7 do. */
+interface Addends {
+  text: string;
+  /** What stands before the number of each row: "Nhập!B". */
+  name: string;
+  sign: string;
+  rows: number[];
+  /** Down to which none is left out. */
+  last: number;
+}
+
+/** Puts another text in place of the sums in a formula that begin with a row. */
+export function replaceAddends(formula: string, row: number, replace: (addends: Addends) => string): string {
+  const sum = new RegExp(
+    String.raw`(?<![\w$.:!'*/^-]\s*)((?:(?:'(?:[^']|'')+'|[\p{L}\p{N}_.]+)!)?\$?[A-Z]{1,3}\$?)${row}` +
+      String.raw`\s*([+,])\s*\1\d+(?:\s*\2\s*\1\d+)*(?!\s*[\d*/^%:])`,
     'gu',
   );
+  return formula.replace(sum, (text: string, name: string, sign: string) => {
+    const rows = text.replaceAll(name, '').split(sign).map(Number);
+    const gap = rows.findIndex((line, index) => line !== row + index);
+    return replace({ text, name, sign, rows, last: row + (gap < 0 ? rows.length : gap) - 1 });
+  });
 }
 
 /** The last row that is added up with the first line of a list: whoever names it there means it for a line. */
 function lastAddedRow(sheet: Sheet, lines: ListLines): number {
-  const isAdded = (formula: string, isHere: IsHere, last: number) =>
-    [...formula.matchAll(addendsDownTo(lines, last))].some(([text]) =>
-      referencesOf(text)?.every(({ sheet: name, from }) => isHere(name) && isOfLine(lines, from.column ?? 0)),
-    );
   let last = lines.row;
-  let totals = [...formulasAbout(sheet)].filter(({ address }) => address.row !== lines.row);
-  while (last < lines.row + lines.count) {
-    totals = totals.filter(({ formula, isHere }) => isAdded(formula, isHere, last + 1));
-    if (totals.length === 0) break;
-    last += 1;
+  for (const { address, formula, isHere } of formulasAbout(sheet)) {
+    if (address.row === lines.row) continue;
+    replaceAddends(formula, lines.row, (addends) => {
+      const { sheet: other, from } = parseReference(addends.name + lines.row);
+      if (isHere(other) && isOfLine(lines, from.column ?? 0)) last = Math.max(last, addends.last);
+      return addends.text;
+    });
   }
-  return last;
+  return Math.min(last, lines.row + lines.count);
 }
 
 /** How many of its further lines a form already has room for. `taken` are the cells of fields, by name. */
