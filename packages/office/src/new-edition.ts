@@ -244,13 +244,14 @@ export function followFields<Field extends PlacedField>(
     return cell && finder(cell);
   }
 
-  const alike = (marks: readonly PlaceholderPlace[], token: string, sheet: string | undefined) =>
-    marks.filter((mark) => mark.sheet === sheet && markName(mark.token) === markName(token));
+  const keyOf = ({ token }: PlaceholderPlace, sheet: string | undefined) => `${markName(token)}/${sheet}`;
+  const alike = new Map<string, PlaceholderPlace[]>();
+  for (const mark of laterMarks) {
+    const key = keyOf(mark, mark.sheet);
+    alike.set(key, [...(alike.get(key) ?? []), mark]);
+  }
   const followed = new Map(
-    earlierMarks.map((mark) => {
-      const order = alike(earlierMarks, mark.token, mark.sheet).indexOf(mark);
-      return [mark, alike(laterMarks, mark.token, sheets.get(mark.sheet))[order]];
-    }),
+    earlierMarks.map((mark) => [mark, alike.get(keyOf(mark, sheets.get(mark.sheet)))?.shift()]),
   );
   // A mark that was copied down since is the first line of a new list.
   const known = new Set(
