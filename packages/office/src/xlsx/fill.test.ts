@@ -334,6 +334,7 @@ test.each([
 test.each([
   ['Họ tên: Nguyễn An   Tuổi: 60   Giới: Nam', 'Họ tên: Lê Tâm   Tuổi: 7   Giới: Nữ'],
   ['Họ tên: …… Tuổi: 60 Giới: Nam', 'Họ tên: Lê Tâm Tuổi: 7 Giới: Nữ'],
+  ['Mã: 15 Tuổi: 60 Giới: Nam', 'Mã: Lê Tâm Tuổi: 7 Giới: Nữ'],
 ])('each caption of "%s" has its value', (text, filled) => {
   const workbook = workbookOf({ Sheet1: { A1: text } });
   const items = Object.entries({ '': 'Lê Tâm', 'Tuổi:': '7', 'Giới:': 'Nữ' }).map(([token, value]) => ({

@@ -1,4 +1,5 @@
 import type { CellAddress } from '@qor/core/cells';
+import { captionsIn } from '@qor/core/placement';
 import type { FillItem } from '@qor/core/template-values';
 import type { FontMetrics } from '../font-metrics';
 import { Warnings } from '../page-items';
@@ -45,14 +46,23 @@ export interface FilledWorkbook {
   unfilledMarks: string[];
 }
 
-/** Of several captions in a cell the last is written first: what is typed behind one may hide where the next one begins. */
+/**
+ * Of several captions in a cell the last is written first: what is typed behind one may hide where the next one begins.
+ * A field that names none, as where it once was the only one of its cell, has the first.
+ */
 function lastCaptionsFirst(workbook: Workbook, items: readonly FillItem[]): readonly FillItem[] {
-  const placeOf = ({ field }: FillItem) => {
-    if (field.placement !== 'colon' || !field.token) return 0;
-    const { sheet, address } = targetOf(workbook, field);
-    return sheet.displayText(address).indexOf(field.token);
-  };
-  return items.some(placeOf) ? items.toSorted((one, other) => placeOf(other) - placeOf(one)) : items;
+  const isCaption = ({ field }: FillItem) => field.placement === 'colon';
+  const cellOf = ({ field }: FillItem) => `${field.cell}!${field.sheet}`;
+  const shared = new Set(items.filter((item) => isCaption(item) && item.field.token).map(cellOf));
+  if (shared.size === 0) return items;
+  const placed = items.map((item) => {
+    if (!isCaption(item) || !shared.has(cellOf(item))) return { item, start: 0 };
+    const { sheet, address } = targetOf(workbook, item.field);
+    const text = sheet.displayText(address);
+    const token = item.field.token || (captionsIn(text)[0]?.caption ?? '');
+    return { item: { ...item, field: { ...item.field, token } }, start: text.indexOf(token) };
+  });
+  return placed.sort((one, other) => other.start - one.start).map(({ item }) => item);
 }
 
 /** Makes a document of a template: every value in the cell of its field, with as many rows as its lists need. */

@@ -11,7 +11,7 @@ import {
   withoutField,
   withPlace,
 } from './field-drafts';
-import { guessFieldFromCell, guessFieldFromText, unboundBlanks } from './proposals';
+import { captionedPlaces, guessFieldFromCell, guessFieldFromText, unboundBlanks } from './proposals';
 
 const SENTENCE = 'Chúng tôi xin cam đoan rằng mọi điều ghi sau đây';
 const DATE_LINE = { type: 'dateTime', source: 'documentDate', time: { dateStyle: 'words' } };
@@ -127,6 +127,14 @@ describe('a pick', () => {
   it('only opens the field that stands there, however its place was typed', () => {
     const drafts = [newTemplateField('T', { cell: 'C7' }), newTemplateField('S', { cell: '$C$7' })];
     expect(pickPlace(drafts, undefined, picked)).toEqual({ drafts, activeId: drafts[1]!.id });
+  });
+
+  it('takes a field behind a colon for that of the first caption', () => {
+    const drafts = [newTemplateField('S', { cell: 'C7', placement: 'colon' })];
+    const opened = captionedPlaces('Tuổi: 60 Giới: Nam').map(
+      (place) => pickPlace(drafts, undefined, { ...place, sheet: 'S', cell: 'C7' }).activeId,
+    );
+    expect(opened.map((id) => id === drafts[0]!.id)).toEqual([true, false]);
   });
 
   it('places the open field that has no place, under its own label', () => {

@@ -27,6 +27,8 @@ interface Proposal
   column?: string;
   /** The tokens of the marks in the place. Each may have a field of its own. */
   marks?: readonly string[];
+  /** Whether it is behind the first caption of its cell, which a field may have without naming it. */
+  isFirstCaption?: boolean;
   /** The cell from which the marks of this one were copied down. */
   firstLine?: string | undefined;
 }
@@ -159,7 +161,9 @@ export function captionedPlaces(text: string): (Proposal & { start: number })[] 
   return captions.map(({ start, end, caption }, index) => {
     // The first needs no name, unless the others would go with its earlier value.
     const isPlain = index === 0 && (behindLabel(text)?.end ?? 0) <= end;
-    return { start, label: cleanFieldLabel(caption), placement: 'colon', token: isPlain ? '' : caption };
+    const token = isPlain ? '' : caption;
+    const isFirstCaption = index === 0;
+    return { start, label: cleanFieldLabel(caption), placement: 'colon', token, isFirstCaption };
   });
 }
 
