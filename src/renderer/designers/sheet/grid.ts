@@ -68,6 +68,9 @@ export function cellAt(view: SheetGrid, position: CellAddress): GridCell | undef
   return cell?.row === position.row && cell.column === position.column ? cell : undefined;
 }
 
+/** Whether a text is nothing but the dots or the line on which one writes. */
+export const isBlank = (text = '') => /^[\s.…_]*$/.test(text);
+
 /** Stands for a position that the view lists no cell for. */
 export function blankCell(position: CellAddress): GridCell {
   const content = { text: '', raw: '', isFormula: false, formula: null, isNumber: true };

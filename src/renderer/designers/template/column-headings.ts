@@ -1,9 +1,8 @@
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
-import { cellCovering, styleOf } from '../sheet/grid';
+import { cellCovering, isBlank, styleOf } from '../sheet/grid';
 
 /* What a table calls the column of a cell, however its headings look. */
 
-const BLANK = /^[\s.…_]*$/;
 /** "(Ký, ghi rõ họ tên)" */
 const REMARK = /^\s*\(.*\)\s*$/s;
 /** No number or letter of a line, no label that a value follows, no mark. */
@@ -26,7 +25,7 @@ export interface ColumnHeading {
 
 function runAt(view: SheetGrid, row: number, column: number): Run {
   const cellOn = (place: number) => cellCovering(view, { row, column: place });
-  const isFilled = (place: number) => !BLANK.test(cellOn(place)?.text ?? '');
+  const isFilled = (place: number) => !isBlank(cellOn(place)?.text);
   const run = { row, from: column, to: column, headings: 0 };
   while (isFilled(run.from - 1)) run.from -= 1;
   while (isFilled(run.to + 1)) run.to += 1;
@@ -48,7 +47,7 @@ function headingRow(view: SheetGrid, { row, column }: GridCell): Run | undefined
   for (let above = row - 1; above > 0; above -= 1) {
     const cell = cellCovering(view, { row: above, column });
     if (REMARK.test(cell?.text ?? '')) continue;
-    if (!BLANK.test(cell?.text ?? '')) {
+    if (!isBlank(cell?.text)) {
       const run = runAt(view, above, column);
       const isLike = found?.headings === run.headings && found.from === run.from && found.to === run.to;
       if (run.headings > (found?.headings ?? 1) || isLike) found = run;
@@ -87,7 +86,7 @@ export function columnHeading(
   const isPair = (upper: number, group: GridCell | undefined) => {
     for (let column = Math.max(1, run.from - 1); column <= run.to; column += 1) {
       const [above, below] = [cellOn(upper, column), cellOn(upper + 1, column)];
-      const isSole = above === below || BLANK.test(below?.text ?? '');
+      const isSole = above === below || isBlank(below?.text);
       if (above !== group && isHeading(above?.text) && isSole) return true;
     }
     return false;

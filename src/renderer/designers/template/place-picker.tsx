@@ -1,11 +1,4 @@
-import {
-  type CellAddress,
-  cellName,
-  lastCellOf,
-  parseCell,
-  parseRange,
-  rangeContains,
-} from '@qor/core/cells';
+import { parseCell } from '@qor/core/cells';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillTarget, RenderedPages } from '@qor/office/page-model';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
@@ -14,11 +7,10 @@ import type { TemplatePreview } from '../../../shared/records/templates';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { PageColumn } from '../../ui/pages/page-viewer';
-import { isNumeric, textAlignOf, textWidth, wrapsText } from '../sheet/cell-css';
-import { cellCovering, isMerged, type PlaceMarks, styleOf, withSpareCells } from '../sheet/grid';
+import { type PlaceMarks, withSpareCells } from '../sheet/grid';
 import { mergedCellRef } from '../sheet/selection';
 import { SheetGridView } from '../sheet/sheet-grid-view';
-import { columnHeading } from './column-headings';
+import { cellShownAt, meantCell } from './pressed-cell';
 import {
   captionedPlaces,
   guessFieldFromCell,
@@ -73,97 +65,6 @@ export function PlacePicker({ view, fields, activeId, onPick, onPickAll }: Place
   );
 }
 
-/** Behind a label that ends in a colon the grid may show its dots: they are a blank of the label's own cell. */
-const ENDS_IN_DOTS = /[.…_]{2,}\s*$/;
-const BLANK = /^[\s.…_]*$/;
-const MAX_LABEL_LENGTH = 40;
-/** On the own sheet alone. */
-const REFERENCES = /(?<![\w!'.:$])\$?[A-Z]{1,3}\$?\d+(?::\$?[A-Z]{1,3}\$?\d+)?(?![\w(])/g;
-
-const textIn = (cell: GridCell | undefined) => cell?.text.trim() ?? '';
-
-/** The first column that the text of a label leaves free: it may run on over the empty cells behind its own. */
-function columnBehind(grid: SheetGrid, label: GridCell): number {
-  const next = lastCellOf(label).column + 1;
-  const style = styleOf(grid, label);
-  const isInside = isMerged(label) || isNumeric(label) || wrapsText(style);
-  if (isInside || textAlignOf(label, style) !== 'left') return next;
-  let free = label.column;
-  for (let rest = textWidth(textIn(label), style.font); rest > 0; free += 1)
-    rest -= grid.columns[free - 1] ?? rest;
-  return free;
-}
-
-/** The label before an empty cell over which its text runs on. */
-function labelOver(grid: SheetGrid, { row, column }: CellAddress): GridCell | undefined {
-  const label = grid.cells.findLast((cell) => cell.row === row && cell.column < column && textIn(cell));
-  return label && columnBehind(grid, label) > column ? label : undefined;
-}
-
-/**
- * The cell that a press beside a label means. A label too long for its own cell runs on over the empty ones behind it,
- * and a value in one of those would cut it: the first one that it doesn't reach is taken.
- */
-function cellBehindLabel(grid: SheetGrid, name: string): string {
-  const { row, column } = parseCell(name)!;
-  const label = textIn(cellCovering(grid, { row, column })) ? undefined : labelOver(grid, { row, column });
-  if (!label) return name;
-  const free = columnBehind(grid, label);
-  if (ENDS_IN_DOTS.test(label.text)) return label.ref;
-  const isFree = free <= grid.columns.length && !textIn(cellCovering(grid, { row, column: free }));
-  return isFree ? mergedCellRef(grid, cellName({ row, column: free })) : name;
-}
-
-/**
- * The cell beside a label that was pressed itself, which is empty or has a field. Words without a colon may as well be a
- * title, or what an earlier paper said: they are a label where that cell is one that a formula reads, or that the form has
- * drawn. What lies behind the `used` columns may not be on the paper.
- */
-function cellOfLabel(grid: SheetGrid, name: string, marks: PlaceMarks, used: number): string | undefined {
-  const label = cellCovering(grid, parseCell(name)!);
-  if (!label || BLANK.test(label.text) || label.isFormula || isNumeric(label)) return undefined;
-  const { placement } = guessFieldFromCell(grid, name);
-  if (placement !== 'after' && (placement !== 'replace' || label.text.includes(':'))) return undefined;
-
-  const { row } = label;
-  const cellOn = (column: number) => cellCovering(grid, { row, column });
-  const nameOf = (column: number) => mergedCellRef(grid, cellName({ row, column }));
-  const hasColon = placement === 'after';
-  const before = cellOn(label.column - 1);
-  // "Nguyễn Văn An" behind "Họ tên"
-  if (!hasColon && before && textIn(before) && !isNumeric(before)) return undefined;
-
-  const next = lastCellOf(label).column + 1;
-  const isFree = (column: number) =>
-    marks.has(nameOf(column)) || (!cellOn(column)?.isFormula && BLANK.test(cellOn(column)?.text ?? ''));
-  let end = next;
-  while (end <= grid.columns.length && isFree(end)) end += 1;
-  const places = Array.from({ length: end - next }, (_, index) => next + index);
-
-  const references = grid.cells.flatMap(({ formula }) => formula?.match(REFERENCES) ?? []);
-  const ranges = [...references, ...(grid.readElsewhere ?? [])].flatMap(
-    (reference) => parseRange(reference) ?? [],
-  );
-  const isRead = (column: number) =>
-    ranges.some((range) => {
-      const isCell = cellName(range.from) === cellName(range.to);
-      return (isCell || column === next) && rangeContains(range, { row, column });
-    });
-  const read = places.find(isRead);
-  if (read) return nameOf(read);
-
-  const isDrawn = (column: number) => {
-    const { border, fill } = styleOf(grid, cellOn(column));
-    return Boolean(isMerged(cellOn(column)) || border?.bottom || fill || textIn(cellOn(column)));
-  };
-  const free = columnBehind(grid, label);
-  const drawn = places.find((column) => column >= free && column <= used && isDrawn(column));
-  if (drawn && (hasColon || !columnHeading(grid, label, false))) return nameOf(drawn);
-  // A sentence goes on behind its colon, and a formula has the value of "Bằng chữ:".
-  const isShort = hasColon && label.text.length <= MAX_LABEL_LENGTH && !cellOn(end)?.isFormula;
-  return isShort && free <= used && places.includes(free) ? nameOf(free) : undefined;
-}
-
 /** Of several captions in a cell the one at which the pointer is, or the last one before it. */
 function captionUnder(cell: GridCell, { target, clientX, clientY }: MouseEvent) {
   const places = captionedPlaces(cell.text);
@@ -198,17 +99,13 @@ function CellPicker({
   const grid = useMemo(() => withSpareCells(view), [view]);
   function pick(name: string, event: MouseEvent): void {
     const pressed = mergedCellRef(grid, name);
-    const position = parseCell(pressed)!;
-    const own = cellCovering(grid, position);
-    const label = textIn(own) ? own : labelOver(grid, position);
-    const caption = label && captionUnder(label, event);
+    const shown = cellShownAt(grid, parseCell(pressed)!);
+    const caption = shown && captionUnder(shown, event);
     if (caption) {
-      onPick({ sheet: grid.name, cell: label.ref, ...caption });
+      onPick({ sheet: grid.name, cell: shown.ref, ...caption });
       return;
     }
-    const cell = marks.has(pressed)
-      ? pressed
-      : (cellOfLabel(grid, pressed, marks, view.columns.length) ?? cellBehindLabel(grid, pressed));
+    const cell = meantCell(grid, pressed, marks, view.columns.length);
     onPick({ sheet: grid.name, cell, ...guessFieldFromCell(grid, cell) });
   }
   return <SheetGridView sheet={grid} marks={marks} tabIndex={0} onPick={pick} />;

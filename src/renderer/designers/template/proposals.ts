@@ -8,14 +8,13 @@ import type { FillTarget } from '@qor/office/page-model';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import type { TemplatePreview } from '../../../shared/records/templates';
 import { uiTexts } from '../../texts/ui-texts';
-import { blankCell, cellAt, cellCovering, styleOf } from '../sheet/grid';
+import { blankCell, cellAt, cellCovering, isBlank, styleOf } from '../sheet/grid';
 import { type ColumnHeading, columnHeading } from './column-headings';
 
 /** More than this before a colon is a sentence, not a label. */
 const MAX_GUESS_LABEL = 40;
 
 const LEADER = /[.…_]{2,}/g;
-const BLANK = /^[\s.…_]*$/;
 const DATE_WORD = /(?:ngày|tháng|năm)\s*\d*$/i;
 const CLAUSE_END = /[,;.]\s/;
 
@@ -103,10 +102,10 @@ function proposeDay(text: string): Proposal | undefined {
 /** The place behind the first label of a text, unless a blank is all there is. */
 function labelledPlace(text: string): Pick<Proposal, 'label' | 'placement'> | undefined {
   const place = behindLabel(text);
-  if (!place || BLANK.test(text)) return undefined;
-  const isBlank = BLANK.test(text.slice(place.start, place.end));
+  if (!place || isBlank(text)) return undefined;
+  const hasBlank = isBlank(text.slice(place.start, place.end));
   const words = text.slice(0, place.start);
-  if (!isBlank && words.trimEnd().length > MAX_GUESS_LABEL + 1) return undefined;
+  if (!hasBlank && words.trimEnd().length > MAX_GUESS_LABEL + 1) return undefined;
   const labels = words
     .split(LEADER)
     .at(-1)!
@@ -150,7 +149,7 @@ function sharesCaption(
   }
   // An earlier paper has words in all of them, like a form without headings.
   const isBold = (other: GridCell | undefined) => styleOf(view, other).font.bold;
-  const isFilled = !BLANK.test(cellCovering(view, { row, column })?.text ?? '');
+  const isFilled = !isBlank(cellCovering(view, { row, column })?.text);
   return isFilled && isBold(cellCovering(view, { row: run.row, column })) && !isBold(caption);
 }
 
@@ -181,7 +180,7 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   // Beside its label or under it, "…… đồng" keeps its unit.
   const placement = named?.placement ?? 'replace';
   const left = view.cells.filter(
-    (other) => other.row === cell.row && other.column < cell.column && !BLANK.test(other.text),
+    (other) => other.row === cell.row && other.column < cell.column && !isBlank(other.text),
   );
   const isMark = (other: GridCell) => placeholdersIn(other.text).length > 0;
   const captions = left.filter((other) => !isMark(other) && !isNumericText(other.text));

@@ -1,0 +1,110 @@
+import {
+  type CellAddress,
+  cellName,
+  lastCellOf,
+  parseCell,
+  parseRange,
+  rangeContains,
+} from '@qor/core/cells';
+import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
+import { isNumeric, textAlignOf, textWidth, wrapsText } from '../sheet/cell-css';
+import { cellCovering, isBlank, isMerged, type PlaceMarks, styleOf } from '../sheet/grid';
+import { mergedCellRef } from '../sheet/selection';
+import { columnHeading } from './column-headings';
+import { guessFieldFromCell } from './proposals';
+
+/* Which cell a press means: mostly the pressed one, but beside a label the one for its value. */
+
+/** Behind a label that ends in a colon the grid may show its dots: they are a blank of the label's own cell. */
+const ENDS_IN_DOTS = /[.…_]{2,}\s*$/;
+const MAX_LABEL_LENGTH = 40;
+/** On the own sheet alone. */
+const REFERENCES = /(?<![\w!'.:$])\$?[A-Z]{1,3}\$?\d+(?::\$?[A-Z]{1,3}\$?\d+)?(?![\w(])/g;
+
+const textIn = (cell: GridCell | undefined) => cell?.text.trim() ?? '';
+
+/** The first column that the text of a label leaves free: it may run on over the empty cells behind its own. */
+function columnBehind(grid: SheetGrid, label: GridCell): number {
+  const next = lastCellOf(label).column + 1;
+  const style = styleOf(grid, label);
+  const isInside = isMerged(label) || isNumeric(label) || wrapsText(style);
+  if (isInside || textAlignOf(label, style) !== 'left') return next;
+  let free = label.column;
+  for (let rest = textWidth(textIn(label), style.font); rest > 0; free += 1)
+    rest -= grid.columns[free - 1] ?? rest;
+  return free;
+}
+
+/** The cell whose text shows at a position: its own, or one before it that runs on over empty ones. */
+export function cellShownAt(grid: SheetGrid, position: CellAddress): GridCell | undefined {
+  const own = cellCovering(grid, position);
+  if (textIn(own)) return own;
+  const { row, column } = position;
+  const label = grid.cells.findLast((cell) => cell.row === row && cell.column < column && textIn(cell));
+  return label && columnBehind(grid, label) > column ? label : undefined;
+}
+
+/** Behind a label that runs on over the pressed cell: a value there would cut it, so the first free one is taken. */
+function cellBehind(grid: SheetGrid, label: GridCell): string | undefined {
+  if (ENDS_IN_DOTS.test(label.text)) return label.ref;
+  const place = { row: label.row, column: columnBehind(grid, label) };
+  const isFree = place.column <= grid.columns.length && !textIn(cellCovering(grid, place));
+  return isFree ? mergedCellRef(grid, cellName(place)) : undefined;
+}
+
+/**
+ * The cell beside a label that was pressed itself, which is empty or has a field. Words without a colon may as well be a
+ * title, or what an earlier paper said: they are a label where that cell is one that a formula reads, or that the form has
+ * drawn. What lies behind the `used` columns may not be on the paper.
+ */
+function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: number): string | undefined {
+  if (isBlank(label.text) || label.isFormula || isNumeric(label)) return undefined;
+  const { placement } = guessFieldFromCell(grid, label.ref);
+  if (placement !== 'after' && (placement !== 'replace' || label.text.includes(':'))) return undefined;
+
+  const { row } = label;
+  const cellOn = (column: number) => cellCovering(grid, { row, column });
+  const nameOf = (column: number) => mergedCellRef(grid, cellName({ row, column }));
+  const hasColon = placement === 'after';
+  const before = cellOn(label.column - 1);
+  // "Nguyễn Văn An" behind "Họ tên"
+  if (!hasColon && before && textIn(before) && !isNumeric(before)) return undefined;
+
+  const next = lastCellOf(label).column + 1;
+  const isFree = (column: number) =>
+    marks.has(nameOf(column)) || (!cellOn(column)?.isFormula && isBlank(cellOn(column)?.text));
+  let end = next;
+  while (end <= grid.columns.length && isFree(end)) end += 1;
+  const places = Array.from({ length: end - next }, (_, index) => next + index);
+
+  const references = grid.cells.flatMap(({ formula }) => formula?.match(REFERENCES) ?? []);
+  const ranges = [...references, ...(grid.readElsewhere ?? [])]
+    .flatMap((reference) => parseRange(reference) ?? [])
+    .filter(({ from, to }) => from.row <= row && to.row >= row);
+  const isRead = (column: number) =>
+    ranges.some((range) => {
+      const isCell = cellName(range.from) === cellName(range.to);
+      return (isCell || column === next) && rangeContains(range, { row, column });
+    });
+  const read = places.find(isRead);
+  if (read) return nameOf(read);
+
+  const isDrawn = (column: number) => {
+    const { border, fill } = styleOf(grid, cellOn(column));
+    return Boolean(isMerged(cellOn(column)) || border?.bottom || fill || textIn(cellOn(column)));
+  };
+  const free = columnBehind(grid, label);
+  const drawn = places.find((column) => column >= free && column <= used && isDrawn(column));
+  if (drawn && (hasColon || !columnHeading(grid, label, false))) return nameOf(drawn);
+  // A sentence goes on behind its colon, and a formula has the value of "Bằng chữ:".
+  const isShort = hasColon && label.text.length <= MAX_LABEL_LENGTH && !cellOn(end)?.isFormula;
+  return isShort && free <= used && places.includes(free) ? nameOf(free) : undefined;
+}
+
+/** The cell that a press on the one of that name means; `used` is the number of columns that the sheet has. */
+export function meantCell(grid: SheetGrid, name: string, marks: PlaceMarks, used: number): string {
+  const label = marks.has(name) ? undefined : cellShownAt(grid, parseCell(name)!);
+  const meant =
+    label?.ref === name ? cellOfLabel(grid, label, marks, used) : label && cellBehind(grid, label);
+  return meant ?? name;
+}
