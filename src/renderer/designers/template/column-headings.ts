@@ -3,11 +3,8 @@ import { cellCovering, isBlank, styleOf } from '../sheet/grid';
 
 /* What a table calls the column of a cell, however its headings look. */
 
-/** "(Ký, ghi rõ họ tên)" */
-const REMARK = /^\s*\(.*\)\s*$/s;
 /** No number or letter of a line, no label that a value follows, no mark. */
-const isHeading = (text = '') =>
-  /\p{L}{2}/u.test(text) && !REMARK.test(text) && !/^\s*[IVX]+[.)]?\s*$|:(?!\d)|\{\{/.test(text);
+const isHeading = (text = '') => /\p{L}{2}/u.test(text) && !/^\s*[IVX]+[.)]?\s*$|:(?!\d)|\{\{/.test(text);
 
 /** Cells of a row that touch each other and hold something. `headings` counts those that may name a column. */
 interface Run {
@@ -43,19 +40,18 @@ const isFramed = (view: SheetGrid, cell: GridCell | undefined) =>
  */
 function headingRow(view: SheetGrid, { row, column }: GridCell): Run | undefined {
   let found: Run | undefined;
-  let isApart = false;
   for (let above = row - 1; above > 0; above -= 1) {
     const cell = cellCovering(view, { row: above, column });
-    if (REMARK.test(cell?.text ?? '')) continue;
     if (!isBlank(cell?.text)) {
       const run = runAt(view, above, column);
       const isLike = found?.headings === run.headings && found.from === run.from && found.to === run.to;
       if (run.headings > (found?.headings ?? 1) || isLike) found = run;
-      if (isApart && (run.headings > 1 || !isHeading(cell?.text))) return found;
-    } else if (!isFramed(view, cell) && !view.cells.some((other) => other.row === above && other.text)) {
-      if (found) return found;
-      isApart = true;
-    }
+    } else if (
+      found &&
+      !isFramed(view, cell) &&
+      !view.cells.some((other) => other.row === above && other.text)
+    )
+      return found;
   }
   return found;
 }
@@ -79,29 +75,24 @@ export function columnHeading(
   const run = headingRow(view, cell);
   if (!run) return isNumbered ? soleHeading(view, cell) : undefined;
   const cellOn = (row: number, column = cell.column) => cellCovering(view, { row, column });
-  const textOn = (row: number, column = cell.column) => cellOn(row, column)?.text.trim() ?? '';
   const own = cellOn(run.row)!;
+  const [above, below] = [cellOn(own.row - 1), cellOn(own.row + own.rowSpan)];
 
   /** Of two rows of headings, the upper one has some that have nothing below them: "STT". */
-  const isPair = (upper: number, group: GridCell | undefined) => {
+  const isPair = (upper: number) => {
     for (let column = Math.max(1, run.from - 1); column <= run.to; column += 1) {
-      const [above, below] = [cellOn(upper, column), cellOn(upper + 1, column)];
-      const isSole = above === below || isBlank(below?.text);
-      if (above !== group && isHeading(above?.text) && isSole) return true;
+      const [heading, lower] = [cellOn(upper, column), cellOn(upper + 1, column)];
+      const isSole = heading === lower || isBlank(lower?.text);
+      if (heading !== cellOn(upper) && isHeading(heading?.text) && isSole) return true;
     }
     return false;
   };
-
-  const below = own.row + own.rowSpan;
-  if (own.columnSpan > cell.columnSpan && below < cell.row && textOn(below) && isPair(own.row, own))
-    return { text: `${own.text.trim()}, ${textOn(below)}`, run };
-
-  const above = own.row - 1;
-  let { column } = cell;
-  // A group's heading may stand over its first column alone.
-  while (column >= run.from && !textOn(above, column) && textOn(own.row, column)) column -= 1;
-  const group = cellOn(above, column);
-  const isGroup =
-    group && group !== own && isHeading(group.text) && textOn(own.row, column) && isPair(above, group);
-  return { text: isGroup ? `${group.text.trim()}, ${own.text.trim()}` : own.text.trim(), run };
+  const isWide = own.columnSpan > cell.columnSpan && below && below.row < cell.row && below.text.trim();
+  const headings =
+    isWide && isPair(own.row)
+      ? [own, below]
+      : above && isHeading(above.text) && isPair(own.row - 1)
+        ? [above, own]
+        : [own];
+  return { text: headings.map(({ text }) => text.trim()).join(', '), run };
 }

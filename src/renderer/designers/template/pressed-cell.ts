@@ -58,7 +58,7 @@ function cellBehind(grid: SheetGrid, label: GridCell): string | undefined {
  * drawn. What lies behind the `used` columns may not be on the paper.
  */
 function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: number): string | undefined {
-  if (isBlank(label.text) || label.isFormula || isNumeric(label)) return undefined;
+  if (!/\p{L}/u.test(label.text) || label.isFormula || isNumeric(label)) return undefined;
   const { placement } = guessFieldFromCell(grid, label.ref);
   if (placement !== 'after' && (placement !== 'replace' || label.text.includes(':'))) return undefined;
 
