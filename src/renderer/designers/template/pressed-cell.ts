@@ -94,7 +94,7 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
     return Boolean(isMerged(cellOn(column)) || border?.bottom || fill || textIn(cellOn(column)));
   };
   const free = columnBehind(grid, label);
-  const drawn = places.find((column) => column >= free && column <= used && isDrawn(column));
+  const drawn = places.find((column) => column >= free && isDrawn(column));
   if (drawn && (hasColon || !columnHeading(grid, label, false))) return nameOf(drawn);
   // A sentence goes on behind its colon, and a formula has the value of "Bằng chữ:".
   const isShort = hasColon && label.text.length <= MAX_LABEL_LENGTH && !cellOn(end)?.isFormula;

@@ -117,11 +117,6 @@ function labelledPlace(text: string): Pick<Proposal, 'label' | 'placement'> | un
 }
 
 const TOTAL = /^(?:tổng|cộng)(?!\p{L})/iu;
-/** Not those of cells that "$" fixes or that stand on other sheets. */
-const ROWS_READ = /(?<![\w!'$.:])\$?[A-Z]{1,3}(\d+)(?![\w(])/g;
-
-const looksElsewhere = ({ formula, row }: GridCell) =>
-  [...(formula ?? '').matchAll(ROWS_READ)].some(([, read]) => Number(read) !== row);
 
 /**
  * Whether the caption of a table's line alone doesn't name a cell, as another column of it is to be filled too. Below the
@@ -133,14 +128,9 @@ function sharesCaption(
   caption: GridCell,
   { run }: ColumnHeading,
 ) {
-  const isBelow = view.cells.some((other) => {
-    if (other.row <= run.row) return false;
-    if (other.row === row - 1 && TOTAL.test(other.text.trim().normalize('NFC'))) return true;
-    if (!other.isFormula) return false;
-    return other.row === row
-      ? looksElsewhere(other)
-      : other.row < row && other.column === column && !looksElsewhere(other);
-  });
+  const isBelow = view.cells.some(
+    (other) => other.row === row - 1 && other.row > run.row && TOTAL.test(other.text.trim().normalize('NFC')),
+  );
   if (isBelow) return false;
   for (let place = lastCellOf(caption).column + 1; place <= run.to; place += 1) {
     const other = cellCovering(view, { row, column: place });
