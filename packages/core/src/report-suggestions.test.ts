@@ -56,6 +56,16 @@ describe('suggested report fields', () => {
     expect(suggested(sheet(['STT', 'Công việc', 'Hạn'], ...lines))[0]).toBe('A2 task.number');
   });
 
+  it.each([[['I', 'Việc trong tuần']], [['I. VIỆC TRONG TUẦN']], [['A', 'Việc chính']]])(
+    'starts below the title %j of the first section',
+    (title) => {
+      expect(suggested(sheet(['STT', 'Công việc'], title, ['1', 'In']))).toEqual([
+        'A3 task.number',
+        'B3 task.title',
+      ]);
+    },
+  );
+
   it('starts below merged headings', () => {
     const cells = sheet(['STT', 'Công việc']);
     cells[1]!.rowSpan = 3;

@@ -138,6 +138,9 @@ const WORD = /\p{L}{2}/u;
 /** "(1)", "A" and "5=3+4" number a column. */
 const isColumnNumber = (text: string) => /[\p{L}\d]/u.test(text) && !WORD.test(text);
 
+/** "I. Công việc trong tuần" and "A | Việc thường xuyên" stand over the first lines. */
+const FIRST_SECTION = /^[AI]\s*(?:[.):–-]|$)/;
+
 /**
  * The headings of the list, and the row of its first line. Only what has a column for the work itself is a list of work:
  * indicators, too, have a number, a target and a rate.
@@ -164,7 +167,9 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
   const found = new Map([...rows].flatMap(([at, headings]) => (at >= top && at < row ? [...headings] : [])));
   const isOverOther = ({ cell: { row: at, column } }: Heading) =>
     cells.some((cell) => cell.column === column && cell.row > at && cell.row < row && WORD.test(cell.text));
-  return { headings: [...found.values()].filter((heading) => !isOverOther(heading)), row };
+  const headings = [...found.values()].filter((heading) => !isOverOther(heading));
+  while (FIRST_SECTION.test(cells.find((cell) => cell.row === row)?.text ?? '')) row += 1;
+  return { headings, row };
 }
 
 function suggestColumns(cells: readonly SheetText[]): ReportSuggestion[] {
