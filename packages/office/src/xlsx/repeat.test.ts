@@ -3,6 +3,7 @@ import { newField, type TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import { describe, expect, test } from 'vitest';
 import { Warnings } from '../page-items';
+import { sibling } from '../xml';
 import { type TestCells, workbookOf } from './calculation/test-workbook';
 import { addRows, checkList, clearLists } from './repeat';
 import type { Sheet } from './sheet';
@@ -529,8 +530,40 @@ describe('the report of an earlier month as the form', () => {
     ['numbers that count on', { A6: '=A5+1', A7: '=A6+1', B9: 'Người lập' }, [], { B7: 'Người lập' }],
     ['free lines', { A8: 4, B9: 'Cộng' }, [5, 6, 7, 8], { A6: '2', A7: '3', A8: '4', B9: 'Cộng' }],
     ['what stands beside them', { F6: 'Ghi chú' }, [], { F6: 'Ghi chú' }],
+    ['a remark in the frame', { B8: 'Nhận xét: tốt' }, [5, 6, 7, 8], { B6: 'Nhận xét: tốt' }],
+    ['a second list', { A8: 1, B8: 'Kế hoạch' }, [5, 6, 7, 8], { A6: '1', B6: 'Kế hoạch' }],
+    ['steps', { A6: '-' }, [5, 6, 7], {}],
+    [
+      'a running total',
+      { D5: '=C5', D6: '=D5+C6', D7: '=D6+C7' },
+      [],
+      { D5: '=C5', D6: '=D5+C6', D7: '=D6+C7' },
+    ],
   ])('gives up its lines, with %s', (_, cells, framed, rest) => {
     expect(cleared({ ...month, ...cells }, framed)).toEqual(rest);
+  });
+
+  test('gives up the figures of its only line', () => {
+    const sheet = sheetOf({
+      A4: 'STT',
+      B4: 'Việc',
+      C4: 'Giờ',
+      D4: 'ĐVT',
+      A5: 1,
+      B5: 'Lương',
+      C5: 3,
+      D5: 'giờ',
+    });
+    clearLists(sheet.workbook, lines(1, 'A5', 'B5'));
+    expect(contentsOf(sheet)).not.toHaveProperty('C5');
+    expect(contentsOf(sheet)).toMatchObject({ D5: 'giờ' });
+  });
+
+  test('gives up the lines of a filter, which may also have the total', () => {
+    const sheet = sheetOf({ A4: 'STT', B4: 'Việc', A5: 1, B5: 'Lương', A6: 2, B6: 'Kho', B7: 'Cộng' });
+    sheet.root.children.push(sibling(sheet.root, 'autoFilter', { ref: 'A4:B7' }));
+    clearLists(sheet.workbook, lines(1, 'A5', 'B5'));
+    expect(contentsOf(sheet)).toMatchObject({ A5: '1', B6: 'Cộng' });
   });
 
   test.each<[string, TestCells]>([

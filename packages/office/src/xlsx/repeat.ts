@@ -18,7 +18,7 @@ import {
   openDrawnLines,
   unrepeatableFormula,
 } from './filling/list-lines';
-import { emptyOldLines, forgetFirstLine, lastOldLine } from './filling/old-lines';
+import { emptyOldLines, forgetFirstLine, lastOldLine, oldListOf } from './filling/old-lines';
 import type { Sheet } from './sheet';
 import type { Workbook } from './workbook';
 
@@ -162,17 +162,6 @@ export function addRows(workbook: Workbook, items: readonly FillItem[], warnings
   return placed;
 }
 
-/** How many rows of an earlier filling stand below a list row, in its table or filter. */
-function oldRowsBelow(sheet: Sheet, row: number): number {
-  const rows = sheet.dataRows(row);
-  if (!rows) return 0;
-  sheet.showAllRows();
-  const isCrossed = sheet.merges.some(
-    ({ from, to }) => from.row < to.row && from.row <= rows.to && to.row > row,
-  );
-  return isCrossed ? 0 : rows.to - row;
-}
-
 /** Takes the lines of an earlier filling away, and leaves out the items whose cells went with them. */
 export function clearLists(workbook: Workbook, items: readonly FillItem[]): FillItem[] {
   const placed = copyItems(items);
@@ -181,21 +170,14 @@ export function clearLists(workbook: Workbook, items: readonly FillItem[]): Fill
     const sheet = workbook.sheet(name);
     if (!sheet) continue;
     const own = placed.filter(isOn(name));
-    const taken = new Set(own.map(({ field }) => field.cell));
-    const texts = new Set(
-      own.flatMap(({ field }) => {
-        const address = field.type === 'multiline' ? parseCell(field.cell) : null;
-        return address?.row === row ? [address.column] : [];
-      }),
-    );
-    const lines = { ...linesOf(sheet, list), texts: texts.size > 0 ? texts : list.columns, taken };
-    const isInTable = sheet.dataRows(row) !== null;
-    const last = isInTable ? row + oldRowsBelow(sheet, row) : lastOldLine(sheet, lines);
+    const lines = oldListOf(sheet, list, own);
+    if (sheet.dataRows(row)) sheet.showAllRows();
+    const last = lastOldLine(sheet, lines);
+    forgetFirstLine(sheet, lines, last);
     if (last === row) continue;
     const editor = new SheetEditor(workbook, name);
     editor.unshare();
-    forgetFirstLine(sheet, lines, last);
-    if (!isInTable && emptyOldLines(sheet, lines, last)) continue;
+    if (emptyOldLines(sheet, lines, last)) continue;
     joinAddends(sheet, lines, last);
     const deletion = { row: row + 1, count: last - row };
     editor.deleteRows({ ...deletion, allowsTables: true });

@@ -1,17 +1,20 @@
-import { type CellAddress, cellName } from '@qor/core/cells';
+import { type CellAddress, cellName, parseCell, rangeContains } from '@qor/core/cells';
+import type { FillItem } from '@qor/core/template-values';
 import { storedValue } from '../calculation/stored-value';
 import { readableFormula } from '../cell-formulas';
-import { countsOn } from '../editing/own-row';
+import { countsOn, followsLineAbove } from '../editing/own-row';
 import type { Sheet } from '../sheet';
 import {
   emptyRowsBelow,
   filledCells,
+  type GrowingList,
   isConstant,
   isDotted,
   isOfLine,
   isRuled,
   isSameFormula,
   type ListLines,
+  linesOf,
   NUMBER,
 } from './list-lines';
 
@@ -20,87 +23,149 @@ import {
  * and behind them a total, remarks and signatures.
  */
 
-export interface OldList extends ListLines {
-  /** The columns in which only a filled line says something: those of free text, where there are any. */
-  texts: ReadonlySet<number>;
+interface OldList extends ListLines {
+  /** The columns in which the first line has its number. */
+  numbers: readonly number[];
+  /** Those in which only a filled line says something: the ones for free text, where there are any. */
+  texts: readonly number[];
   /** The names of the cells of all fields. */
   taken: ReadonlySet<string>;
 }
 
 /** "Tổng hợp số liệu" is a piece of work. */
 const TOTAL = /^(?:tổng (?:cộng|số)(?!\p{L})|(?:tổng|cộng)\s*(?::|$))/iu;
+/** The steps of a piece of work have no numbers of their own. */
+const STEP = /^[-–+•]/;
 
 const textOf = (sheet: Sheet, address: CellAddress) => String(storedValue(sheet, address) ?? '');
 
-const isNumber = (sheet: Sheet, address: CellAddress) =>
-  countsOn(readableFormula(sheet, address) ?? '', address) || NUMBER.test(textOf(sheet, address));
+/** The number of a line; `last` is that of the line above, from which a formula may count on. */
+function numberIn(sheet: Sheet, address: CellAddress, last = 0): number {
+  if (countsOn(readableFormula(sheet, address) ?? '', address)) return last + 1;
+  return Number(NUMBER.exec(textOf(sheet, address))?.[1]);
+}
 
-/** The columns in which the first line has its number. */
-const numberColumns = (sheet: Sheet, { row, runs }: ListLines) =>
-  runs.map(({ start }) => start).filter((column) => isNumber(sheet, { row, column }));
+/** `items` are those of its sheet. */
+export function oldListOf(sheet: Sheet, list: GrowingList, items: readonly FillItem[]): OldList {
+  const lines = linesOf(sheet, list);
+  const { row, columns } = list;
+  const numbers = lines.runs
+    .map(({ start }) => start)
+    .filter((column) => numberIn(sheet, { row, column }) > 0);
+  const free = items.flatMap(({ field }) => {
+    const address = field.type === 'multiline' ? parseCell(field.cell) : null;
+    return address?.row === row ? [address.column] : [];
+  });
+  const texts = (free.length > 0 ? free : [...columns]).filter((column) => !numbers.includes(column));
+  return { ...lines, numbers, texts, taken: new Set(items.map(({ field }) => field.cell)) };
+}
 
-/** Whether a row has a number, or at least the frame of the lines, and says something in the columns of the list. */
-function isOldLine(sheet: Sheet, lines: OldList, row: number): boolean {
+/** Whether a cell goes on from the line above, like a running total. Only the lines below the first say how. */
+const goesOn = (sheet: Sheet, cell: CellAddress) =>
+  followsLineAbove(readableFormula(sheet, cell) ?? '', cell);
+
+/** Whether a row says something in the columns of the list, and nothing that its first line could not. */
+function isFilledLine(sheet: Sheet, lines: OldList, row: number): boolean {
   const cells = filledCells(sheet, lines, row);
-  const numbers = numberColumns(sheet, lines);
   const isLike = (cell: CellAddress) => {
     const source = { ...cell, row: lines.row };
     const [{ from, to }, first] = [sheet.range(cell), sheet.range(source)];
     const isAsWide =
       from.row === to.row && from.column === first.from.column && to.column === first.to.column;
     const isOfLines =
-      isConstant(sheet, cell) || isSameFormula(sheet, source, cell) || numbers.includes(cell.column);
+      isConstant(sheet, cell) ||
+      isSameFormula(sheet, source, cell) ||
+      lines.numbers.includes(cell.column) ||
+      goesOn(sheet, cell);
     return isAsWide && isOfLines && (row === lines.row || !lines.taken.has(cellName(cell)));
   };
   const isSaid = (cell: CellAddress) =>
-    lines.texts.has(cell.column) &&
-    !numbers.includes(cell.column) &&
-    isConstant(sheet, cell) &&
-    !isDotted(sheet, cell);
-  if (!cells.every(isLike) || !cells.some(isSaid)) return false;
-  if (numbers.some((column) => sheet.hasContent({ row, column }))) {
-    return numbers.every((column) => isNumber(sheet, { row, column }));
-  }
+    lines.texts.includes(cell.column) && isConstant(sheet, cell) && !isDotted(sheet, cell);
+  return cells.every(isLike) && cells.some(isSaid);
+}
+
+/**
+ * Whether a row without a number is a line all the same: a step, or in a list without numbers each that says more than one
+ * thing. Remarks, totals and signatures may stand in the frame or the table too.
+ */
+function isUncounted(sheet: Sheet, lines: OldList, row: number): boolean {
+  const cells = filledCells(sheet, lines, row);
+  const text = textOf(sheet, cells[0]!).normalize('NFC');
+  if (lines.numbers.length > 0) return STEP.test(text);
   const isFramed = [...lines.columns].every((column) => isRuled(sheet, { row, column }));
-  return isFramed && !TOTAL.test(textOf(sheet, cells[0]!).normalize('NFC'));
+  return (isFramed || sheet.dataRows(row) !== null) && cells.length > 1 && !TOTAL.test(text);
 }
 
-/** The last line of an earlier filling; the list row itself where there are no others. */
-export function lastOldLine(sheet: Sheet, lines: OldList): number {
-  let { row } = lines;
-  if (isOldLine(sheet, lines, row)) while (isOldLine(sheet, lines, row + 1)) row += 1;
-  return row;
-}
-
-/** What the columns without a field say of the first filled line alone would be said of every new one. */
-export function forgetFirstLine(sheet: Sheet, lines: OldList, last: number): void {
-  const numbers = numberColumns(sheet, lines);
-  const filled = Array.from({ length: last - lines.row }, (_, index) => lines.row + index + 1).filter((row) =>
-    [...lines.texts].some((column) => !numbers.includes(column) && sheet.hasContent({ row, column })),
+/** The last row of the table that holds a list row. Where it stands in none, or a merged range crosses them, the row itself. */
+function lastTableRow(sheet: Sheet, { row, columns }: OldList): number {
+  const [column = 0] = columns;
+  const isInTable = sheet.tables().some(({ range }) => rangeContains(range, { row, column }));
+  const last = (isInTable && sheet.dataRows(row)?.to) || row;
+  const isCrossed = sheet.merges.some(
+    ({ from, to }) => from.row < to.row && from.row <= last && to.row > row,
   );
+  return isCrossed ? row : last;
+}
+
+/**
+ * The last line of an earlier filling; the list row itself where there are no others. The lines are those that count on
+ * from the first: what begins anew at 1 is another list, and a line too many is easier to delete than one to find again.
+ */
+export function lastOldLine(sheet: Sheet, lines: OldList): number {
+  const { row, numbers } = lines;
+  if (!isFilledLine(sheet, lines, row)) return lastTableRow(sheet, lines);
+  const numberOf = (line: number, last?: number) =>
+    numbers[0] ? numberIn(sheet, { row: line, column: numbers[0] }, last) : 0;
+  let last = numberOf(row);
+  let next = row + 1;
+  for (; isFilledLine(sheet, lines, next); next += 1) {
+    const number = numberOf(next, last);
+    if (number > last) last = number;
+    else if (number > 0 || !isUncounted(sheet, lines, next)) break;
+  }
+  return next - 1;
+}
+
+const rowsBelow = (row: number, last: number) =>
+  Array.from({ length: last - row }, (_, index) => row + index + 1);
+
+/**
+ * What the columns without a field say of the first filled line alone would be said of every new one. Where it is the only
+ * one, its figures are its own: they would be in the total once for each new line.
+ */
+export function forgetFirstLine(sheet: Sheet, lines: OldList, last: number): void {
+  const { row, numbers, texts } = lines;
+  const others = rowsBelow(row, last).filter((other) =>
+    texts.some((column) => sheet.hasContent({ row: other, column })),
+  );
+  const isAlone = others.length === 0 && isFilledLine(sheet, lines, row);
   for (const cell of filledCells(sheet, lines)) {
     if (!isConstant(sheet, cell) || lines.taken.has(cellName(cell)) || numbers.includes(cell.column))
       continue;
     const value = textOf(sheet, cell);
-    if (filled.some((row) => textOf(sheet, { ...cell, row }) !== value)) sheet.setRuns(cell, []);
+    const isFigure = isAlone && typeof storedValue(sheet, cell) === 'number';
+    if (isFigure || others.some((other) => textOf(sheet, { ...cell, row: other }) !== value))
+      sheet.setRuns(cell, []);
   }
 }
 
 /**
- * Empties the old lines where their rows have to stay: the form has drawn more of them than were filled, or something else
- * stands beside them.
+ * Empties the old lines where their rows have to stay: the form has drawn more of them than were filled, something else
+ * stands beside them, or they have a running total.
  */
 export function emptyOldLines(sheet: Sheet, lines: OldList, last: number): boolean {
   const next = last + 1;
   const isDrawn = [...lines.columns].some((column) => isRuled(sheet, { row: next, column }));
   const isSpare = isDrawn && emptyRowsBelow(sheet, { ...lines, row: last, count: 1 }, lines.taken) > 0;
-  const numbers = numberColumns(sheet, lines);
-  const rows = Array.from({ length: last - lines.row }, (_, index) => lines.row + index + 1);
-  const isBeside = (row: number) =>
-    [...(sheet.rows.get(row)?.cells.keys() ?? [])].some(
-      (column) => !isOfLine(lines, column) && sheet.hasContent({ row, column }),
-    );
-  if (!isSpare && !rows.some(isBeside)) return false;
+  const { numbers } = lines;
+  const rows = rowsBelow(lines.row, last);
+  const hasToStay = (row: number) =>
+    [...(sheet.rows.get(row)?.cells.keys() ?? [])].some((column) => {
+      const cell = { row, column };
+      if (!isOfLine(lines, column)) return sheet.hasContent(cell);
+      return !numbers.includes(column) && goesOn(sheet, cell);
+    });
+  if (!isSpare && !rows.some(hasToStay)) return false;
   for (const cell of rows.flatMap((row) => filledCells(sheet, lines, row))) {
     const stays = isSpare && numbers.includes(cell.column) && sheet.hasContent({ ...cell, row: next });
     if (isConstant(sheet, cell) && !stays) sheet.setRuns(cell, []);
