@@ -13,7 +13,7 @@ import {
 } from '../xml';
 import { endOf, type FormPlace, formPlaces, isChoice, offsetOfField, rangesIn } from './form-places';
 import { IGNORED, wordNode } from './markup';
-import { isSymbolFont } from './symbols';
+import { isSymbolFont, PRIVATE_CODES } from './symbols';
 
 /*
  * The one count of a Word document's paragraphs and characters. Places, blanks, marks and edits all point into
@@ -36,7 +36,6 @@ const CHARACTERS: ReadonlyMap<string, string> = new Map([
 const REVISION_MARKS: ReadonlySet<string> = new Set(['ins', 'del', 'moveFrom', 'moveTo', 'rPrChange']);
 /** Fields store the number that a blank has among these, so this can never change. */
 const NUMBERED_BLANK = /(?:[._…]\s?){3,}[._…]*|…[.…]*|_{2,}|\t/g;
-const PRIVATE_CODE = /[\uf020-\uf0ff]/;
 const PLACE = /^P(\d{1,5})(?:\.(\d{1,3}))?$/;
 
 export interface CharacterItem {
@@ -308,7 +307,7 @@ function leaveSymbolFont(paragraph: XmlElement, run: XmlElement, content: readon
   const properties = first(run, 'rPr');
   const font = attribute(first(properties, 'rFonts'), 'ascii') ?? '';
   const at = content[0] ? run.children.indexOf(content[0]) : -1;
-  if (!properties || !isSymbolFont(font) || at < 0 || PRIVATE_CODE.test(textOf(content[0]))) return;
+  if (!properties || !isSymbolFont(font) || at < 0 || textOf(content[0]).search(PRIVATE_CODES) >= 0) return;
   const formats = copyOf(properties);
   formats.children = elements(formats).filter((node) => !isNamed(node, 'rFonts'));
   const behind = run.children.slice(at + content.length);

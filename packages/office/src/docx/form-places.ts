@@ -6,7 +6,7 @@ import { attribute, elements, first, isNamed, localName, type XmlElement } from 
 import type { CharacterItem } from './characters';
 import { setProperty, wordNode } from './markup';
 import { isOn, numberOf, valOf } from './reading/values';
-import { isSymbolFont, signOf } from './symbols';
+import { signsOf } from './symbols';
 
 /*
  * The places that a form has besides its dots: boxes to tick, lists to choose from, and content controls, many of which
@@ -33,7 +33,6 @@ const MAX_ENTRIES = 25;
 const BOX = /[□☐☑☒❏❑❒▢◻]/g;
 const TICKED = /[☑☒]/;
 const TICK = '☑';
-const PRIVATE_CODES = /[\uf020-\uf0ff]/g;
 /** Word's own prompts. LibreOffice doesn't keep which controls show theirs. */
 const PROMPT = /^(?:bấm|nhấn|nhấp|click|tap)(?!\p{L}).*(?:đây|here)/iu;
 /** What may stand between the boxes of one number. */
@@ -135,16 +134,14 @@ function placeInControl(control: XmlElement, range: TextRange, text: string): Fo
   return [{ ...range, kind: isList ? 'list' : 'text', control, isCleared }];
 }
 
-/** The text of an item as it looks: in a symbol font a letter is a sign. */
-function signsOf({ node, run, text }: CharacterItem): string {
+/** The text of an item as it looks. */
+function seenIn({ node, run, text }: CharacterItem): string {
   if (isNamed(node, 'sym')) {
     const code = Number.parseInt(attribute(node, 'char') ?? '', 16);
-    return signOf(String.fromCharCode(code), attribute(node, 'font') ?? '');
+    return signsOf(String.fromCharCode(code), attribute(node, 'font') ?? '');
   }
   const fonts = first(run, 'rPr', 'rFonts');
-  const font = attribute(fonts, 'ascii') ?? attribute(fonts, 'hAnsi') ?? '';
-  if (isSymbolFont(font)) return Array.from(text, (letter) => signOf(letter, font)).join('');
-  return text.replace(PRIVATE_CODES, (letter) => signOf(letter, 'Wingdings'));
+  return signsOf(text, attribute(fonts, 'ascii') ?? attribute(fonts, 'hAnsi') ?? '');
 }
 
 /** Boxes in a row hold the figures of one number: "Mã số thuế: □□□□□□□□□□", "□ □ □", "□□/□□/□□□□". */
@@ -152,7 +149,7 @@ function drawnBoxes(items: readonly CharacterItem[], text: string): FormPlace[] 
   const rows: FormPlace[][] = [];
   for (const item of items) {
     const control = first(item.control, 'sdtPr', 'checkbox') && item.control;
-    for (const { 0: sign, index } of signsOf(item).matchAll(BOX)) {
+    for (const { 0: sign, index } of seenIn(item).matchAll(BOX)) {
       const start = item.start + index;
       const box: FormPlace = { kind: 'box', start, end: start + 1, control, isTicked: TICKED.test(sign) };
       const last = rows.at(-1)?.at(-1);
@@ -185,7 +182,7 @@ function wordsBehind(text: string, start: number, end: number): TextRange {
   return { start: from, end: from + room.trimStart().split(WORDS_END)[0]!.trimEnd().length };
 }
 
-function wordsBefore(text: string, start: number, end: number): TextRange {
+function wordsAhead(text: string, start: number, end: number): TextRange {
   const room = text.slice(start, end).trimEnd();
   const words = room.split(WORDS_END).at(-1)!.trimStart();
   return { start: start + room.length - words.length, end: start + room.length };
@@ -198,7 +195,7 @@ function nameBoxes(places: readonly FormPlace[], blanks: readonly TextRange[], t
     'kind' in place && place.kind === 'box'
       ? {
           box: place,
-          before: wordsBefore(text, all[index - 1]?.end ?? 0, place.start),
+          before: wordsAhead(text, all[index - 1]?.end ?? 0, place.start),
           behind: wordsBehind(text, place.end, all[index + 1]?.start ?? text.length),
         }
       : [],

@@ -284,11 +284,13 @@ it.each([
   expect(wordsOf(renderWord(docxOf(body), { metrics }).pages[0]!)).toBe(words);
 });
 
+const TICK = inRun('<w:sym w:font="Wingdings" w:char="F0FE"/>');
 it.each([
-  [['Wingdings'], '☑'],
-  [[], '\uf0fe'],
-])('shows the sign of a symbol font when %j is missing', (missing, text) => {
-  const file = docxOf(paragraph(inRun('<w:sym w:font="Wingdings" w:char="F0FE"/>')));
+  [['Wingdings'], '☑', TICK],
+  [[], '\uf0fe', TICK],
+  [['Wingdings'], '□', run('o', '<w:rFonts w:ascii="Wingdings" w:hAnsi="Wingdings"/>')],
+])('shows the sign of a symbol font when %j is missing', (missing, text, content) => {
+  const file = docxOf(paragraph(content));
   const { pages } = renderWord(file, { metrics: { ...metrics, missing: new Set(missing) } });
   expect(pages[0]!.items).toMatchObject([{ text }]);
 });

@@ -2,7 +2,9 @@ import type { FontMetrics } from '../font-metrics';
 import type { TextRun } from '../text-layout';
 
 /** Symbol fonts keep their signs at private codes, where no other font has anything. */
-const PRIVATE_CODE = /[\uf020-\uf0ff]/g;
+export const PRIVATE_CODES = /[\uf020-\uf0ff]/g;
+/** A letter in a symbol font shows the same sign as its private code. */
+const SYMBOL_CODES = /[!-\u00ff\uf020-\uf0ff]/g;
 
 /** The bullets, ticks and boxes of lists and forms, by font and by the low byte of their code. */
 // biome-ignore format: a font to a few lines
@@ -17,11 +19,13 @@ const SYMBOLS = new Map<string, Readonly<Record<number, string>>>([
 
 export const isSymbolFont = (font: string) => /^(?:symbol$|webdings|wingdings)/i.test(font);
 
-/** The sign that a character shows in a font: that of its low byte in a symbol font, and else itself. */
-export function signOf(character: string, font: string): string {
-  const code = character.charCodeAt(0);
-  const isOfSymbolFont = code <= 0xff || (code >= 0xf020 && code <= 0xf0ff);
-  return (isOfSymbolFont && SYMBOLS.get(font.toLowerCase())?.[code & 0xff]) || character;
+/** A text as it looks in a font. Private codes that have lost their font, as LibreOffice writes them, are those of Wingdings. */
+export function signsOf(text: string, font: string): string {
+  const [codes, name] = isSymbolFont(font)
+    ? [SYMBOL_CODES, font.toLowerCase()]
+    : [PRIVATE_CODES, 'wingdings'];
+  const signs = SYMBOLS.get(name);
+  return text.replace(codes, (code) => signs?.[code.charCodeAt(0) & 0xff] ?? code);
 }
 
 /** Where its symbol font is not installed, a text shows the same signs from Unicode in place of nothing. */
@@ -30,9 +34,5 @@ export function withReadableSymbols(run: TextRun, metrics: FontMetrics): TextRun
   if (!isSymbolFont(name)) return run;
   // A font is known to be missing once it was measured.
   metrics.line(run.font);
-  if (!metrics.missing.has(name)) return run;
-  return {
-    ...run,
-    text: run.text.replace(PRIVATE_CODE, (character) => signOf(character, name)),
-  };
+  return metrics.missing.has(name) ? { ...run, text: signsOf(run.text, name) } : run;
 }
