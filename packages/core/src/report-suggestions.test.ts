@@ -75,6 +75,7 @@ describe('suggested report fields', () => {
   it.each<[string, number, string[][], string[]]>([
     ['in merged cells', 2, [['', '', 'Bắt đầu', 'Kết thúc']], ['C3 task.start', 'D3 task.done']],
     ['that is unknown', 2, [['', '', 'Dự kiến', 'Thực tế']], []],
+    ['but not its unit', 2, [['', '', '(phút)']], ['C3 task.worked']],
     [
       'above the numbers of the columns',
       1,

@@ -72,6 +72,7 @@ const STEP_HEADING = /^(loai cong viec|cong viec con|ten buoc|noi dung buoc|cac 
 
 const withoutMarks = (text: string) => text.replace(REQUIRED_MARKS, '').trim();
 const withoutRemark = (text: string) => withoutMarks(text).replace(LAST_REMARK, '');
+const isStepHeading = ({ text }: SheetText) => STEP_HEADING.test(normalizeSearchText(withoutRemark(text)));
 
 function matchIn<Source>(table: readonly (readonly [Source, RegExp])[], text: string): Source | null {
   const folded = normalizeSearchText(text);
@@ -100,44 +101,28 @@ function detailOf(source: TaskSource, heading: string): string {
   }
 }
 
-/**
- * The headings of every row, by the value that their columns take. The first of two like headings counts. One that is
- * merged down the sheet is in each of its rows, so that it meets those under "Thời gian" beside it.
- */
-function headingRows(cells: readonly SheetText[]): Map<number, Map<string, Heading>> {
-  const rows = new Map<number, Map<string, Heading>>();
+/** By the value that their columns take; the first of two like headings counts. */
+function headingsAmong(cells: readonly SheetText[]): Map<string, Heading> {
+  const headings = new Map<string, Heading>();
   for (const cell of cells) {
     const source = headingOf(cell.text);
-    if (!source) continue;
-    const key = reportValueKey({ source, detail: detailOf(source, cell.text) });
-    for (let row = cell.row; row < cell.row + cell.rowSpan; row += 1) {
-      const headings = rows.get(row) ?? new Map<string, Heading>();
-      rows.set(row, headings);
-      if (!headings.has(key)) headings.set(key, { source, cell });
-    }
+    const key = source && reportValueKey({ source, detail: detailOf(source, cell.text) });
+    if (key && !headings.has(key)) headings.set(key, { source, cell });
   }
-  return rows;
-}
-
-/** Where a column of steps stands beside the work, the rows are steps and the work is their parent. */
-function placeSteps(rows: ReadonlyMap<number, Map<string, Heading>>, cells: readonly SheetText[]) {
-  for (const cell of cells) {
-    if (!STEP_HEADING.test(normalizeSearchText(withoutRemark(cell.text)))) continue;
-    for (let row = cell.row; row < cell.row + cell.rowSpan; row += 1) {
-      const headings = rows.get(row);
-      const work = headings?.get('task.title');
-      if (!headings || !work) continue;
-      headings.delete('task.subtasks');
-      headings.set('task.parent', { source: 'task.parent', cell: work.cell });
-      headings.set('task.title', { source: 'task.title', cell });
-    }
+  // Where a column of steps stands beside the work, the rows are steps and the work is their parent.
+  const work = headings.get('task.title');
+  const steps = cells.findLast(isStepHeading);
+  if (work && steps) {
+    headings.delete('task.subtasks');
+    headings.set('task.parent', { source: 'task.parent', cell: work.cell });
+    headings.set('task.title', { source: 'task.title', cell: steps });
   }
+  return headings;
 }
 
 const WORD = /\p{L}{2}/u;
 /** "(1)", "A" and "5=3+4" number a column. */
 const isColumnNumber = (text: string) => /[\p{L}\d]/u.test(text) && !WORD.test(text);
-
 /** "I. Công việc trong tuần" and "A | Việc thường xuyên" stand over the first lines. */
 const FIRST_SECTION = /^[AI]\s*(?:[.):–-]|$)/;
 
@@ -146,14 +131,21 @@ const FIRST_SECTION = /^[AI]\s*(?:[.):–-]|$)/;
  * indicators, too, have a number, a target and a rate.
  */
 function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: number } | null {
-  const rows = headingRows(cells);
-  placeSteps(rows, cells);
+  // A heading that is merged down the sheet is in each of its rows, so that it meets those under "Thời gian" beside it.
+  const rows = new Map<number, SheetText[]>();
+  for (const cell of cells.filter((cell) => headingOf(cell.text) || isStepHeading(cell))) {
+    for (let row = cell.row; row < cell.row + cell.rowSpan; row += 1) {
+      rows.set(row, [...(rows.get(row) ?? []), cell]);
+    }
+  }
   const [chosen] = [...rows.values()]
+    .map(headingsAmong)
     .filter((headings) => headings.has('task.title') || headings.has('task.parent'))
     .sort((one, other) => other.size - one.size);
   if (!chosen || chosen.size < MIN_HEADINGS) return null;
 
   const heads = [...chosen.values()].map(({ cell }) => cell);
+  const top = Math.min(...heads.map((cell) => cell.row));
   // A merged heading pushes the first line of the list down, and so do further headings and the numbers of the columns.
   let row = Math.max(...heads.map((cell) => cell.row + cell.rowSpan));
   const isOfHead = () => {
@@ -163,13 +155,12 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
   };
   while (isOfHead()) row += 1;
 
-  const top = Math.min(...heads.map((cell) => cell.row));
-  const found = new Map([...rows].flatMap(([at, headings]) => (at >= top && at < row ? [...headings] : [])));
-  const isOverOther = ({ cell: { row: at, column } }: Heading) =>
-    cells.some((cell) => cell.column === column && cell.row > at && cell.row < row && WORD.test(cell.text));
-  const headings = [...found.values()].filter((heading) => !isOverOther(heading));
+  // The lowest words over a column say what it is for.
+  const isWritten = ({ text }: SheetText) => withoutRemark(text) !== '' && !isColumnNumber(text);
+  const lowest = cells.filter((cell) => cell.row >= top && cell.row < row && isWritten(cell));
+  const headings = headingsAmong([...new Map(lowest.map((cell) => [cell.column, cell])).values()]);
   while (FIRST_SECTION.test(cells.find((cell) => cell.row === row)?.text ?? '')) row += 1;
-  return { headings, row };
+  return { headings: [...headings.values()], row };
 }
 
 function suggestColumns(cells: readonly SheetText[]): ReportSuggestion[] {
