@@ -81,6 +81,11 @@ describe('blanks', () => {
     ]);
   });
 
+  it('are not in a control that holds a label too', () => {
+    const control = `<w:sdt><w:sdtPr><w:text/></w:sdtPr><w:sdtContent>${run('Dự án: Cầu')}</w:sdtContent></w:sdt>`;
+    expect(findBlanks(parseXml(paragraph(control)))).toEqual([]);
+  });
+
   it.each([
     ['dot', [{ start: 1, end: 2 }]],
     ['none', []],

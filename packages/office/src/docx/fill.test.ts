@@ -163,6 +163,13 @@ describe('filling a Word template', () => {
         'Huế',
         'Ở Huế từ',
       ],
+      [
+        `${run('Ở ')}${control(run('Huế'), '<w:dropDownList><w:listItem w:value="Huế"/></w:dropDownList>')}`,
+        'P1.1',
+        text,
+        '',
+        'Ở Huế',
+      ],
       [run('Mã số: □□□ (nếu có)'), 'P1.1', text, '012', 'Mã số: 012 (nếu có)'],
     ])('keeps every word around %#', (content, place, properties, value, filled) => {
       expect(fill(content, [field(place, properties), value])[0]).toBe(filled);

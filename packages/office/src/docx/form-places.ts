@@ -34,7 +34,7 @@ const BOX = /[□☐☑☒❏❑❒▢◻]/g;
 const TICKED = /[☑☒]/;
 const TICK = '☑';
 /** Word's own prompts. LibreOffice doesn't keep which controls show theirs. */
-const PROMPT = /^(?:bấm|nhấn|nhấp|click|tap)(?!\p{L}).*(?:đây|here)/iu;
+const PROMPT = /^(?:(?:bấm|nhấn|nhấp|click|tap)(?!\p{L}).*(?:đây|here)|chọn một mục|choose an item)/iu;
 /** What may stand between the boxes of one number. */
 const IN_ROW = /^[^\S\n\t]?(?:[/-][^\S\n\t]?)?$/;
 /** Where the words beside a box end. */
@@ -85,6 +85,19 @@ export function setState({ control }: FormPlace, text: string): void {
   for (const name in checked?.attributes) checked!.attributes[name] = val;
 }
 
+/** The entries of a list: `w:dropDownList` and `w:comboBox` of a content control, or `w:ddList`. */
+function entriesOf(control: XmlElement | undefined): string[] {
+  const properties = first(control, 'sdtPr');
+  const list =
+    first(properties, 'dropDownList') ?? first(properties, 'comboBox') ?? first(control, 'ffData', 'ddList');
+  return elements(list)
+    .filter((node) => /^list(?:Item|Entry)$/.test(localName(node)))
+    .map((entry) => {
+      const names = ['displayText', 'value', 'val'].map((name) => attribute(entry, name));
+      return names.find(Boolean)?.trim() ?? '';
+    });
+}
+
 /** What the file says of a field in a place. `text` is what stands there. */
 export function fieldIn({ kind, control }: FormPlace, text: string): FillTarget['field'] {
   if (kind === 'box') return { type: 'checkbox' };
@@ -94,18 +107,11 @@ export function fieldIn({ kind, control }: FormPlace, text: string): FillTarget[
     const dateStyle = /tháng|MMMM/i.test(valOf(date, 'dateFormat') ?? '') ? 'words' : 'slash';
     return { type: 'dateTime', time: { ...defaultTime(), dateStyle } };
   }
-  const list =
-    first(properties, 'dropDownList') ?? first(properties, 'comboBox') ?? first(control, 'ffData', 'ddList');
-  const entries = elements(list).filter((node) => /^list(?:Item|Entry)$/.test(localName(node)));
-  const options = entries.map((entry) => {
-    const names = ['displayText', 'value', 'val'].map((name) => attribute(entry, name));
-    return names.find(Boolean)?.trim() ?? '';
-  });
   // Its prompt may be among the entries of a list.
   const prompt = first(properties, 'showingPlcHdr') ? text.trim() : '';
-  const choices = options.filter((option) => option !== '' && option !== prompt);
-  if (choices.length === 0) return { type: 'text' };
-  return { type: 'choice', options: choices, allowsOther: Boolean(first(properties, 'comboBox')) };
+  const options = entriesOf(control).filter((entry) => entry !== '' && entry !== prompt);
+  if (options.length === 0) return { type: 'text' };
+  return { type: 'choice', options, allowsOther: Boolean(first(properties, 'comboBox')) };
 }
 
 /** What the text in each field or control is, from its first character to its last. */
@@ -129,8 +135,11 @@ function placeInControl(control: XmlElement, range: TextRange, text: string): Fo
   const isLocked = /content/i.test(valOf(properties, 'lock') ?? '');
   const isEntered = isPrompt || isList || first(properties, 'text') || first(properties, 'date');
   const words = text.slice(range.start, range.end);
-  if (isLocked || !isEntered || placeholdersIn(words).length > 0) return [];
-  const isCleared = isList || (isPrompt && /\p{L}/u.test(words)) || PROMPT.test(words.normalize('NFC'));
+  const hasLabel = !isPrompt && /\p{L}:\s/u.test(words);
+  if (isLocked || !isEntered || hasLabel || placeholdersIn(words).length > 0) return [];
+  const isChosen = isList && entriesOf(control).includes(words.trim());
+  const isCleared =
+    (isPrompt && /\p{L}/u.test(words)) || PROMPT.test(words.normalize('NFC')) || (isList && !isChosen);
   return [{ ...range, kind: isList ? 'list' : 'text', control, isCleared }];
 }
 
