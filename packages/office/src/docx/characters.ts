@@ -189,27 +189,20 @@ function apartFrom<Range extends TextRange>(others: readonly TextRange[], ranges
   });
 }
 
-/** "Nhập họ tên ...", the prompt of a control. */
-const TRAILS_OFF = /\p{L}(?:…|\.{3})$/u;
-
-/** Dots in a prompt are the whole prompt. Of other controls with blanks only the blanks are places. */
-function withForms(blanks: readonly Blank[], forms: readonly FormPlace[], text: string): Blank[] {
+/** A blank in a prompt is the whole prompt. Of other controls with blanks only the blanks are places. */
+function withForms(blanks: readonly Blank[], forms: readonly FormPlace[]): Blank[] {
   const others = blanks.toSorted((one, other) => one.start - other.start);
   const apart = new Set(apartFrom(others, forms));
-  const free = forms.filter((form) => form.shown || apart.has(form));
-  const prompts = forms.filter(
-    (form) => !free.includes(form) && (form.isCleared || TRAILS_OFF.test(text.slice(form.start, form.end))),
-  );
-  const wholes = new Map<TextRange, FormPlace>();
-  for (const form of prompts) {
+  const wholes = new Map<TextRange, Blank>();
+  const free: Blank[] = [];
+  for (const form of forms) {
+    const placed = { start: form.start, end: form.end, form };
+    if (form.shown || apart.has(form)) free.push(placed);
+    if (!form.isCleared || apart.has(form)) continue;
     const [blank, second] = others.filter(({ start, end }) => start < form.end && form.start < end);
-    if (blank && !second) wholes.set(blank, form);
+    if (blank && !second) wholes.set(blank, placed);
   }
-  const placed = (form: FormPlace): Blank => ({ start: form.start, end: form.end, form });
-  return [
-    ...blanks.map((blank) => (wholes.has(blank) ? placed(wholes.get(blank)!) : blank)),
-    ...free.map(placed),
-  ];
+  return [...blanks.map((blank) => wholes.get(blank) ?? blank), ...free];
 }
 
 /** Dots, low lines, text fields and white space. A tab is one of the first group only where it is drawn as a line. */
@@ -237,7 +230,7 @@ export function findBlanks(paragraph: XmlElement): Blank[] {
   const items = readCharacters(paragraph);
   const text = items.map((item) => item.text).join('');
   const blanks = textBlanks(paragraph, items);
-  return withForms(blanks, formPlaces(items, text, blanks, controlsAround.get(paragraph)), text);
+  return withForms(blanks, formPlaces(items, text, blanks, controlsAround.get(paragraph)));
 }
 
 /** For each blank the words between it and the blank before it, and for each box the words beside it. */

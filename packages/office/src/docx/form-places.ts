@@ -33,8 +33,9 @@ const MAX_ENTRIES = 25;
 const BOX = /[□☐☑☒❏❑❒▢◻]/g;
 const TICKED = /[☑☒]/;
 const TICK = '☑';
-/** Word's own prompts. LibreOffice doesn't keep which controls show theirs. */
-const PROMPT = /^(?:(?:bấm|nhấn|nhấp|click|tap)(?!\p{L}).*(?:đây|here)|chọn một mục|choose an item)/iu;
+/** Word's own prompts, and "Nhập họ tên...". LibreOffice doesn't keep which controls show theirs. */
+const PROMPT =
+  /^(?:(?:bấm|nhấn|nhấp|click|tap)(?!\p{L}).*(?:đây|here)|chọn một mục|choose an item)|\p{L}(?:…|\.{3})$/iu;
 /** What may stand between the boxes of one number. */
 const IN_ROW = /^[^\S\n\t]?(?:[/-][^\S\n\t]?)?$/;
 /** Where the words beside a box end. */
