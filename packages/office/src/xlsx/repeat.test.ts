@@ -534,6 +534,12 @@ describe('the report of an earlier month as the form', () => {
     ['a second list', { A8: 1, B8: 'Kế hoạch' }, [5, 6, 7, 8], { A6: '1', B6: 'Kế hoạch' }],
     ['steps', { A6: '-' }, [5, 6, 7], {}],
     [
+      'days in place of numbers',
+      { A5: 46331, A6: 46331, A7: 46329, B8: 'Người lập' },
+      [],
+      { B6: 'Người lập' },
+    ],
+    [
       'a running total',
       { D5: '=C5', D6: '=D5+C6', D7: '=D6+C7' },
       [],

@@ -24,7 +24,7 @@ import {
  */
 
 interface OldList extends ListLines {
-  /** The columns in which the first line has its number. */
+  /** The columns in which the lines are counted from 1. */
   numbers: readonly number[];
   /** Those in which only a filled line says something: the ones for free text, where there are any. */
   texts: readonly number[];
@@ -51,7 +51,7 @@ export function oldListOf(sheet: Sheet, list: GrowingList, items: readonly FillI
   const { row, columns } = list;
   const numbers = lines.runs
     .map(({ start }) => start)
-    .filter((column) => numberIn(sheet, { row, column }) > 0);
+    .filter((column) => numberIn(sheet, { row, column }) === 1);
   const free = items.flatMap(({ field }) => {
     const address = field.type === 'multiline' ? parseCell(field.cell) : null;
     return address?.row === row ? [address.column] : [];
@@ -85,22 +85,26 @@ function isFilledLine(sheet: Sheet, lines: OldList, row: number): boolean {
 }
 
 /**
- * Whether a row without a number is a line all the same: a step, or in a list without numbers each that says more than one
- * thing. Remarks, totals and signatures may stand in the frame or the table too.
+ * Whether a row that isn't counted is a line all the same: a step, or in a list without numbers each that begins with a day
+ * or is framed, and says more than one thing. Remarks, totals and signatures may stand in the frame or the table too.
  */
 function isUncounted(sheet: Sheet, lines: OldList, row: number): boolean {
   const cells = filledCells(sheet, lines, row);
   const text = textOf(sheet, cells[0]!).normalize('NFC');
   if (lines.numbers.length > 0) return STEP.test(text);
+  const isDated = [lines.row, row].every(
+    (line) => numberIn(sheet, { row: line, column: lines.runs[0]!.start }) > 0,
+  );
   const isFramed = [...lines.columns].every((column) => isRuled(sheet, { row, column }));
-  return (isFramed || sheet.dataRows(row) !== null) && cells.length > 1 && !TOTAL.test(text);
+  return (isDated || isFramed || sheet.dataRows(row) !== null) && cells.length > 1 && !TOTAL.test(text);
 }
 
-/** The last row of the table that holds a list row. Where it stands in none, or a merged range crosses them, the row itself. */
-function lastTableRow(sheet: Sheet, { row, columns }: OldList): number {
-  const [column = 0] = columns;
-  const isInTable = sheet.tables().some(({ range }) => rangeContains(range, { row, column }));
-  const last = (isInTable && sheet.dataRows(row)?.to) || row;
+const isInTable = (sheet: Sheet, { row, runs }: OldList) =>
+  sheet.tables().some(({ range }) => rangeContains(range, { row, column: runs[0]!.start }));
+
+/** The last row of the table that holds a list row, or the row itself where a merged range crosses them. */
+function lastTableRow(sheet: Sheet, { row }: OldList): number {
+  const last = sheet.dataRows(row)?.to ?? row;
   const isCrossed = sheet.merges.some(
     ({ from, to }) => from.row < to.row && from.row <= last && to.row > row,
   );
@@ -112,14 +116,15 @@ function lastTableRow(sheet: Sheet, { row, columns }: OldList): number {
  * from the first: what begins anew at 1 is another list, and a line too many is easier to delete than one to find again.
  */
 export function lastOldLine(sheet: Sheet, lines: OldList): number {
-  const { row, numbers } = lines;
-  if (!isFilledLine(sheet, lines, row)) return lastTableRow(sheet, lines);
-  const numberOf = (line: number, last?: number) =>
-    numbers[0] ? numberIn(sheet, { row: line, column: numbers[0] }, last) : 0;
-  let last = numberOf(row);
+  const { row } = lines;
+  const [column] = lines.numbers;
+  const isFilled = isFilledLine(sheet, lines, row);
+  if (isInTable(sheet, lines) && !(isFilled && column)) return lastTableRow(sheet, lines);
+  if (!isFilled) return row;
+  let last = 1;
   let next = row + 1;
   for (; isFilledLine(sheet, lines, next); next += 1) {
-    const number = numberOf(next, last);
+    const number = column ? numberIn(sheet, { row: next, column }, last) : 0;
     if (number > last) last = number;
     else if (number > 0 || !isUncounted(sheet, lines, next)) break;
   }
