@@ -25,7 +25,6 @@ export const templateBatch = {
     groups: (count: number) => `${count} dòng tên nhóm hoặc tiêu đề`,
     below: (count: number) => `${count} dòng dưới bảng`,
     blank: (count: number) => `${count} dòng chưa điền`,
-    further: (count: number) => `${count} dòng nối tiếp của cùng một người`,
   },
   noLists: 'Danh sách lặp theo dòng chỉ ghi được khi tạo từng tờ trình.',
   needsLists: (labels: string) =>

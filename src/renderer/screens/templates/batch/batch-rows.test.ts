@@ -38,40 +38,63 @@ it.each<[string, string, string[], string]>([
      |Người lập biểu||Giám đốc
      |Lan||Hải`,
     ['An|Giám đốc||9.000.000', 'Bình|||8.000.000'],
-    'Không lấy 6 dòng: 1 dòng tổng cộng, 1 dòng tên nhóm hoặc tiêu đề, 4 dòng dưới bảng.',
+    'Không lấy 5 dòng: 1 dòng tổng cộng, 4 dòng dưới bảng.',
   ],
   [
     'with departments, subtotals and people below them',
     `Họ và tên|Vị trí|Ngày sinh|Lương cơ bản (đồng)
-     Kho
+     Kho|<|<|<
      An|Tổng Giám đốc|5/3/1990|9.000.000
      Cộng|||9.000.000
 
-     Kế toán
+     Phòng Kế toán
      Bình|Cộng tác viên|6/3/1990|8.000.000
      Cúc||7/3/1990
-     Tổng cộng|||17.000.000`,
+     Cộng thử việc|||8.000.000
+     Tổng cộng|||17.000.000
+
+     Kế toán trưởng||Giám đốc
+     Lan||Hải`,
     ['An|Tổng Giám đốc|1990-03-05|9.000.000', 'Bình|Cộng tác viên|1990-03-06|8.000.000', 'Cúc||1990-03-07|'],
-    'Không lấy 4 dòng: 2 dòng tổng cộng, 2 dòng tên nhóm hoặc tiêu đề.',
+    'Không lấy 7 dòng: 3 dòng tổng cộng, 2 dòng tên nhóm hoặc tiêu đề, 2 dòng dưới bảng.',
   ],
   [
-    'with counted departments, rows that wait for somebody, and a person over two rows',
-    `TT|Họ và tên|<|Chức danh
-     I|Kinh doanh|<|
-     1|Trần Văn|An|Nhân viên
-     1|Trần Văn|An|Nhân viên
-     2||`,
-    ['Trần Văn An|Nhân viên||'],
-    'Không lấy 3 dòng: 1 dòng tên nhóm hoặc tiêu đề, 1 dòng chưa điền, 1 dòng nối tiếp của cùng một người.',
+    'with numbered departments, rows that wait for somebody, and people without a number',
+    `TT|Họ và tên|<|Chức danh|Lương cơ bản
+     I|Kinh doanh|<||9.000.000
+     1|Trần Văn|An|Nhân viên|9.000.000
+     |Phòng Kho|<||8.000.000
+     2|Lê|Cộng||8.000.000
+     -|Tổng Thị|Cúc|Thủ kho|
+     |Vũ|Dung||7.000.000
+     3||||0
+     |CỘNG KHO|||15.000.000`,
+    [
+      'Trần Văn An|Nhân viên||9.000.000',
+      'Lê Cộng|||8.000.000',
+      'Tổng Thị Cúc|Thủ kho||',
+      'Vũ Dung|||7.000.000',
+    ],
+    'Không lấy 4 dòng: 1 dòng tổng cộng, 2 dòng tên nhóm hoặc tiêu đề, 1 dòng chưa điền.',
   ],
   [
-    'with people of whom little is known',
-    `Họ tên|Chức vụ|Ngày sinh|Lương cơ bản
-     An|Thủ kho|5/3/1990|9.000.000
+    'with people of whom little is known, and who are called like something else',
+    `Họ tên nhân viên|Chức vụ / Position|Ngày sinh|Lương cơ bản
+     Khoa
+     Tổng|Thủ kho|5/3/1990|9.000.000
      Bình
 
-     Cúc|Thủ kho|5/3/1990|9.000.000`,
-    ['An|Thủ kho|1990-03-05|9.000.000', 'Bình|||', 'Cúc|Thủ kho|1990-03-05|9.000.000'],
+     Cộng Hòa|||9.000.000
+     Tổng Thị Cúc`,
+    ['Khoa|||', 'Tổng|Thủ kho|1990-03-05|9.000.000', 'Bình|||', 'Cộng Hòa|||9.000.000', 'Tổng Thị Cúc|||'],
+    'Trang tính: Tháng 12.',
+  ],
+  [
+    'with two rows of headings that share no cells',
+    `STT|Họ tên|Lương|
+     ||Lương cơ bản|Phụ cấp
+     1|An|9.000.000|0`,
+    ['An|Văn thư||9.000.000'],
     'Trang tính: Tháng 12.',
   ],
 ])('takes the people of a list %s', (_, list, people, reasons) => {

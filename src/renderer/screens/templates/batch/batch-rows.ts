@@ -8,7 +8,7 @@ import { cutText } from '@qor/core/text';
 import { readFigure } from '@qor/core/typed-numbers';
 import type { ReadCell, ReadRow, ReadSheet } from '@qor/office/tables/read-table';
 import { uiTexts } from '../../../texts/ui-texts';
-import { findHeadings } from './list-headings';
+import { findHeadings, type Places } from './list-headings';
 import { findRecords, type LeftOut, textOf } from './list-records';
 
 /** The table of a batch, in which every row is one document, and how other tables get into it. */
@@ -148,8 +148,6 @@ function areAmounts(cells: readonly string[]): boolean {
   return figures.every((figure) => figure !== null) && figures.some((figure) => figure?.isGrouped);
 }
 
-type Places = ReadonlyMap<BatchColumn, readonly number[]>;
-
 /** What a record says in some columns together: a name may stand in two. */
 function cellOf({ cells }: ReadRow, places: readonly number[]): ReadCell {
   const parts = places.map((place) => cells[place] ?? '').filter((part) => part !== '');
@@ -170,8 +168,6 @@ function fillRows(rows: readonly BatchRow[], records: readonly ReadRow[], places
   );
 }
 
-const askedIn = (places: Places) => [...places].flatMap(([{ field }, own]) => (field ? own : []));
-
 interface FoundList {
   records: readonly ReadRow[];
   places: Places;
@@ -187,7 +183,7 @@ function findList(
   if (!headings) return null;
   const { end, places, isSure } = headings;
   const below = hidden.filter((number) => number > rows[end - 1]!.number);
-  return { ...findRecords(rows.slice(end), below, headings.texts, askedIn(places)), places, isSure };
+  return { ...findRecords(rows.slice(end), below, headings.texts), places, isSure };
 }
 
 interface TakenRows {
@@ -201,16 +197,16 @@ interface Taking {
   sheet: string;
   /** The columns of the batch that the list lacks. */
   missing: readonly BatchColumn[];
-  left: LeftOut | null;
+  left: Partial<LeftOut>;
   /** How many records there is no room for, and the row of the sheet in which the first of them stands. */
   cut: number;
   next: number | undefined;
 }
 
-function describe({ count, sheet, missing = [], left, cut = 0, next }: Partial<Taking>): string {
+function describe({ count, sheet, missing = [], left = {}, cut = 0, next }: Partial<Taking>): string {
   const headers = (list: readonly BatchColumn[]) => list.map(({ header }) => header).join(', ');
   const own = missing.filter((column) => column.field && column.start);
-  const reasons = Object.entries(left ?? {}).filter(([, rows]) => rows > 0) as [keyof LeftOut, number][];
+  const reasons = Object.entries(left).filter(([, rows]) => rows > 0) as [keyof LeftOut, number][];
   const sentences = [
     count !== undefined && texts.loaded(count),
     missing.length > 0 && texts.missing(headers(missing)),
@@ -275,7 +271,8 @@ function writeOver(before: readonly BatchRow[], { records, places }: FoundList):
 
 /**
  * Writes a table from a cell on. One with headings goes where these say; of any other, columns beyond the last are left
- * out. Where nothing stands yet, only records are written. Rows beyond those that a batch holds are left out.
+ * out, and every row that is in sight is written: the user has picked them. Rows beyond those that a batch holds are left
+ * out.
  */
 export function pasteIntoBatch(
   rows: readonly BatchRow[],
@@ -308,14 +305,8 @@ export function pasteIntoBatch(
 
   const width = Math.max(0, ...copied.map(({ cells }) => cells.length));
   const covered = columns.slice(from.column, from.column + width);
-  const places = new Map(covered.map((column, index) => [column, [index]]));
-  const headers = covered.map(({ header }) => header);
-  const isTable = copied.some(({ cells }) => cells.filter(Boolean).length > 1);
-  const { records, left } =
-    isTable && targetsOf(copied).every(isBlankBatchRow)
-      ? findRecords(copied, table.hidden, headers, askedIn(places), true)
-      : { records: copied, left: null };
-  const written = fillRows(targetsOf(records), records, places);
-  const cut = records.slice(room).filter(isFilled).length;
-  return { rows: withRows(written), note: describe({ left, cut }) };
+  const places: Places = new Map(covered.map((column, index) => [column, [index]]));
+  const written = fillRows(targetsOf(copied), copied, places);
+  const cut = copied.slice(room).filter(isFilled).length;
+  return { rows: withRows(written), note: describe({ left: { hidden: table.hidden.length }, cut }) };
 }
