@@ -28,6 +28,8 @@ interface Receiver {
   now: number;
   /** The workspaces of which changes of this sender were passed over; those met in this batch are added. */
   refused: Set<string>;
+  /** The workspaces of which rows that were received, from whomever, are no longer here. */
+  forgotten: Set<string>;
 }
 
 const isObject = (value: unknown): value is Record<string, unknown> =>
@@ -174,7 +176,7 @@ function takeWorkspace(
   if (!wins) return null;
   const taken = keptSwitchedOff(receiver, given, here);
   if (taken.row.sync_enabled === 0) {
-    if (here.sync_enabled === 1 && !isPersonal) forgetEmptyCopy(receiver.log, version.key);
+    if (here.sync_enabled === 1 && !isPersonal) forgetEmptyCopy(receiver, version.key);
     return withOwnCopy(receiver, taken, here);
   }
   if (isLive(taken.row) && !isLive(here)) takeCopyBack(receiver, taken);
@@ -210,12 +212,14 @@ function withOwnCopy({ log }: Receiver, version: RowVersion, here: Row): RowVers
  * Sharing was switched off elsewhere before any work came here. Nothing shows a workspace without statuses, and they
  * come again when it is shared.
  */
-function forgetEmptyCopy(log: ChangeLog, workspaceId: string): void {
-  const hasTasks = prepared(log.db, 'SELECT 1 FROM tasks WHERE workspace_id = ?').get(workspaceId);
-  if (hasTasks || holdsWork(log, workspaceId)) return;
+function forgetEmptyCopy({ log, forgotten }: Receiver, workspaceId: string): void {
+  // What was removed can still be brought back.
+  if (holdsWork(log, workspaceId, { evenRemoved: true })) return;
   prepared(log.db, 'DELETE FROM task_statuses WHERE workspace_id = ?').run(workspaceId);
-  const entries = "DELETE FROM sync_rows WHERE workspace_id = ? AND table_name = 'task_statuses'";
+  // The entries stay: a log whose last numbers are given again would hide changes from those who have read so far.
+  const entries = "UPDATE sync_rows SET hlc = '' WHERE workspace_id = ? AND table_name = 'task_statuses'";
   prepared(log.db, entries).run(workspaceId);
+  forgotten.add(workspaceId);
 }
 
 /**
@@ -226,8 +230,9 @@ function takeCopyBack({ log, refused }: Receiver, { key }: RowVersion): void {
   refused.add(key);
 }
 
-function holdsWork({ db }: ChangeLog, workspaceId: string): boolean {
+function holdsWork({ db }: ChangeLog, workspaceId: string, { evenRemoved = false } = {}): boolean {
+  const isCounted = evenRemoved ? '' : 'AND deleted_at IS NULL';
   return ['tasks', 'documents', 'document_templates', 'report_templates'].some((table) =>
-    prepared(db, `SELECT 1 FROM ${table} WHERE workspace_id = ? AND deleted_at IS NULL`).get(workspaceId),
+    prepared(db, `SELECT 1 FROM ${table} WHERE workspace_id = ? ${isCounted}`).get(workspaceId),
   );
 }

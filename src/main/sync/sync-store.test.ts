@@ -472,6 +472,35 @@ describe('a workspace that is not shared', () => {
     expect(contentOf(b.db)).toEqual(contentOf(a.db));
   });
 
+  it('hides no other change when it leaves a computer that had its statuses last', () => {
+    const { a, b, c, workspaceId } = paired(3);
+    const id = a.workspaces.create({ name: 'Tìm việc mới', kind: 'custom', color }).id;
+    settle(a, b, c);
+    const orderedIds = statuses(a, id).map((status) => status.id);
+    a.workspaces.reorderStatuses({ workspaceId: id, orderedIds: orderedIds.reverse() });
+    settle(a, b, c);
+    a.workspaces.update({ id, syncEnabled: false });
+    pull(b, a);
+    b.tasks.create({ workspaceId, title: 'Nộp thuế' });
+    settle(a, b, c);
+    expect([a, b, c].map(titles)).toEqual(Array(3).fill(['Nộp thuế']));
+  });
+
+  it('comes back whole from a device that never saw it off', () => {
+    const { a, b, c } = paired(3);
+    const id = a.workspaces.create({ name: 'Tìm việc mới', kind: 'custom', color }).id;
+    settle(a, b, c);
+    a.workspaces.update({ id, syncEnabled: false });
+    pull(b, a);
+    a.workspaces.update({ id, syncEnabled: true });
+    pull(c, a);
+    pull(b, c);
+    c.tasks.create({ workspaceId: id, title: 'Nộp đơn' });
+    settle(b, c);
+    expect(titles(b)).toEqual(['Nộp đơn']);
+    expect(statuses(b, id)).toEqual(statuses(c, id));
+  });
+
   it('stays so when it is the personal one and a new computer is paired', () => {
     const a = openTestDevice('a');
     a.workspaces.update({ id: a.personalId, name: 'Nhà', syncEnabled: false });

@@ -135,7 +135,9 @@ export class SyncStore {
       if (!this.#hasNewEpoch && rows.filter(isChange).some(this.#isLost)) this.renewEpoch();
       const refusedBefore = this.#refused(deviceId);
       const refused = new Set(refusedBefore);
-      const result = applyChanges({ log: this.#log, clock: this.clock, now, refused }, rows);
+      const forgotten = new Set<string>();
+      const result = applyChanges({ log: this.#log, clock: this.clock, now, refused, forgotten }, rows);
+      if (forgotten.size > 0) this.#readAgain(forgotten, deviceId);
       if (refused.size > refusedBefore.length) this.#stateStore.set(REFUSED_KEY + deviceId, [...refused]);
       prepared(
         this.#db,
@@ -162,6 +164,19 @@ export class SyncStore {
   #refused(deviceId: string): string[] {
     const stored = this.#stateStore.get(REFUSED_KEY + deviceId);
     return Array.isArray(stored) ? stored : [];
+  }
+
+  /**
+   * Their rows have to come again once they are shared. The device that told of the switch numbers them anew by then;
+   * the others may never have seen it.
+   */
+  #readAgain(forgotten: ReadonlySet<string>, exceptDevice: string): void {
+    const others = prepared<string>(
+      this.#db,
+      'SELECT device_id FROM sync_peers WHERE device_id <> ?',
+    ).pluck();
+    for (const id of others.all(exceptDevice))
+      this.#stateStore.set(REFUSED_KEY + id, [...new Set([...this.#refused(id), ...forgotten])]);
   }
 
   #rewind(deviceId: string): void {
