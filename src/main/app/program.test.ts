@@ -3,9 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import type { AppNotification } from '../base/notification';
 import { createPaths } from '../base/paths';
 import type { Desktop, HostWindow, Tray, WindowHost, WindowOptions } from '../platform/port';
 import type { UpdaterOptions } from '../update/create-updater';
+import type { NotifierOptions } from './notifier';
 import { Program } from './program';
 import { AppSession } from './session';
 import type { SessionServices } from './session-services';
@@ -14,11 +16,17 @@ const state = vi.hoisted(() => ({
   mayLoseUnsaved: true,
   installer: null as string | null,
   printing: Promise.resolve<unknown>(null),
+  click: (_: AppNotification): unknown => null,
 }));
 
 vi.mock('./build', async (original) => ({ ...(await original<object>()), IS_PACKAGED: true }));
 vi.mock('./unsaved-designs', () => ({ createUnsavedQuestion: () => async () => state.mayLoseUnsaved }));
 vi.mock('./printer', () => ({ createPrinter: () => ({ whenDone: () => state.printing }) }));
+vi.mock('./notifier', () => ({
+  createNotifier({ onOpen }: NotifierOptions) {
+    state.click = onOpen;
+  },
+}));
 vi.mock('../update/create-updater', () => ({
   createUpdater: async ({ launch }: UpdaterOptions) => ({
     start: async () => {},
@@ -41,7 +49,8 @@ async function startProgram(tray: Tray | null = null) {
     rmSync(folder, { recursive: true });
   });
   const show = async () => void happened.push('window');
-  const window = { isOpen: false, show, settle: async () => {} } as HostWindow;
+  const send = (channel: string) => void happened.push(channel);
+  const window = { isOpen: false, show, send, settle: async () => {} } as Partial<HostWindow> as HostWindow;
   const createWindow = vi.fn((_: WindowOptions) => window);
   const host: WindowHost = { origin: '', processId: null, handle() {}, createWindow, close: async () => {} };
   const desktop: Desktop = {
@@ -85,6 +94,20 @@ it('a window that is closed to the tray is locked before it is hidden', async ()
   vi.spyOn(AppSession.prototype, 'lockWindow').mockImplementation(async () => void happened.push('lock'));
   happened.push(await askToClose());
   expect(happened).toEqual(['lock', 'hide']);
+  vi.restoreAllMocks();
+});
+
+it('a clicked reminder opens its task once the window has its password', async () => {
+  let session!: AppSession;
+  vi.spyOn(AppSession.prototype, 'start').mockImplementationOnce(async function (this: AppSession) {
+    session = this;
+  });
+  const { happened } = await startProgram();
+  await state.click({ type: 'reminder', taskId: 't' } as AppNotification);
+  expect(happened).toEqual(['window']);
+  vi.spyOn(AppSession.prototype, 'isUnlocked', 'get').mockReturnValue(true);
+  session.hooks.emit!('vault:changed', undefined);
+  expect(happened).toEqual(['window', 'qor:event:vault:changed', 'qor:event:navigate:task']);
   vi.restoreAllMocks();
 });
 

@@ -7,6 +7,7 @@ import { fileURLToPath } from 'node:url';
 import type { IpcEvents } from '../../shared/ipc-answers';
 import { eventChannel } from '../../shared/ipc-channels';
 import { accountClient } from '../account/account-source';
+import type { AppNotification } from '../base/notification';
 import type { AppPaths } from '../base/paths';
 import { createHandlers } from '../ipc/handlers';
 import { registerIpc } from '../ipc/router';
@@ -65,6 +66,8 @@ export class Program {
   #tray: Tray | null = null;
   #updater: UpdateService | null = null;
   #installerStart: Promise<unknown> | null = null;
+  /** The notification that somebody clicked, until the window may show what it is about. */
+  #clicked: AppNotification | null = null;
   #isQuitting = false;
 
   constructor(parts: ProgramParts) {
@@ -80,12 +83,9 @@ export class Program {
       icon: ICON,
       isScreenLocked: () => this.#session.isScreenLocked,
       onOpen: async (notification) => {
+        this.#clicked = notification;
         await this.showWindow();
-        if (!this.#session.isUnlocked) return;
-        if ('taskId' in notification) this.#emit('navigate:task', { taskId: notification.taskId });
-        else if ('documentId' in notification) {
-          this.#emit('navigate:document', { documentId: notification.documentId });
-        }
+        this.#openClicked();
       },
     });
     this.#session = new AppSession({
@@ -205,7 +205,18 @@ export class Program {
 
   readonly #emit = <Name extends keyof IpcEvents>(name: Name, payload: IpcEvents[Name]): void => {
     this.#mainWindow.send(eventChannel(name), payload);
+    if (name === 'vault:changed') this.#openClicked();
   };
+
+  #openClicked(): void {
+    if (!this.#clicked || !this.#session.isUnlocked) return;
+    const notification = this.#clicked;
+    this.#clicked = null;
+    if ('taskId' in notification) this.#emit('navigate:task', { taskId: notification.taskId });
+    else if ('documentId' in notification) {
+      this.#emit('navigate:document', { documentId: notification.documentId });
+    }
+  }
 
   async #lockQuietly(lock: 'lock' | 'lockWindow'): Promise<void> {
     if (this.#session.isScreenLocked) return;
