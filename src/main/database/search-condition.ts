@@ -36,7 +36,8 @@ export function equalFirst(
 ): { order: string; params: Record<string, string> } {
   const typed = normalizeSearchText(filter.search ?? '');
   if (!filter.equalFirst || !typed) return { order: '', params: {} };
-  const isEqual = (text: string) => normalizeSearchText(text) === typed;
+  // Folding every text that was found takes long. A letter has at most two accents of its own.
+  const isEqual = (text: string) => text.length <= 3 * typed.length && normalizeSearchText(text) === typed;
   const equal = prepared<string[]>(db, `SELECT ${[id, ...columns].join(', ')} ${matching}`)
     .raw()
     .all(params)
