@@ -466,6 +466,8 @@ describe('a workspace that is not shared', () => {
       ['Cá nhân', 'Công ty', 'Tìm việc mới'],
       ['Cá nhân', 'Công ty'],
     ]);
+    // Its page may have stood open.
+    expect(() => b.workspaces.details({ id })).toThrow('not found');
     a.workspaces.update({ id, syncEnabled: true });
     settle(a, b);
     expect(shown(b)).toEqual(shown(a));

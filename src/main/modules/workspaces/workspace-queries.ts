@@ -1,4 +1,5 @@
 import { dayOf } from '@qor/core/dates';
+import { notFound } from '@qor/core/errors';
 import { periodBounds } from '@qor/core/periods';
 import { PERSONAL_KIND } from '@qor/core/workspaces';
 import type {
@@ -45,9 +46,11 @@ type StoredWorkspace = Pick<WorkspaceDetails, 'id' | 'name' | 'kind' | 'color' |
   syncEnabled: number;
 };
 
-/** A live workspace, archived or not, with everything that sorts its work. */
+/** A live workspace whose work is here, archived or not, with everything that sorts it. */
 export function workspaceDetails(db: Database, workspaceId: string): WorkspaceDetails {
   const workspace = requireRecord<StoredWorkspace>(db, 'workspaces', workspaceId);
+  const isHere = prepared(db, `SELECT 1 FROM workspaces AS w WHERE w.id = ? AND ${HERE_SQL}`);
+  if (!isHere.get(workspaceId)) throw notFound('workspaces');
   const { id, name, kind, color, description } = workspace;
   const labels = <Row>(table: string, columns: string, order = 'sort_order, id') =>
     labelsOf<Row>(db, workspaceId, table, columns, order);
