@@ -94,7 +94,7 @@ export function blanksIn(text: string): TextRange[] {
 
 /** Behind a blank, a wide space or a figure another caption may begin: "Họ tên: ……  Tuổi: 60 Giới: Nam". */
 const CAPTION = new RegExp(
-  String.raw`(?:^|[.…_]|\s{2}|[\n\t])\s*(${LABEL})|:\s*\d+\s+(?=(\p{L}+(?: \p{L}+)? ?:)(?!\d|//))`,
+  String.raw`(?:^|[.…_]|\s{2}|[\n\t])\s*(\(?${LABEL})|:\s*\d+\s+(?=(\p{L}+(?: \p{L}+)? ?:)(?!\d|//))`,
   'gu',
 );
 

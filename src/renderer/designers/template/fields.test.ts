@@ -192,6 +192,14 @@ describe('a pick', () => {
   });
 });
 
+it('finds a caption in brackets beside another one', () => {
+  const places = captionedPlaces('Số tiền:.......... (Viết bằng chữ):..........');
+  expect(places.map(({ label, start }) => [label, start])).toEqual([
+    ['Số tiền', 0],
+    ['(Viết bằng chữ)', 19],
+  ]);
+});
+
 it('names the parts of a day by the words before it', () => {
   const text = 'Tôi là …, sinh ngày …/…/……';
   const labels = ['Tôi là ', ', sinh ngày ', ', sinh ngày …/', ', sinh ngày …/…/'].map(
