@@ -1,3 +1,4 @@
+import { lastCellOf } from '@qor/core/cells';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import { cellCovering, isBlank, styleOf } from '../sheet/grid';
 
@@ -36,22 +37,23 @@ const isFramed = (view: SheetGrid, cell: GridCell | undefined) =>
 
 /**
  * The row above a cell that has the most headings, and the upper one of two alike: the other is a line of the table. The
- * title of a group stands alone in its row. A row that is empty and not framed ends the table.
+ * title of a group stands alone in its row. A row that is empty and not framed ends the table: the next words above it are
+ * the headings, unless the cell lies below the table, as those do in which people sign.
  */
 function headingRow(view: SheetGrid, { row, column }: GridCell): Run | undefined {
   let found: Run | undefined;
+  let isApart = false;
   for (let above = row - 1; above > 0; above -= 1) {
     const cell = cellCovering(view, { row: above, column });
     if (!isBlank(cell?.text)) {
       const run = runAt(view, above, column);
+      if (isApart) return run.headings > 1 && run.headings * 2 > run.to - run.from + 1 ? run : undefined;
       const isLike = found?.headings === run.headings && found.from === run.from && found.to === run.to;
       if (run.headings > (found?.headings ?? 1) || isLike) found = run;
-    } else if (
-      found &&
-      !isFramed(view, cell) &&
-      !view.cells.some((other) => other.row === above && other.text)
-    )
-      return found;
+    } else if (!isFramed(view, cell) && !view.cells.some((other) => other.row === above && other.text)) {
+      if (found) return found;
+      isApart = true;
+    }
   }
   return found;
 }
@@ -95,4 +97,16 @@ export function columnHeading(
         ? [above, own]
         : [own];
   return { text: headings.map(({ text }) => text.trim()).join(', '), run };
+}
+
+/** The nearest words above a cell, which tell who signs there: "Người nhận". */
+export function captionAbove(view: SheetGrid, { row, column }: GridCell): string {
+  const above = view.cells.findLast(
+    (cell) =>
+      cell.row < row &&
+      cell.column <= column &&
+      lastCellOf(cell).column >= column &&
+      /^[^(]*[\p{L}\d]/u.test(cell.text),
+  );
+  return above && isHeading(above.text) ? above.text : '';
 }

@@ -78,6 +78,9 @@ describe('proposals', () => {
     A9: 'Cộng',
     D9: { text: '0', isFormula: true, formula: 'SUM(D6:D8)' },
     A10: 'Đã trả',
+    A12: 'Người nhận',
+    C12: 'Người giao',
+    C13: '(Ký tên)',
   });
 
   it.each([
@@ -87,6 +90,8 @@ describe('proposals', () => {
     ['A8', 'Phòng'],
     ['B8', 'Điện (kWh), cũ'],
     ['D10', 'Đã trả'],
+    ['A15', 'Người nhận'],
+    ['C15', 'Người giao'],
   ])('%s of a table is "%s"', (ref, label) => {
     expect(guessFieldFromCell(table, ref)).toMatchObject({ label });
   });

@@ -9,7 +9,7 @@ import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import type { TemplatePreview } from '../../../shared/records/templates';
 import { uiTexts } from '../../texts/ui-texts';
 import { blankCell, cellAt, cellCovering, isBlank, styleOf } from '../sheet/grid';
-import { type ColumnHeading, columnHeading } from './column-headings';
+import { type ColumnHeading, captionAbove, columnHeading } from './column-headings';
 
 /** More than this before a colon is a sentence, not a label. */
 const MAX_GUESS_LABEL = 40;
@@ -185,7 +185,8 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
     const label = line ? cutText(uiTexts.template.rowLabel(column, line), MAX_LABEL) : column;
     return { label, column, placement };
   }
-  return { label: cleanFieldLabel(beside?.text ?? '') || cleanFieldLabel(text), placement };
+  const words = [beside?.text ?? '', text, captionAbove(view, cell)];
+  return { label: words.map(cleanFieldLabel).find(Boolean) ?? '', placement };
 }
 
 export function guessFieldFromText({
