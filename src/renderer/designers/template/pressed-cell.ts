@@ -18,6 +18,8 @@ import { guessFieldFromCell } from './proposals';
 /** Behind a label that ends in a colon the grid may show its dots: they are a blank of the label's own cell. */
 const ENDS_IN_DOTS = /[.…_]{2,}\s*$/;
 const MAX_LABEL_LENGTH = 40;
+/** Neither the unit of an amount, "đồng" or "VNĐ", nor a box or the next label. */
+const EARLIER_VALUE = /^[\p{Lu}\d](?=.*[\p{Ll}\d\s])(?:[^:]|:\d)*$/u;
 /** On the own sheet alone. */
 const REFERENCES = /(?<![\w!'.:$])\$?[A-Z]{1,3}\$?\d+(?::\$?[A-Z]{1,3}\$?\d+)?(?![\w(])/g;
 
@@ -55,7 +57,8 @@ function cellBehind(grid: SheetGrid, label: GridCell): string | undefined {
 /**
  * The cell beside a label that was pressed itself, which is empty or has a field. Words without a colon may as well be a
  * title, or what an earlier paper said: they are a label where that cell is one that a formula reads, or that the form has
- * drawn. What lies behind the `used` columns may not be on the paper.
+ * drawn. What an earlier paper says there gives way, so that it isn't left beside the new value: behind a colon, or where
+ * another sheet prints it. What lies behind the `used` columns may not be on the paper.
  */
 function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: number): string | undefined {
   if (!/\p{L}/u.test(label.text) || label.isFormula || isNumeric(label)) return undefined;
@@ -71,6 +74,13 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
   if (!hasColon && before && textIn(before) && !isNumeric(before)) return undefined;
 
   const next = lastCellOf(label).column + 1;
+  const beside = cellOn(next);
+  const isPrinted = (column: number) => grid.readElsewhere?.includes(cellName({ row, column }));
+  const isEarlier = hasColon
+    ? EARLIER_VALUE.test(textIn(beside))
+    : textIn(beside) && isPrinted(next) && !isPrinted(label.column);
+  if (beside && isEarlier && !beside.isFormula) return beside.ref;
+
   const isFree = (column: number) =>
     marks.has(nameOf(column)) || (!cellOn(column)?.isFormula && isBlank(cellOn(column)?.text));
   let end = next;
@@ -95,9 +105,13 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
   };
   const free = columnBehind(grid, label);
   const drawn = places.find((column) => column >= free && isDrawn(column));
-  if (drawn && (hasColon || !columnHeading(grid, label, false))) return nameOf(drawn);
+  const isOfTable = !hasColon && columnHeading(grid, label, false) !== undefined;
+  if (drawn && !isOfTable) return nameOf(drawn);
+  // Behind the place of one label stands the next: "Khách hàng ▁▁▁ Số phiếu".
+  const isNext = label.column > 1 && (marks.has(nameOf(label.column - 1)) || isDrawn(label.column - 1));
   // A sentence goes on behind its colon, and a formula has the value of "Bằng chữ:".
-  const isShort = hasColon && label.text.length <= MAX_LABEL_LENGTH && !cellOn(end)?.isFormula;
+  const isShort =
+    (hasColon || (isNext && !isOfTable)) && label.text.length <= MAX_LABEL_LENGTH && !cellOn(end)?.isFormula;
   return isShort && free <= used && places.includes(free) ? nameOf(free) : undefined;
 }
 

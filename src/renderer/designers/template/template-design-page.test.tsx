@@ -177,7 +177,7 @@ it('takes the first cell that a long label leaves free, and names a list without
   ]);
 });
 
-it('takes the empty cell beside a label that is pressed, but no title or earlier value for one', async () => {
+it('takes the cell beside a label that is pressed, but no title or earlier value for one', async () => {
   const cells: Record<string, string | Partial<GridCell>> = {
     A1: 'CÔNG TY AN BÌNH',
     A3: 'Ngày đến:',
@@ -190,15 +190,36 @@ it('takes the empty cell beside a label that is pressed, but no title or earlier
     A8: 'Thành tiền',
     B8: { text: '0', isFormula: true, formula: 'B4*$B$2+C6+SUM(Giá!$A$1:$D$9)' },
     A9: 'Phụ cấp',
+    A11: 'Ngày đi:',
+    B11: '5/11/2026',
+    A12: 'Mã nhân viên',
+    B12: 'NV001',
+    A13: 'Số tiền:',
+    B13: 'VNĐ',
+    A14: 'Khách hàng',
+    'B14:C14': '',
+    D14: 'Số phiếu',
   };
-  const view = sheetPreview(cells, { readElsewhere: ['B9'] });
+  const view = sheetPreview(cells, { readElsewhere: ['B9', 'B12'] });
   bridge.answer({ templates: { preview: () => ({ kind: 'grid', ...view }) } });
   await open();
-  for (const name of ['A1', 'A3', 'A4', 'A5', 'B6', 'A7', 'A9'])
+  for (const name of ['A1', 'A3', 'A4', 'A5', 'B6', 'A7', 'A9', 'A11', 'A12', 'A13', 'D14'])
     await userEvent.click(document.querySelector(`[data-cell="${name}"]`)!);
   await button(texts.save).click();
   await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
-  expect(saved().fields.map(({ cell }) => cell)).toEqual(['A1', 'B3', 'B4', 'B5', 'B6', 'A7', 'B9']);
+  expect(saved().fields.map(({ cell }) => cell)).toEqual([
+    'A1',
+    'B3',
+    'B4',
+    'B5',
+    'B6',
+    'A7',
+    'B9',
+    'B11',
+    'B12',
+    'A13',
+    'E14',
+  ]);
 });
 
 it('has a field for each caption of a cell, the one that is pressed', async () => {
