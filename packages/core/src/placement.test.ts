@@ -117,6 +117,7 @@ const TYPED = [
   // What the form says behind it
   ['Nghỉ …… ngày, từ', '2 ngày', 'Nghỉ 2 ngày, từ'],
   ['Nghỉ …… ngày 12/5', '2 ngày', 'Nghỉ 2 ngày ngày 12/5'],
+  ['Nghỉ …… ngày. Lý do: ……', '3 ngày', 'Nghỉ 3 ngày. Lý do: ……'],
   ['rộng ……m²', '5 m2', 'rộng 5 m2'],
   ['trước …… giờ', '17h', 'trước 17h'],
   ['…… đồng', 'Ba triệu đồng', 'Ba triệu đồng'],

@@ -196,7 +196,7 @@ const WORD_END = String.raw`(?![\p{L}\p{M}\p{N}])`;
 /** Behind the words of a form that belong to another value. */
 const OTHER_VALUE = '\ufffc';
 /** No unit begins "ngày 12" and "đồng bào". */
-const UNIT_END = String.raw`${WORD_END}(?!\s*\d|(?<=ngày)\s*[.…_{${OTHER_VALUE}]|(?<=đồng) (?:bào|bộ|chí|hành|hồ|hương|loạt|nghiệp|phục|thời|ý)${WORD_END})`;
+const UNIT_END = String.raw`${WORD_END}(?!\s*\d|(?<=ngày)\s*(?:[…_{${OTHER_VALUE}]|\.\s?\.)|(?<=đồng) (?:bào|bộ|chí|hành|hồ|hương|loạt|nghiệp|phục|thời|ý)${WORD_END})`;
 
 /** What a value says itself of the words and blanks behind it: `form` gives way. */
 const SAID_BEHIND = [
