@@ -118,6 +118,8 @@ const TYPED = [
   ['Nghỉ …… ngày, từ', '2 ngày', 'Nghỉ 2 ngày, từ'],
   ['Nghỉ …… ngày 12/5', '2 ngày', 'Nghỉ 2 ngày ngày 12/5'],
   ['Nghỉ …… ngày. Lý do: ……', '3 ngày', 'Nghỉ 3 ngày. Lý do: ……'],
+  ['Số ngày: …… Ngày bắt đầu: ……', '3 ngày', 'Số ngày: 3 ngày Ngày bắt đầu: ……'],
+  ['Giờ đi: ……  Giờ về: ……', '8h30', 'Giờ đi: 8h30  Giờ về: ……'],
   ['rộng ……m²', '5 m2', 'rộng 5 m2'],
   ['trước …… giờ', '17h', 'trước 17h'],
   ['…… đồng', 'Ba triệu đồng', 'Ba triệu đồng'],

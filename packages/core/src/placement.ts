@@ -225,6 +225,9 @@ const SAID_BEHIND = [
   String.raw`(?<stop>\./\.|[.,;!?])\n(?<form>\k<stop>)`,
 ].map((rule) => new RegExp(rule, 'iu'));
 
+/** No unit, but the next label: "Số ngày: …… Ngày bắt đầu: ……" with "3 ngày". */
+const NEXT_WORDS = /^\s*\p{Lu}\p{Ll}+(?: \p{Ll}| ?:)/u;
+
 /** How much of a text reads as `words` do, whose accents may be characters of their own there. */
 function lengthOf(words: string, text: string): number {
   let { length } = words;
@@ -252,7 +255,9 @@ export function writtenAmong(text: string, place: TextRange, typed: string, limi
   const left = plain(`${lead.trimEnd()} ${value}`);
   for (let form: string | undefined = ' '; form; ) {
     const after = text.slice(end, limit) + (limit < text.length ? OTHER_VALUE : '');
-    const both = meeting(left, plain(after));
+    const right = plain(after);
+    if (NEXT_WORDS.test(right)) break;
+    const both = meeting(left, right);
     form = SAID_BEHIND.map((rule) => rule.exec(both)?.groups?.form).find(Boolean);
     if (form) end += lengthOf(form, after);
   }
