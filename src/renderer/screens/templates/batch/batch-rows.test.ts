@@ -84,10 +84,37 @@ it.each<[string, string, string[], string]>([
      Tổng|Thủ kho|5/3/1990|9.000.000
      Bình
 
+     Thủ Khoa|Trưởng kho
      Cộng Hòa|||9.000.000
      Tổng Thị Cúc`,
-    ['Khoa|||', 'Tổng|Thủ kho|1990-03-05|9.000.000', 'Bình|||', 'Cộng Hòa|||9.000.000', 'Tổng Thị Cúc|||'],
+    [
+      'Khoa|||',
+      'Tổng|Thủ kho|1990-03-05|9.000.000',
+      'Bình|||',
+      'Thủ Khoa|Trưởng kho||',
+      'Cộng Hòa|||9.000.000',
+      'Tổng Thị Cúc|||',
+    ],
     'Trang tính: Tháng 12.',
+  ],
+  [
+    'with codes for numbers, the headings on every page, and somebody of whom nothing is asked',
+    `No.|Họ tên|Chức vụ|Quê
+     NV001|An|Thủ kho|Huế
+     No.|Họ tên|Chức vụ|Quê
+     NV002|Bình||Huế
+     NV003|||Huế`,
+    ['An|Thủ kho||', 'Bình|||'],
+    'Không lấy 2 dòng: 1 dòng tên nhóm hoặc tiêu đề, 1 dòng chưa điền.',
+  ],
+  [
+    'with rooms, of which one has no number',
+    `TT|Tên|Chức vụ|Lương cơ bản
+     1|101||500.000
+     |102||400.000
+     |||900.000`,
+    ['101|||500.000', '102|||400.000'],
+    'Không lấy 1 dòng: 1 dòng tổng cộng.',
   ],
   [
     'with two rows of headings that share no cells',

@@ -243,7 +243,7 @@ export function rowsFromTable(
       count: rows.length,
       sheet: sheet.name,
       missing: without(places, columns),
-      left,
+      left: { ...left, blank: left.blank + records.length - filled.length },
       cut: filled.length - rows.length,
       next: filled[rows.length]?.number,
     });

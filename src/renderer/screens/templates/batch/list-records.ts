@@ -39,7 +39,7 @@ const ENDING =
   /ngày[\s.…_\d]*tháng[\s.…_\d]*năm|^\(?(?:(?:số tiền )?(?:viết )?bằng chữ|(?:ghi chú|lưu ý)\s*:|ký(?!\p{L})|người (?:lập|duyệt|đề nghị)|lập (?:biểu|bảng))/iu;
 /** Who else signs. Without the above, two of them below an empty row end a table: one may be a department or a post. */
 const SIGNING =
-  /^(?:kế toán|(?:phó |tổng )*giám đốc|thủ (?:trưởng|quỹ|kho)|(?:hiệu )?trưởng|cán bộ|lãnh đạo)/iu;
+  /^(?:kế toán|(?:phó |tổng )*giám đốc|thủ (?:trưởng|quỹ|kho)|(?:hiệu )?trưởng|cán bộ|lãnh đạo)(?!\p{L})/iu;
 
 /** `rows` and the numbers of `hidden` ones stand below the headings. */
 export function findRecords(
@@ -49,7 +49,10 @@ export function findRecords(
 ): { records: ReadRow[]; left: LeftOut } {
   const counter = headings.findIndex(isCounterHeading);
   const first = headings.findIndex((heading, place) => heading !== '' && place !== counter);
-  const isNumbered = rows.some(({ cells }) => COUNT.test(textOf(cells[counter])));
+  const numbered = rows.filter(({ cells }) => COUNT.test(textOf(cells[counter])));
+  const isNumbered = numbered.length > 0;
+  /** As flats and rooms are. */
+  const areNamedByFigures = numbered.some(({ cells }) => readFigure(textOf(cells[first])) !== null);
   let isEnded = false;
 
   function reasonOf({ cells, number }: ReadRow, index: number): keyof LeftOut | null {
@@ -60,10 +63,12 @@ export function findRecords(
       return others.every((text) => readFigure(text)?.value === 0) ? 'blank' : null;
     }
 
+    // Long lists repeat their headings on every page.
+    if (texts.every((text, place) => text === '' || text === headings[place])) return 'groups';
     const filled = texts.filter(Boolean);
     const words = filled.filter((text) => readFigure(text) === null);
     const [label] = words;
-    if (label === undefined) return isNumbered || !texts[first] ? 'totals' : null;
+    if (label === undefined) return texts[first] && (!isNumbered || areNamedByFigures) ? null : 'totals';
     const isSure = words.length === 1 && (SURE_TOTAL.test(label) || SUBTOTAL.test(label));
     if (isNumbered ? TOTAL.test(label) : isSure) return 'totals';
 
@@ -74,7 +79,8 @@ export function findRecords(
     // Who signs below a table has no figures there.
     if (isEnded && !filled.some((text) => /^\d/.test(text))) return 'below';
 
-    if (/^\p{Lu}/u.test(count)) return 'groups';
+    // Where nothing else numbers the records, "NV001" does.
+    if (/^\p{Lu}/u.test(count) && (isNumbered || !/\d/.test(count))) return 'groups';
     if (words.length > 1) return null;
     const place = texts.indexOf(label);
     const isMerged = cells[headings.findIndex((heading, index) => index > place && heading !== '')] === null;
