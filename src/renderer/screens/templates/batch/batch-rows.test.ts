@@ -108,6 +108,13 @@ it.each<[string, string, string[], string]>([
     'Không lấy 2 dòng: 1 dòng tên nhóm hoặc tiêu đề, 1 dòng chưa điền.',
   ],
   [
+    'with another name before theirs',
+    `Họ tên chủ hộ|Họ tên|Position
+     Lan|An|Thủ kho`,
+    ['An|Thủ kho||'],
+    'Trang tính: Tháng 12.',
+  ],
+  [
     'with rooms, of which one has no number',
     `TT|Tên|Chức vụ|Lương cơ bản
      1|101||500.000

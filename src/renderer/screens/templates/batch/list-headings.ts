@@ -28,16 +28,19 @@ const MOST_ROWS_ABOVE = 100;
  * found would put the user's own name on everybody's document.
  */
 const USUAL: readonly RegExp[] = [
-  /^(?:ho(?:va)?ten|fullname|ten$|(?:ten)?(?=nhanvien|khachhang|hocsinh|benhnhan))/,
-  /^(?:chuc(?:vu|danh)|vitri)/,
-  /^(?:phongban|bophan|(?:phong|donvi)(?:congtac)?$)/,
-  /^(?:ten)?congty/,
+  /^(?:ho(?:va)?ten|fullname|(?:ten|name)$|(?:ten)?(?=(?:nhan|hoc|hoi|sinh|giao|doan|thanh)vien|khachhang|hocsinh|benhnhan))/,
+  /^(?:chuc(?:vu|danh)|vitri|position|jobtitle)/,
+  /^(?:phongban|bophan|department|dept$|(?:phong|donvi)(?:congtac)?$)/,
+  /^(?:(?:ten)?congty|company)/,
   /^(?:diachi)?email/,
-  /^(?:(?:so)?dienthoai|so?dt|dt(?:lienhe)?$|didong|phone)/,
+  /^(?:(?:so)?dienthoai|so?dt|dt(?:lienhe)?$|didong|phone|tel$)/,
 ];
 const WHOLE_NAME = /^ho(?:va)?ten(?!dem|lot)/;
 const FAMILY_NAME = /^ho(?:(?:va)?(?:ten)?(?:dem|lot))?$/;
 const GIVEN_NAME = 'ten';
+
+/** "Họ và tên" and "Họ tên" are one. */
+const AND_IN_NAME = /(?<=^h[ọo])v[àa](?=t[êe]n)/;
 
 /** A heading, or the name or the mark of a column, as they are compared: without a note such as "(đồng)". */
 interface Title {
@@ -50,18 +53,22 @@ interface Title {
 }
 
 function titleOf(text: string): Title {
-  const letters = markName(text.replace(/\s*\([^)]*\)?\s*$/, '')).replace(/[^\p{L}\d]/gu, '');
+  const letters = markName(text.replace(/\s*\([^)]*\)?\s*$/, ''))
+    .replace(/[^\p{L}\d]/gu, '')
+    .replace(AND_IN_NAME, '');
   const plain = normalizeSearchText(letters);
   const usual = USUAL.findIndex((beginning) => beginning.test(plain));
   return { letters, plain, usual, isBare: USUAL[usual]?.exec(plain)?.[0] === plain };
 }
+
+const isSame = (name: Title, heading: Title) => name.letters === heading.letters;
 
 /**
  * Either may be written without accents, but "Tiền thuê" is no "Tiền thuế". "Họ tên nhân viên" may head what is called
  * "Họ tên", but "Người lập" is the user, whoever stands in the list.
  */
 const isAlike = (name: Title, heading: Title) =>
-  name.letters === heading.letters ||
+  isSame(name, heading) ||
   (name.plain === heading.plain && [name.letters, heading.letters].includes(name.plain)) ||
   (name.isBare && name.usual === heading.usual);
 
@@ -76,10 +83,15 @@ function placesIn({ cells }: ReadRow, columns: ReadonlyMap<BatchColumn, readonly
   const taken = new Set(exact.values());
   const places = new Map<BatchColumn, number>();
   for (const [column, names] of columns) {
-    const isMeant = (title: Title, place: number) =>
-      title.letters !== '' && !taken.has(place) && names.some((name) => isAlike(name, title));
-    const place = exact.get(column.header) ?? titles.findIndex(isMeant);
-    if (place >= 0) places.set(column, place);
+    const placeOf = (isMeant: typeof isAlike) =>
+      titles.findIndex(
+        (title, place) =>
+          title.letters !== '' && !taken.has(place) && names.some((name) => isMeant(name, title)),
+      );
+    // "Họ tên" is meant, and not "Họ tên chủ hộ" that stands before it.
+    const place = exact.get(column.header) ?? [isSame, isAlike].map(placeOf).find((found) => found >= 0);
+    if (place === undefined) continue;
+    places.set(column, place);
     taken.add(place);
   }
   return places;
