@@ -115,6 +115,16 @@ it.each<[string, string, string[], string]>([
     'Trang tính: Tháng 12.',
   ],
   [
+    'with headings that have two rows on the first page and one on the next',
+    `STT|Họ tên|Chức vụ|Lương|<
+     |||Lương cơ bản|Phụ cấp
+     1|An|Thủ kho|9.000.000|0
+     STT|Họ tên|Chức vụ|Lương cơ bản|Phụ cấp
+     2|Bình||8.000.000|0`,
+    ['An|Thủ kho||9.000.000', 'Bình|||8.000.000'],
+    'Không lấy 1 dòng: 1 dòng tên nhóm hoặc tiêu đề.',
+  ],
+  [
     'with rooms, of which one has no number',
     `TT|Tên|Chức vụ|Lương cơ bản
      1|101||500.000

@@ -134,6 +134,15 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
 
   const textAt = (index: number, place: number) => textOf(rows[index]?.cells[place]);
   const first = rows[best]!.cells.findIndex(textOf);
+  // Later pages may repeat them in another shape, and people stand between.
+  const [fullest, label] = [named[best]!, textAt(best, first)];
+  best = named.findIndex(
+    (places, index) =>
+      textAt(index, first) === label &&
+      places.size * 2 > fullest.size &&
+      [...places].every(([column, place]) => fullest.get(column) === place),
+  );
+
   function isOneHeading(upper: number, lower: number): boolean {
     const [above, below] = [named[upper], named[lower]];
     if (!above || !below) return false;
