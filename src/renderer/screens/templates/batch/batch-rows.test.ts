@@ -108,9 +108,9 @@ it.each<[string, string, string[], string]>([
     'Không lấy 2 dòng: 1 dòng tên nhóm hoặc tiêu đề, 1 dòng chưa điền.',
   ],
   [
-    'with another name before theirs',
-    `Họ tên chủ hộ|Họ tên|Position
-     Lan|An|Thủ kho`,
+    'with similar columns before those that are meant',
+    `Họ tên chủ hộ|Họ tên|Vị trí kho|Position
+     Lan|An|Tầng 2|Thủ kho`,
     ['An|Thủ kho||'],
     'Trang tính: Tháng 12.',
   ],
@@ -123,6 +123,15 @@ it.each<[string, string, string[], string]>([
      2|Bình||8.000.000|0`,
     ['An|Thủ kho||9.000.000', 'Bình|||8.000.000'],
     'Không lấy 1 dòng: 1 dòng tên nhóm hoặc tiêu đề.',
+  ],
+  [
+    'who seem to name a column',
+    `STT|Họ tên||Vai trò|Quê
+     1|Trần|An|Thủ kho|Huế
+     2|Lê|Bình|Nhân viên|Huế
+     3|Vũ|Cúc|Thủ kho|Huế`,
+    ['Trần An|Văn thư||', 'Lê Bình|Văn thư||', 'Vũ Cúc|Văn thư||'],
+    'Trang tính: Tháng 12.',
   ],
   [
     'with rooms, of which one has no number',

@@ -28,9 +28,9 @@ const MOST_ROWS_ABOVE = 100;
  * found would put the user's own name on everybody's document.
  */
 const USUAL: readonly RegExp[] = [
-  /^(?:ho(?:va)?ten|fullname|(?:ten|name)$|(?:ten)?(?=(?:nhan|hoc|hoi|sinh|giao|doan|thanh)vien|khachhang|hocsinh|benhnhan))/,
+  /^(?:ho(?:va)?ten|fullname|(?:ten|name)$|(?:ten)?(?=(?:nhan|hoc|hoi|sinh)vien|khachhang|hocsinh|benhnhan))/,
   /^(?:chuc(?:vu|danh)|vitri|position|jobtitle)/,
-  /^(?:phongban|bophan|department|dept$|(?:phong|donvi)(?:congtac)?$)/,
+  /^(?:phongban|bophan|department|dept$|khoaphong|(?:phong|donvi)(?:congtac)?$)/,
   /^(?:(?:ten)?congty|company)/,
   /^(?:diachi)?email/,
   /^(?:(?:so)?dienthoai|so?dt|dt(?:lienhe)?$|didong|phone|tel$)/,
@@ -72,6 +72,10 @@ const isAlike = (name: Title, heading: Title) =>
   (name.plain === heading.plain && [name.letters, heading.letters].includes(name.plain)) ||
   (name.isBare && name.usual === heading.usual);
 
+/** "SĐT" is meant, and not "SĐT nhà" that stands before it. But "Tên" beside a whole name only serves to sort. */
+const isAlikeAndBare = (name: Title, heading: Title) =>
+  heading.isBare && heading.plain !== GIVEN_NAME && isAlike(name, heading);
+
 /** Where a row names the columns, by their very headings or else by similar ones. */
 function placesIn({ cells }: ReadRow, columns: ReadonlyMap<BatchColumn, readonly Title[]>) {
   const texts = cells.map(textOf);
@@ -88,8 +92,8 @@ function placesIn({ cells }: ReadRow, columns: ReadonlyMap<BatchColumn, readonly
         (title, place) =>
           title.letters !== '' && !taken.has(place) && names.some((name) => isMeant(name, title)),
       );
-    // "Họ tên" is meant, and not "Họ tên chủ hộ" that stands before it.
-    const place = exact.get(column.header) ?? [isSame, isAlike].map(placeOf).find((found) => found >= 0);
+    const place =
+      exact.get(column.header) ?? [isSame, isAlikeAndBare, isAlike].map(placeOf).find((found) => found >= 0);
     if (place === undefined) continue;
     places.set(column, place);
     taken.add(place);
@@ -124,7 +128,8 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
     columns.map((column) => [column, [column.header, column.field?.token ?? ''].map(titleOf)]),
   );
   const named = rows.slice(0, MOST_ROWS_ABOVE).map((row) => placesIn(row, titles));
-  const sizeOf = (index: number) => rows[index]!.cells.filter(textOf).length;
+  // No heading begins with a digit, and a record that says "Nhân viên" seems to name a column.
+  const sizeOf = (index: number) => rows[index]!.cells.filter((cell) => /^\D/.test(textOf(cell))).length;
   let best = 0;
   for (const [index, { size }] of named.entries()) {
     const most = named[best]!.size;

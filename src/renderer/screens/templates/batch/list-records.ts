@@ -23,14 +23,14 @@ const COUNTER = /^(?:stt|tt|so tt|so thu tu|no|#)\.?$/;
 export const isCounterHeading = (heading: string) => COUNTER.test(normalizeSearchText(heading));
 const COUNT = /^\d+(?:\.\d+)*[.)]?$/;
 
-const TOTAL = /^(?:tổng|cộng|total)(?!\p{L})/iu;
+const TOTAL = /^(?:tổng|cộng|(?:grand )?total)(?!\p{L})/iu;
 const GROUPS = 'phòng|ban|tổ|đội|bộ phận|khối|xưởng|phân xưởng|chi nhánh|nhóm|khoa|đơn vị|khu vực';
 const GROUP = new RegExp(`^(?:${GROUPS})\\s`, 'iu');
 const OF_GROUPS = new RegExp(`(?<!\\p{L})(?:${GROUPS})(?!\\p{L})`, 'iu');
 
 /** Where records have no numbers, "Tổng công ty Sông Đà", "Cộng Hòa" and "Cộng tác viên" may be some. */
 const SURE_TOTAL = new RegExp(
-  `^(?:(?:tổng|cộng|total)(?:\\s*[:(].*)?|tổng (?:cộng|số|tiền|lương|${GROUPS})(?!\\p{L}).*)$`,
+  `^(?:(?:tổng|cộng|(?:grand )?total)(?:\\s*[:(].*)?|tổng (?:cộng|số|tiền|lương|${GROUPS})(?!\\p{L}).*)$`,
   'iu',
 );
 const SUBTOTAL = /^Cộng (?!tác|đồng)\p{Ll}/u;
