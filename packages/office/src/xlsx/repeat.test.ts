@@ -75,6 +75,17 @@ describe('lists that grow', () => {
     expect(contentsOf(sheet)).toEqual({ A5: '1', A6: '2', B7: 'Cộng' });
   });
 
+  test('use them also where only the first line calculates, and show what it copies there as it does', () => {
+    const sheet = sheetOf({ C5: '=B5*2', B7: 'Cộng' });
+    const { styles } = sheet.workbook;
+    const framed = styles.withBorder(0, { top: { style: 'thin' }, bottom: { style: 'thin' } });
+    for (const cell of ['B5', 'B6', 'C6']) sheet.setStyle(at(cell), framed);
+    sheet.setStyle(at('C5'), styles.withNumberFormat(framed, '#,##0'));
+    addRows(sheet.workbook, lines(1, 'B5'));
+    expect(contentsOf(sheet)).toEqual({ C5: '=B5*2', C6: '=B6*2', B7: 'Cộng' });
+    expect(styles.describe(sheet.styleIndex(at('C6')))).toEqual(styles.describe(sheet.styleIndex(at('C5'))));
+  });
+
   test('use them also where nothing but a total that names each of them shows them', () => {
     const sheet = sheetOf({ A5: 1, B8: '=B5+B6+B7' });
     sheet.setStyle(at('B5'), 1);

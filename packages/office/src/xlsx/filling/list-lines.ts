@@ -322,10 +322,11 @@ export function emptyRowsBelow(sheet: Sheet, lines: ListLines, taken: ReadonlySe
 
 /**
  * Shows the drawn lines that a list uses, and empties dotted cells and those of its fields, in which a number may be
- * printed. These keep their frame and shade; all else looks as in the first line.
+ * printed. These, and the cells that get a copy from the first line, keep their frame and shade; all else looks as there.
  */
 export function openDrawnLines(sheet: Sheet, lines: ListLines, drawn: number): void {
   const { row, columns } = lines;
+  const filled = new Set([...columns, ...filledCells(sheet, lines).map(({ column }) => column)]);
   const formats = new ChangedFormats(sheet.workbook);
   for (let line = row + 1; line <= row + drawn; line += 1) {
     const attributes = sheet.rows.get(line)?.node.attributes;
@@ -333,8 +334,9 @@ export function openDrawnLines(sheet: Sheet, lines: ListLines, drawn: number): v
     for (const address of filledCells(sheet, lines, line)) {
       if (columns.has(address.column) || isDotted(sheet, address)) sheet.setRuns(address, []);
     }
-    for (const column of columns) {
+    for (const column of filled) {
       const address = { row: line, column };
+      if (!columns.has(column) && sheet.hasContent(address)) continue;
       const [look, frame] = [sheet.styleIndex({ row, column }), sheet.styleIndex(address)];
       if (look === frame) continue;
       const format = formats.change(look, `in ${frame}`, (styles) => styles.withFrameOf(look, frame));
