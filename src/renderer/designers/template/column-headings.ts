@@ -59,7 +59,7 @@ function headingRow(view: SheetGrid, { row, column }: GridCell): Run | undefined
 }
 
 /** A heading alone: the nearest bold text above a line that has a number. */
-function soleHeading(view: SheetGrid, { row, column }: GridCell): ColumnHeading | undefined {
+function boldHeaderAbove(view: SheetGrid, { row, column }: GridCell): ColumnHeading | undefined {
   for (let above = row - 1; above > 0; above -= 1) {
     const cell = cellCovering(view, { row: above, column });
     if (cell && isHeading(cell.text) && styleOf(view, cell).font.bold)
@@ -75,7 +75,7 @@ export function columnHeading(
   isNumbered: boolean,
 ): ColumnHeading | undefined {
   const run = headingRow(view, cell);
-  if (!run) return isNumbered ? soleHeading(view, cell) : undefined;
+  if (!run) return isNumbered ? boldHeaderAbove(view, cell) : undefined;
   const cellOn = (row: number, column = cell.column) => cellCovering(view, { row, column });
   const own = cellOn(run.row)!;
   const [above, below] = [cellOn(own.row - 1), cellOn(own.row + own.rowSpan)];

@@ -90,16 +90,6 @@ export function batchTitle(
   return cutText(row.title.trim() || `${base} - ${value?.split(/\r?\n/)[0] ?? rowNumber}`, MAX_TITLE_LENGTH);
 }
 
-/** What a list gives to a batch, and what it doesn't. */
-export interface ListRows {
-  rows: BatchRow[];
-  /** The columns that the list lacks. */
-  missing: BatchColumn[];
-  left: LeftOut;
-  /** The records beyond those that fit: how many there are, and the row of the sheet in which the first stands. */
-  cut: { count: number; from: number } | null;
-}
-
 const WRITTEN_DAY = /^(\d{1,2})([/.-])(\d{1,2})(?=[/.-]\d)/;
 const MONTHS = 12;
 

@@ -10,7 +10,7 @@ import { isCounterHeading, textOf } from './list-records';
 /** By column of the batch: the columns of the list that make up its value, most often one. */
 export type Places = Map<BatchColumn, number[]>;
 
-export interface ListHeadings {
+interface ListHeadings {
   /** How many rows of the list stand above its first record. */
   end: number;
   /** What heads each column of the list. */
