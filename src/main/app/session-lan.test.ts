@@ -309,12 +309,12 @@ describe('paired computers', () => {
   });
 
   it('get no link when one is forgotten while it is being dialled', async () => {
-    const [office, laptop] = await twoPaired();
+    // They trust each other without having paired, so no other call or link is in the way.
+    const [office, laptop] = await two();
     const { id } = laptop.lan.store;
-    const device = office.lan.store.find(id)!;
-    await office.lan.forget({ id });
-    await until(() => !isLinked(laptop, office));
-    await office.lan.store.remember(device, { isNew: true });
+    await laptop.lan.store.remember({ id: office.lan.store.id, name: '', ...office.place }, { isNew: true });
+    await laptop.lan.start();
+    await office.lan.store.remember({ id, name: '', ...laptop.place }, { isNew: true });
     let wasAccepted = false;
     laptop.events.on('lan:changed', () => {
       wasAccepted ||= isLinked(laptop, office);
@@ -323,8 +323,9 @@ describe('paired computers', () => {
     await office.lan.forget({ id });
     await until(() => wasAccepted && !isLinked(laptop, office));
     expect(office.lan.sync.syncedAt(id)).toBeNull();
-    // It was not linked any more, so it learns of it when it calls.
+    // It was not linked any more, so it learns of it when it calls, here at the port where the office listens now.
     await office.lan.setVisible({ visible: true });
+    await laptop.lan.store.remember({ id: office.lan.store.id, name: '', ...office.place });
     await until(async () => {
       await laptop.lan.start();
       return laptop.lan.state().devices[0]?.problem === 'removed';
