@@ -324,7 +324,8 @@ export function replaceCharacters(paragraph: XmlElement, start: number, end: num
     return;
   }
   const target = targetOf(items, start, end);
-  for (const item of items) {
+  // From the last on, since new text may part the run that holds them.
+  for (const item of items.toReversed()) {
     if (item !== target && (endOf(item) <= start || item.start >= end)) continue;
     const content = item === target ? contentOf(paragraph, text, item.node) : [];
     const { children } = item.parent;

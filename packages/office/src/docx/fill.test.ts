@@ -143,6 +143,8 @@ describe('filling a Word template', () => {
     const prompt = control(run('Bấm vào đây'), '<w:showingPlcHdr/>');
     const ticked = control(run('☐'), '<w14:checkbox><w14:checked w14:val="0"/></w14:checkbox>');
     const wingdings = run('\uf0a8\uf020', '<w:rFonts w:ascii="Wingdings"/><w:b/>');
+    const signs = '<w:sym w:font="Wingdings" w:char="F0A8"/>'.repeat(3);
+    const number = `<w:r><w:rPr><w:rFonts w:ascii="Wingdings"/></w:rPr>${signs}</w:r>`;
     const [tick, text] = [{ type: 'checkbox' } as const, {}];
 
     it.each<[string, string, Partial<Field>, string, string]>([
@@ -171,6 +173,7 @@ describe('filling a Word template', () => {
         'Ở Huế',
       ],
       [run('Mã số: □□□ (nếu có)'), 'P1.1', text, '012', 'Mã số: 012 (nếu có)'],
+      [`${run('Mã số: ')}${number}`, 'P1.1', text, '012', 'Mã số: 012'],
     ])('keeps every word around %#', (content, place, properties, value, filled) => {
       expect(fill(content, [field(place, properties), value])[0]).toBe(filled);
     });
