@@ -4,7 +4,7 @@ import { once } from 'node:events';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { connect } from 'node:tls';
-import { describe, expect, it, onTestFinished } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { LanProgress } from '../../shared/records/lan';
 import { CURRENT_SCHEMA_VERSION } from '../database/migrator';
 import { insertRecord } from '../database/records';
@@ -306,6 +306,13 @@ describe('paired computers', () => {
     expect(await laptop.lan.probe(office.place)).toMatchObject({ isTrusted: false });
     await pairComputers(laptop, office);
     expect(laptop.lan.state().devices).toMatchObject([{ problem: null }]);
+  });
+
+  it('part also where a full disk keeps the one that is forgotten from noting it', async () => {
+    const [office, laptop] = await twoPaired();
+    vi.spyOn(laptop.lan.store, 'remember').mockRejectedValue(new Error('no space'));
+    await office.lan.forget({ id: laptop.lan.store.id });
+    await until(() => !isLinked(laptop, office));
   });
 
   it('get no link when one is forgotten while it is being dialled', async () => {

@@ -191,9 +191,10 @@ export class Links {
       // Links end all the time. A batch that cannot be written is worth a line, since it will come again.
       if (!(error instanceof LanError)) logError(error);
       else if (error.code === 'LAN_NOT_TRUSTED') await this.#lan.seen({ ...peer, trustsUs: false });
+    } finally {
+      if (this.#links.get(peer.id) === link) this.#links.delete(peer.id);
+      changed();
     }
-    if (this.#links.get(peer.id) === link) this.#links.delete(peer.id);
-    changed();
   }
 
   #noteOtherVersion(deviceId: string): void {
