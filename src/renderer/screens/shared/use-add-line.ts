@@ -6,7 +6,8 @@ import { useLatest } from '../../client/use-latest';
 /**
  * A form of one input, where Enter adds what was typed and the next line can follow at once. What is left in it is
  * added when its screen is left, as fields save themselves then; a locked screen only covers it, and Escape, which closes
- * the dialog around it, gives it up. `name` tells it from every other such form. `add` gives nothing when it failed, as useAction does; the text comes back then.
+ * the dialog around it, gives it up. `name` tells it from every other such form. `add` gives nothing when it failed, as
+ * useAction does; the text comes back then.
  */
 export function useAddLine(add: (text: string) => Promise<unknown>, name: string) {
   const { fields, change, latest, drop } = useDraft(`line ${name}`, ['text'], () => ({ text: '' }));

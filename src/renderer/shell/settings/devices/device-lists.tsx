@@ -9,7 +9,6 @@ import { Chip } from '../../../ui/chip';
 import { ConfirmDialog } from '../../../ui/confirm-dialog';
 import { Icon } from '../../../ui/icon';
 import { Section } from '../../../ui/section';
-
 import type { PairableDevice } from './pairing-dialogs';
 
 const texts = uiTexts.devices;
