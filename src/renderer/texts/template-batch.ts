@@ -25,6 +25,7 @@ export const templateBatch = {
     groups: (count: number) => `${count} dòng tên nhóm hoặc tiêu đề`,
     below: (count: number) => `${count} dòng dưới bảng`,
     blank: (count: number) => `${count} dòng chưa điền`,
+    others: (count: number) => `${count} dòng của bảng khác`,
   },
   noLists: 'Danh sách lặp theo dòng chỉ ghi được khi tạo từng tờ trình.',
   needsLists: (labels: string) =>

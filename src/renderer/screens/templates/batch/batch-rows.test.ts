@@ -150,6 +150,26 @@ it.each<[string, string, string[], string]>([
     ['An|Văn thư||9.000.000'],
     'Trang tính: Tháng 12.',
   ],
+  [
+    'that has two tables with columns of their own, and one of departments',
+    `STT|Họ và tên|Lương cơ bản|Ghi chú
+     1|An|9.000.000|Thời vụ
+     Cộng||9.000.000
+     STT|Họ và tên|Chức vụ|Ngày sinh|Lương cơ bản
+     1|Bình|Thủ kho|5/3/1990|8.000.000
+     STT|Phòng|Lương cơ bản
+     1|Kho|17.000.000`,
+    ['An|||9.000.000', 'Bình|Thủ kho|1990-03-05|8.000.000'],
+    'Không lấy 3 dòng: 1 dòng tổng cộng, 1 dòng tên nhóm hoặc tiêu đề, 1 dòng của bảng khác.',
+  ],
+  [
+    'that goes on beside itself',
+    `STT|Họ tên|Ngày sinh||STT|Họ tên|Ngày sinh
+     1|An|5/3/1990||3|Cúc|7/3/1990
+     2|Bình|6/3/1990`,
+    ['An|Văn thư|1990-03-05|', 'Bình|Văn thư|1990-03-06|', 'Cúc|Văn thư|1990-03-07|'],
+    'Không lấy 1 dòng: 1 dòng tên nhóm hoặc tiêu đề.',
+  ],
 ])('takes the people of a list %s', (_, list, people, reasons) => {
   const taken = take(list);
   expect(taken.people).toEqual(people);

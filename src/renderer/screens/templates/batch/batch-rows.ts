@@ -8,7 +8,7 @@ import { cutText } from '@qor/core/text';
 import { readFigure } from '@qor/core/typed-numbers';
 import type { ReadCell, ReadRow, ReadSheet } from '@qor/office/tables/read-table';
 import { uiTexts } from '../../../texts/ui-texts';
-import { findHeadings, type Places } from './list-headings';
+import { findHeadings, type Places, separateLists } from './list-headings';
 import { findRecords, type LeftOut, textOf } from './list-records';
 
 /** The table of a batch, in which every row is one document, and how other tables get into it. */
@@ -165,15 +165,48 @@ interface FoundList {
   isSure: boolean;
 }
 
+/** People may stand in several lists of a sheet. One that lacks the first column of the fullest lists something else. */
 function findList(
   { rows, hidden }: Omit<ReadSheet, 'name'>,
   columns: readonly BatchColumn[],
 ): FoundList | null {
-  const headings = findHeadings(rows, columns);
-  if (!headings) return null;
-  const { end, places, isSure } = headings;
-  const below = hidden.filter((number) => number > rows[end - 1]!.number);
-  return { ...findRecords(rows.slice(end), below, headings.texts), places, isSure };
+  const fullest = findHeadings(rows, columns);
+  if (!fullest) return null;
+  const named = [...fullest.places].sort(([, [one]], [, [other]]) => one! - other!);
+  const [name] = named.find(([{ field }]) => field?.source === 'displayName') ?? named[0]!;
+  const lists = separateLists(rows, fullest).flatMap((own) => {
+    const headings = findHeadings(own, columns);
+    if (!headings) return [];
+    const { end, places, texts } = headings;
+    return { end, places, top: own[end - 1]!.number, ...findRecords(own.slice(end), texts) };
+  });
+  const taken = lists.filter(({ places }) => places.has(name));
+  if (!taken[0]) return null;
+  const { top } = taken[0];
+  const others = lists.filter((list) => !taken.includes(list));
+  const count = (reason: keyof (typeof taken)[0]['left']) => sum(taken.map(({ left }) => left[reason]));
+  return {
+    records: taken.flatMap(({ records, places }) =>
+      records.map((record) => ({
+        number: record.number,
+        cells: columns.map((column) => cellOf(record, places.get(column) ?? [])),
+      })),
+    ),
+    places: new Map(
+      columns.flatMap((column, index) =>
+        taken.some(({ places }) => places.has(column)) ? [[column, [index]]] : [],
+      ),
+    ),
+    left: {
+      hidden: hidden.filter((number) => number > top).length,
+      totals: count('totals'),
+      groups: count('groups') + sum(taken.slice(1).map(({ end }) => end)),
+      below: count('below'),
+      blank: count('blank'),
+      others: sum(others.map(({ records }) => records.length)),
+    },
+    isSure: fullest.isSure,
+  };
 }
 
 interface TakenRows {

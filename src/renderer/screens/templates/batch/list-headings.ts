@@ -139,14 +139,6 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
 
   const textAt = (index: number, place: number) => textOf(rows[index]?.cells[place]);
   const first = rows[best]!.cells.findIndex(textOf);
-  // Later pages may repeat them in another shape, and people stand between.
-  const [fullest, label] = [named[best]!, textAt(best, first)];
-  best = named.findIndex(
-    (places, index) =>
-      textAt(index, first) === label &&
-      places.size * 2 > fullest.size &&
-      [...places].every(([column, place]) => fullest.get(column) === place),
-  );
 
   function isOneHeading(upper: number, lower: number): boolean {
     const [above, below] = [named[upper], named[lower]];
@@ -174,4 +166,30 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
   const isSure =
     places.size > 1 || texts.some((text) => isCounterHeading(text) || WHOLE_NAME.test(titleOf(text).plain));
   return { end, texts, places, isSure };
+}
+
+/**
+ * The lists of a sheet, each from its headings on: later pages repeat these, further lists have columns of their own, and
+ * a long one goes on beside itself. `fullest` are the headings that name the most columns.
+ */
+export function separateLists(rows: readonly ReadRow[], fullest: ListHeadings): ReadRow[][] {
+  const { texts, places } = fullest;
+  const counter = texts.findIndex(isCounterHeading);
+  const halves = texts.flatMap((text, place) =>
+    isCounterHeading(text) && texts[place + 1] === texts[counter + 1] ? [place] : [],
+  );
+  const names = new Set([...places.values()].map(([place]) => texts[place!]));
+  const isHeading = (row: ReadRow | undefined) => {
+    const filled = (row?.cells ?? []).map(textOf).filter(Boolean);
+    const isNumbered = counter >= 0 && isCounterHeading(filled[0] ?? '');
+    return isNumbered || filled.filter((text) => names.has(text)).length > 1;
+  };
+  return [0, ...halves.slice(1)].flatMap((from, half) => {
+    const own = rows
+      .map(({ number, cells }) => ({ number, cells: cells.slice(from, halves[half + 1]) }))
+      .filter(({ cells }) => cells.some(textOf));
+    const starts = own.flatMap((row, index) => (isHeading(row) && !isHeading(own[index - 1]) ? [index] : []));
+    if (half === 0) starts[0] = 0;
+    return starts.map((start, index) => own.slice(start, starts[index + 1]));
+  });
 }

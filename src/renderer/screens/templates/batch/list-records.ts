@@ -17,6 +17,8 @@ export interface LeftOut {
   below: number;
   /** Numbered beforehand, and nobody stands in them yet. */
   blank: number;
+  /** In lists of something else. */
+  others: number;
 }
 
 const COUNTER = /^(?:stt|tt|so tt|so thu tu|no|#)\.?$/;
@@ -41,12 +43,13 @@ const ENDING =
 const SIGNING =
   /^(?:kế toán|(?:phó |tổng )*giám đốc|thủ (?:trưởng|quỹ|kho)|(?:hiệu )?trưởng|cán bộ|lãnh đạo)(?!\p{L})/iu;
 
-/** `rows` and the numbers of `hidden` ones stand below the headings. */
+type Reason = Exclude<keyof LeftOut, 'hidden' | 'others'>;
+
+/** `rows` stand below the headings. */
 export function findRecords(
   rows: readonly ReadRow[],
-  hidden: readonly number[],
   headings: readonly string[],
-): { records: ReadRow[]; left: LeftOut } {
+): { records: ReadRow[]; left: Record<Reason, number> } {
   const counter = headings.findIndex(isCounterHeading);
   const first = headings.findIndex((heading, place) => heading !== '' && place !== counter);
   const numbered = rows.filter(({ cells }) => COUNT.test(textOf(cells[counter])));
@@ -55,7 +58,7 @@ export function findRecords(
   const areNamedByFigures = numbered.some(({ cells }) => readFigure(textOf(cells[first])) !== null);
   let isEnded = false;
 
-  function reasonOf({ cells, number }: ReadRow, index: number): keyof LeftOut | null {
+  function reasonOf({ cells, number }: ReadRow, index: number): Reason | null {
     const texts = cells.map(textOf);
     const count = texts[counter] ?? '';
     if (COUNT.test(count)) {
@@ -91,7 +94,7 @@ export function findRecords(
     return isMerged || isGroup ? 'groups' : null;
   }
 
-  const left: LeftOut = { hidden: hidden.length, totals: 0, groups: 0, below: 0, blank: 0 };
+  const left = { totals: 0, groups: 0, below: 0, blank: 0 };
   const records = rows.filter((row, index) => {
     const reason = reasonOf(row, index);
     if (reason) left[reason] += 1;
