@@ -170,6 +170,15 @@ it.each<[string, string, string[], string]>([
     ['An|Văn thư|1990-03-05|', 'Bình|Văn thư|1990-03-06|', 'Cúc|Văn thư|1990-03-07|'],
     'Không lấy 1 dòng: 1 dòng tên nhóm hoặc tiêu đề.',
   ],
+  [
+    'numbered with Roman figures',
+    `STT|Họ tên|Lương cơ bản
+     I|An|9.000.000
+     II|Bình|8.000.000
+     |Tổng cộng|17.000.000`,
+    ['An|Văn thư||9.000.000', 'Bình|Văn thư||8.000.000'],
+    'Không lấy 1 dòng: 1 dòng tổng cộng.',
+  ],
 ])('takes the people of a list %s', (_, list, people, reasons) => {
   const taken = take(list);
   expect(taken.people).toEqual(people);

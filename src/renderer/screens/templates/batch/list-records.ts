@@ -24,6 +24,7 @@ export interface LeftOut {
 const COUNTER = /^(?:stt|tt|so tt|so thu tu|no|#)\.?$/;
 export const isCounterHeading = (heading: string) => COUNTER.test(normalizeSearchText(heading));
 const COUNT = /^\d+(?:\.\d+)*[.)]?$/;
+const LETTER = /^(?:[IVXLC]+|\p{Lu})[.)]?$/u;
 
 const TOTAL = /^(?:tổng|cộng|(?:grand )?total)(?!\p{L})/iu;
 const GROUPS = 'phòng|ban|tổ|đội|bộ phận|khối|xưởng|phân xưởng|chi nhánh|nhóm|khoa|đơn vị|khu vực';
@@ -49,10 +50,11 @@ type Reason = Exclude<keyof LeftOut, 'hidden' | 'others'>;
 export function findRecords(
   rows: readonly ReadRow[],
   headings: readonly string[],
+  counts = COUNT,
 ): { records: ReadRow[]; left: Record<Reason, number> } {
   const counter = headings.findIndex(isCounterHeading);
   const first = headings.findIndex((heading, place) => heading !== '' && place !== counter);
-  const numbered = rows.filter(({ cells }) => COUNT.test(textOf(cells[counter])));
+  const numbered = rows.filter(({ cells }) => counts.test(textOf(cells[counter])));
   const isNumbered = numbered.length > 0;
   /** As flats and rooms are. */
   const areNamedByFigures = numbered.some(({ cells }) => readFigure(textOf(cells[first])) !== null);
@@ -61,7 +63,7 @@ export function findRecords(
   function reasonOf({ cells, number }: ReadRow, index: number): Reason | null {
     const texts = cells.map(textOf);
     const count = texts[counter] ?? '';
-    if (COUNT.test(count)) {
+    if (counts.test(count)) {
       const others = texts.filter((text, place) => text !== '' && place !== counter);
       return others.every((text) => readFigure(text)?.value === 0) ? 'blank' : null;
     }
@@ -100,5 +102,8 @@ export function findRecords(
     if (reason) left[reason] += 1;
     return reason === null;
   });
+  // Above people without numbers, I, II and III are groups.
+  const lettered = rows.filter(({ cells }) => LETTER.test(textOf(cells[counter])));
+  if (!isNumbered && lettered.length > records.length) return findRecords(rows, headings, LETTER);
   return { records, left };
 }
