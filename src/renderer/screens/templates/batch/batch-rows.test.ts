@@ -158,9 +158,11 @@ it.each<[string, string, string[], string]>([
      STT|Họ và tên|Chức vụ|Ngày sinh|Lương cơ bản
      1|Bình|Thủ kho|5/3/1990|8.000.000
      STT|Phòng|Lương cơ bản
-     1|Kho|17.000.000`,
+     1|Kho|17.000.000
+     STT|Xe
+     1|51C-123.45`,
     ['An|||9.000.000', 'Bình|Thủ kho|1990-03-05|8.000.000'],
-    'Không lấy 3 dòng: 1 dòng tổng cộng, 1 dòng tên nhóm hoặc tiêu đề, 1 dòng của bảng khác.',
+    'Không lấy 4 dòng: 1 dòng tổng cộng, 1 dòng tên nhóm hoặc tiêu đề, 2 dòng của bảng khác.',
   ],
   [
     'that goes on beside itself',

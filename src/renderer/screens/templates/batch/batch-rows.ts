@@ -165,6 +165,9 @@ interface FoundList {
   isSure: boolean;
 }
 
+/** A long list repeats its headings on a hundred pages. */
+const MOST_HEADING_ROWS = 5;
+
 /** People may stand in several lists of a sheet. One that lacks the first column of the fullest lists something else. */
 function findList(
   { rows, hidden }: Omit<ReadSheet, 'name'>,
@@ -174,10 +177,10 @@ function findList(
   if (!fullest) return null;
   const named = [...fullest.places].sort(([, [one]], [, [other]]) => one! - other!);
   const [name] = named.find(([{ field }]) => field?.source === 'displayName') ?? named[0]!;
-  const lists = separateLists(rows, fullest).flatMap((own) => {
-    const headings = findHeadings(own, columns);
-    if (!headings) return [];
-    const { end, places, texts } = headings;
+  const lists = separateLists(rows, fullest).map(({ rows: own, heading }, index) => {
+    const unnamed = { end: heading + 1, places: new Map() as Places, texts: own[heading]!.cells.map(textOf) };
+    const { end, places, texts } =
+      findHeadings(index ? own.slice(0, MOST_HEADING_ROWS) : own, columns) ?? unnamed;
     return { end, places, top: own[end - 1]!.number, ...findRecords(own.slice(end), texts) };
   });
   const taken = lists.filter(({ places }) => places.has(name));

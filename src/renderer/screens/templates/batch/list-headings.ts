@@ -170,9 +170,13 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
 
 /**
  * The lists of a sheet, each from its headings on: later pages repeat these, further lists have columns of their own, and
- * a long one goes on beside itself. `fullest` are the headings that name the most columns.
+ * a long one goes on beside itself. `heading` is the row that shows it. `fullest` are the headings that name the most
+ * columns.
  */
-export function separateLists(rows: readonly ReadRow[], fullest: ListHeadings): ReadRow[][] {
+export function separateLists(
+  rows: readonly ReadRow[],
+  fullest: ListHeadings,
+): { rows: ReadRow[]; heading: number }[] {
   const { texts, places } = fullest;
   const counter = texts.findIndex(isCounterHeading);
   const halves = texts.flatMap((text, place) =>
@@ -190,6 +194,9 @@ export function separateLists(rows: readonly ReadRow[], fullest: ListHeadings): 
       .filter(({ cells }) => cells.some(textOf));
     const starts = own.flatMap((row, index) => (isHeading(row) && !isHeading(own[index - 1]) ? [index] : []));
     if (half === 0) starts[0] = 0;
-    return starts.map((start, index) => own.slice(start, starts[index + 1]));
+    return starts.map((start, index) => {
+      const list = own.slice(start, starts[index + 1]);
+      return { rows: list, heading: Math.max(0, list.findIndex(isHeading)) };
+    });
   });
 }
