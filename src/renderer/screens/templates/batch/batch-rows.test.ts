@@ -64,6 +64,7 @@ it.each<[string, string, string[], string]>([
      I|Kinh doanh|<||9.000.000
      1|Trần Văn|An|Nhân viên|9.000.000
      |Phòng Kho|<||8.000.000
+     |Thôn Đông|||8.000.000
      2|Lê|Cộng||8.000.000
      -|Tổng Thị|Cúc|Thủ kho|
      |Vũ|Dung||7.000.000
@@ -75,7 +76,7 @@ it.each<[string, string, string[], string]>([
       'Tổng Thị Cúc|Thủ kho||',
       'Vũ Dung|||7.000.000',
     ],
-    'Không lấy 4 dòng: 1 dòng tổng cộng, 2 dòng tên nhóm hoặc tiêu đề, 1 dòng chưa điền.',
+    'Không lấy 5 dòng: 1 dòng tổng cộng, 3 dòng tên nhóm hoặc tiêu đề, 1 dòng chưa điền.',
   ],
   [
     'with people of whom little is known, and who are called like something else',

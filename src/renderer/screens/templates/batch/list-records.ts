@@ -27,7 +27,8 @@ const COUNT = /^\d+(?:\.\d+)*[.)]?$/;
 const LETTER = /^(?:[IVXLC]+|\p{Lu})[.)]?$/u;
 
 const TOTAL = /^(?:tổng|cộng|(?:grand )?total)(?!\p{L})/iu;
-const GROUPS = 'phòng|ban|tổ|đội|bộ phận|khối|xưởng|phân xưởng|chi nhánh|nhóm|khoa|đơn vị|khu vực';
+const GROUPS =
+  'phòng|ban|tổ|đội|bộ phận|khối|xưởng|phân xưởng|chi nhánh|nhóm|khoa|đơn vị|khu vực|thôn|ấp|xóm|lớp';
 const GROUP = new RegExp(`^(?:${GROUPS})\\s`, 'iu');
 const OF_GROUPS = new RegExp(`(?<!\\p{L})(?:${GROUPS})(?!\\p{L})`, 'iu');
 
