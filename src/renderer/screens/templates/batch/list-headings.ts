@@ -28,7 +28,7 @@ const MOST_ROWS_ABOVE = 100;
  * found would put the user's own name on everybody's document.
  */
 const USUAL: readonly RegExp[] = [
-  /^(?:ho(?:va)?ten|fullname|(?:ten|name)$|(?:ten)?(?=(?:nhan|hoc|hoi|sinh)vien|khachhang|hocsinh|benhnhan))/,
+  /^(?:ho(?:va)?ten|(?:full|employee)name|(?:ten|name)$|(?:ten)?(?=(?:nhan|hoc|hoi|sinh)vien|khachhang|hocsinh|benhnhan))/,
   /^(?:chuc(?:vu|danh)|vitri|position|jobtitle)/,
   /^(?:phongban|bophan|department|dept$|khoaphong|(?:phong|donvi)(?:congtac)?$)/,
   /^(?:(?:ten)?congty|company)/,
