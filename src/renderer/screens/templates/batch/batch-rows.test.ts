@@ -174,6 +174,14 @@ it.each<[string, string, string[], string]>([
     'Không lấy 1 dòng: 1 dòng tên nhóm hoặc tiêu đề.',
   ],
   [
+    'with headings that only say together what they mean',
+    `STT|Họ tên|Lương|<
+     STT|Họ tên|Phụ cấp|Cơ bản
+     1|An|0|9.000.000`,
+    ['An|Văn thư||9.000.000'],
+    'Trang tính: Tháng 12.',
+  ],
+  [
     'numbered with Roman figures',
     `STT|Họ tên|Lương cơ bản
      I|An|9.000.000

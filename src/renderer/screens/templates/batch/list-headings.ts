@@ -162,6 +162,20 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
       places.set(column, spanOf(column, place, rows[index]!, texts));
     }
   }
+  // "Cũ" below "Chỉ số" is "Chỉ số cũ".
+  const wholes: string[] = [];
+  for (const { cells } of rows.slice(start, end)) {
+    let text = '';
+    for (const [place, cell] of cells.entries()) {
+      if (cell !== null) text = textOf(cell);
+      if (!wholes[place]?.endsWith(text)) wholes[place] = `${wholes[place] ?? ''} ${text}`;
+    }
+  }
+  const missing = new Map([...titles].filter(([column]) => !places.has(column)));
+  const taken = new Set([...places.values()].flat());
+  for (const [column, place] of placesIn({ number: 0, cells: wholes }, missing)) {
+    if (!taken.has(place)) places.set(column, [place]);
+  }
   if (areColumnNumbers(rows[end])) end += 1;
   const isSure =
     places.size > 1 || texts.some((text) => isCounterHeading(text) || WHOLE_NAME.test(titleOf(text).plain));
