@@ -199,8 +199,9 @@ it('finds the columns of a workbook by their headings, below whatever stands abo
     ['3', { text: '12%', value: '12,5%' }],
   ];
   bridge.answer({ tables: { read: () => listOf(rows) } });
-  await button('Lấy dữ liệu từ Excel').click();
+  await button('Lấy dữ liệu từ Excel').dblClick();
   await expect.element(page.getByText('Đã lấy 2 dòng. Không có cột: Số / ký hiệu, Người lập.')).toBeVisible();
+  expect(bridge.sent('tables.read')).toHaveLength(1);
   await expect.element(textbox('Họ tên, dòng 1')).toHaveValue('An');
   await expect.element(textbox('Tiền, dòng 1')).toHaveValue('333333,25');
   await expect.element(page.getByLabelText('Ngày, dòng 1')).toHaveValue('2026-03-05');

@@ -254,7 +254,12 @@ function WorkbookButtons({ name, columns, isRunning, onLoad }: WorkbookButtonsPr
 
   return (
     <>
-      <Button variant="secondary" disabled={isRunning} onClick={() => run(load)}>
+      <Button
+        variant="secondary"
+        disabled={isRunning}
+        // A double click would open two dialogs, and the second list would replace one that is already at work.
+        onClick={({ detail }) => detail < 2 && run(load)}
+      >
         <Icon name="upload" />
         {texts.load}
       </Button>
