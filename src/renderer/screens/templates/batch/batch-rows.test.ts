@@ -174,6 +174,16 @@ it.each<[string, string, string[], string]>([
     'Không lấy 1 dòng: 1 dòng tên nhóm hoặc tiêu đề.',
   ],
   [
+    'of debts, whose columns have letters and numbers',
+    `Mã|Họ tên|Chức vụ|Nợ|Lương cơ bản
+     A|B|C|1|2
+     KH1|An|Thủ kho|500.000|9.000.000
+     KH2|Bình|||8.000.000
+     |${'Tổng cộng'.normalize('NFD')}||500.000|17.000.000`,
+    ['An|Thủ kho||9.000.000', 'Bình|||8.000.000'],
+    'Không lấy 1 dòng: 1 dòng tổng cộng.',
+  ],
+  [
     'with headings that only say together what they mean',
     `STT|Họ tên|Lương|<
      STT|Họ tên|Phụ cấp|Cơ bản

@@ -113,10 +113,13 @@ function spanOf({ header }: BatchColumn, place: number, { cells }: ReadRow, text
   return isUnmerged ? [place, place + 1] : span;
 }
 
-/** "(1) | (2) | (3)": some forms number their columns. */
+/** "(1) | (2) | (3)" or "A | B | 1 | 2": some forms number their columns. */
 function areColumnNumbers(row: ReadRow | undefined): boolean {
   const numbers = (row?.cells ?? []).flatMap((cell) => textOf(cell).replace(/[()]|\s*=.*/g, '') || []);
-  return numbers.length > 2 && numbers.every((text, index) => Number(text) === index + 1);
+  const letters = numbers.filter((text) => /^[A-Z]$/.test(text)).length;
+  const isNext = (text: string, index: number) =>
+    index < letters ? text === 'ABCDEFGHIJ'[index] : Number(text) === index + 1 - letters;
+  return numbers.length > 2 && numbers.every(isNext);
 }
 
 /**

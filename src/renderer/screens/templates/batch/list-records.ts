@@ -1,4 +1,3 @@
-import { normalizeSearchText } from '@qor/core/text';
 import { readFigure } from '@qor/core/typed-numbers';
 import type { ReadCell, ReadRow } from '@qor/office/tables/read-table';
 
@@ -7,7 +6,9 @@ import type { ReadCell, ReadRow } from '@qor/office/tables/read-table';
  * everybody, and somebody who gets no document by nobody: what isn't surely something else is a record.
  */
 
-export const textOf = (cell: ReadCell | undefined) => (typeof cell === 'string' ? cell : (cell?.text ?? ''));
+/** Some programs write every accent as a sign of its own. */
+export const textOf = (cell: ReadCell | undefined) =>
+  (typeof cell === 'string' ? cell : (cell?.text ?? '')).normalize('NFC');
 
 /** How many rows are no records, by the reason why. */
 export interface LeftOut {
@@ -21,8 +22,9 @@ export interface LeftOut {
   others: number;
 }
 
-const COUNTER = /^(?:stt|tt|so tt|so thu tu|no|#)\.?$/;
-export const isCounterHeading = (heading: string) => COUNTER.test(normalizeSearchText(heading));
+/** "Nợ" is no "No". */
+const COUNTER = /^(?:stt|tt|s[ốo]\s+tt|s[ốo]\s+th[ứu]\s+t[ựu]|no|#)\.?$/i;
+export const isCounterHeading = (heading: string) => COUNTER.test(heading.trim());
 const COUNT = /^\d+(?:\.\d+)*[.)]?$/;
 const LETTER = /^(?:[IVXLC]+|\p{Lu})[.)]?$/u;
 
