@@ -230,3 +230,16 @@ it.each([
   const { people } = take(['Họ tên|Lương cơ bản', ...cells.map((cell) => `An|${cell}`)].join('\n'));
   expect(people?.map((values) => values.split('|')[3]).join(' ')).toBe(expected);
 });
+
+it.each([
+  ['Phiếu', '8653846,15', '8653846,15'],
+  ['Word', '8653846,15', '8,653,846'],
+  ['Word', '8653846153', '8653846153'],
+])('takes for the sheet %s the amount %s, which shows as 8,653,846, as %s', (sheet, value, expected) => {
+  const field = newField({ id: 'a', sheet, label: 'Số tiền', type: 'money' });
+  const rows = [['Số tiền'], [{ text: '8,653,846', value }]];
+  const list = { name: '', rows: rows.map((cells, index) => ({ number: index + 1, cells })), hidden: [] };
+  expect(rowsFromTable([list], batchColumns([field], DEFAULT_PROFILE))?.rows[0]?.values).toEqual({
+    a: expected,
+  });
+});

@@ -2,7 +2,13 @@ import type { Profile } from '@qor/core/account';
 import { MAX_TITLE_LENGTH } from '@qor/core/documents';
 import { isMoment } from '@qor/core/moments';
 import { sum } from '@qor/core/numbers';
-import { type FieldType, type FieldValues, isAsked, type TemplateField } from '@qor/core/template-fields';
+import {
+  type FieldType,
+  type FieldValues,
+  isAsked,
+  type TemplateField,
+  WORD_SHEET,
+} from '@qor/core/template-fields';
 import { normalizeBatchValue, sourceValue } from '@qor/core/template-forms';
 import { cutText } from '@qor/core/text';
 import { readFigure } from '@qor/core/typed-numbers';
@@ -118,11 +124,24 @@ function readDays(days: readonly string[], field: TemplateField): string[] {
   });
 }
 
+/**
+ * A workbook may calculate with an amount, but a letter says it rounded as the list does: 8,653,846 and not
+ * 8653846,1538.
+ */
+function exactText(
+  { text, value }: Exclude<ReadCell, string | null>,
+  { type, sheet }: TemplateField,
+): string {
+  const [shown, exact] = [text, value].map((figure) => readFigure(figure)?.value ?? Number.NaN);
+  const isRounded = type !== 'dateTime' && Math.abs(shown! - exact!) < 1;
+  return isRounded && sheet === WORD_SHEET ? text : value;
+}
+
 /** The values of a column from the cells of another program: "x" becomes a tick, "5/3/2026" a date. */
 function readColumn(cells: readonly ReadCell[], { field }: BatchColumn): string[] {
   const isExact = field !== undefined && EXACT_TYPES.includes(field.type);
   const shown = cells.map((cell) => {
-    const given = isExact && cell && typeof cell !== 'string' ? cell.value : textOf(cell);
+    const given = isExact && cell && typeof cell !== 'string' ? exactText(cell, field) : textOf(cell);
     // A control of one line shows its words as one where a line ended.
     return field?.type === 'multiline' ? given : given.replace(/\s*\n\s*/g, ' ');
   });
