@@ -213,6 +213,15 @@ it("says where the user's own details stand because the list has none", () => {
 });
 
 it.each([
+  ['Họ, chữ đệm và tên', 'Trần Văn An'],
+  ['Họ và|tên', 'Trần Văn|An'],
+  ['Họ và tên lót|Tên', 'Trần Văn|An'],
+  ['Họ|Tên đệm|Tên', 'Trần|Văn|An'],
+])('finds the whole name below %s', (headings, name) => {
+  expect(take(`${headings}|Chức vụ\n${name}|Thủ kho`).people).toEqual(['Trần Văn An|Thủ kho||']);
+});
+
+it.each([
   ['1/15/2027 1/4/2027', '2027-01-15 2027-01-04'],
   ['15/1/2027 1/4/2027', '2027-01-15 2027-04-01'],
   ['15/1/2027 1/4/2027 1/20/2027', '15/1/2027 1/4/2027 1/20/2027'],

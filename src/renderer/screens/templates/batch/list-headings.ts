@@ -28,15 +28,16 @@ const MOST_ROWS_ABOVE = 100;
  * found would put the user's own name on everybody's document.
  */
 const USUAL: readonly RegExp[] = [
-  /^(?:ho(?:va)?ten|(?:full|employee)name|(?:ten|name)$|(?:ten)?(?=(?:nhan|hoc|hoi|sinh)vien|khachhang|hocsinh|benhnhan))/,
+  /^(?:ho(?:chudem)?(?:va)?ten(?!dem|lot)|(?:full|employee)name|(?:ten|name)$|(?:ten)?(?=(?:nhan|hoc|hoi|sinh)vien|khachhang|hocsinh|benhnhan))/,
   /^(?:chuc(?:vu|danh)|vitri|position|jobtitle)/,
   /^(?:phongban|bophan|department|dept$|khoaphong|(?:phong|donvi)(?:congtac)?$)/,
   /^(?:(?:ten)?congty|company)/,
   /^(?:diachi)?email/,
   /^(?:(?:so)?dienthoai|so?dt|dt(?:lienhe)?$|didong|phone|tel$)/,
 ];
-const WHOLE_NAME = /^ho(?:va)?ten(?!dem|lot)/;
-const FAMILY_NAME = /^ho(?:(?:va)?(?:ten)?(?:dem|lot))?$/;
+const WHOLE_NAME = /^ho(?:chudem)?(?:va)?ten(?!dem|lot)/;
+const FAMILY_NAME = /^ho(?:va)?(?:(?:ten|chu)?(?:dem|lot))?$/;
+const MIDDLE_NAME = /^(?:ten|chu)?(?:dem|lot)$/;
 const GIVEN_NAME = 'ten';
 
 /** "Họ và tên" and "Họ tên" are one. */
@@ -106,10 +107,12 @@ function spanOf({ header }: BatchColumn, place: number, { cells }: ReadRow, text
   const span = [place];
   while (cells[place + span.length] === null) span.push(place + span.length);
   if (span.length > 1) return span;
-  const [before, own] = [place - 1, place].map((index) => titleOf(texts[index] ?? '').plain);
-  const isSplit = own === GIVEN_NAME && titleOf(header).plain !== own && FAMILY_NAME.test(before!);
-  if (isSplit) return [place - 1, place];
-  const isUnmerged = WHOLE_NAME.test(own!) && texts[place + 1] === '' && texts.slice(place + 1).some(Boolean);
+  const plainAt = (index: number) => titleOf(texts[index] ?? '').plain;
+  const own = plainAt(place);
+  const family = MIDDLE_NAME.test(plainAt(place - 1)) ? place - 2 : place - 1;
+  const isSplit = own === GIVEN_NAME && titleOf(header).plain !== own && FAMILY_NAME.test(plainAt(family));
+  if (isSplit) return Array.from({ length: place - family + 1 }, (_, index) => family + index);
+  const isUnmerged = WHOLE_NAME.test(own) && texts[place + 1] === '' && texts.slice(place + 1).some(Boolean);
   return isUnmerged ? [place, place + 1] : span;
 }
 
