@@ -184,6 +184,14 @@ it.each<[string, string, string[], string]>([
     'Không lấy 1 dòng: 1 dòng tổng cộng.',
   ],
   [
+    'with the name of a department right below the headings, which seems to name a column',
+    `STT|Họ tên|Chức vụ|Lương cơ bản
+     Vị trí: Kho|<|<|<
+     1|An|Thủ kho|9.000.000`,
+    ['An|Thủ kho||9.000.000'],
+    'Không lấy 1 dòng: 1 dòng tên nhóm hoặc tiêu đề.',
+  ],
+  [
     'with headings that only say together what they mean',
     `STT|Họ tên|Lương|<
      STT|Họ tên|Phụ cấp|Cơ bản

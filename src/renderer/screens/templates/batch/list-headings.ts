@@ -150,7 +150,9 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
     const [above, below] = [named[upper], named[lower]];
     if (!above || !below) return false;
     if (textAt(upper, first) === textAt(lower, first) && textAt(upper, first)) return true;
-    return above.size * below.size > 0 && [...above.values()].every((place) => !textAt(lower, place));
+    // The name of a department, merged over the whole list, leaves no cell of it empty.
+    const isEmpty = (place: number) => !textAt(lower, place) && rows[lower]!.cells[place] !== null;
+    return above.size * below.size > 0 && [...above.values()].every(isEmpty);
   }
   let [start, end] = [best, best + 1];
   while (isOneHeading(start - 1, start)) start -= 1;
