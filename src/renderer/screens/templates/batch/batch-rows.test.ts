@@ -185,10 +185,10 @@ it.each<[string, string, string[], string]>([
   ],
   [
     'with the name of a department right below the headings, which seems to name a column',
-    `STT|Họ tên|Chức vụ|Lương cơ bản
-     Vị trí: Kho|<|<|<
-     1|An|Thủ kho|9.000.000`,
-    ['An|Thủ kho||9.000.000'],
+    `STT|Họ đệm|Tên|Chức vụ|Lương cơ bản
+     I|Vị trí: Kho
+     1|Trần|An|Thủ kho|9.000.000`,
+    ['Trần An|Thủ kho||9.000.000'],
     'Không lấy 1 dòng: 1 dòng tên nhóm hoặc tiêu đề.',
   ],
   [

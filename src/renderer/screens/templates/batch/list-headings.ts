@@ -150,9 +150,9 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
     const [above, below] = [named[upper], named[lower]];
     if (!above || !below) return false;
     if (textAt(upper, first) === textAt(lower, first) && textAt(upper, first)) return true;
-    // The name of a department, merged over the whole list, leaves no cell of it empty.
-    const isEmpty = (place: number) => !textAt(lower, place) && rows[lower]!.cells[place] !== null;
-    return above.size * below.size > 0 && [...above.values()].every(isEmpty);
+    // The name of a department stands alone, or behind its number.
+    if (lower > best && (sizeOf(lower) < 2 || textAt(lower, first))) return false;
+    return above.size * below.size > 0 && [...above.values()].every((place) => !textAt(lower, place));
   }
   let [start, end] = [best, best + 1];
   while (isOneHeading(start - 1, start)) start -= 1;
@@ -214,7 +214,11 @@ export function separateLists(
     const own = rows
       .map(({ number, cells }) => ({ number, cells: cells.slice(from, halves[half + 1]) }))
       .filter(({ cells }) => cells.some(textOf));
-    const starts = own.flatMap((row, index) => (isHeading(row) && !isHeading(own[index - 1]) ? [index] : []));
+    const starts = own.flatMap((row, index) => {
+      const above = own[index - 1];
+      const goesOn = above?.number === row.number - 1 && isHeading(above);
+      return isHeading(row) && !goesOn ? [index] : [];
+    });
     if (half === 0) starts[0] = 0;
     return starts.map((start, index) => {
       const list = own.slice(start, starts[index + 1]);
