@@ -64,6 +64,17 @@ it('says for each row what merged cells say, and names the hidden rows', () => {
   });
 });
 
+it('puts hidden columns behind those in sight', () => {
+  const rows = `<row r="1">${text('A1', 'Họ tên')}${text('B1', 'Tháng 11')}${text('D1', 'Tháng 12')}</row>
+    <row r="2">${text('A2', 'An')}${text('B2', 'Lương')}${text('C2', 'Phạt')}${text('E2', 'Lương')}</row>`;
+  const hidden = '<cols><col min="2" max="2" hidden="1"/><col min="4" max="4" hidden="1"/></cols>';
+  const merges = '<mergeCells><mergeCell ref="B1:C1"/><mergeCell ref="D1:E1"/></mergeCells>';
+  expect(cellsOf(packageOf([hidden + data(rows) + merges]).save())).toEqual([
+    ['Họ tên', 'Tháng 11', 'Tháng 12', 'Tháng 11', 'Tháng 12'],
+    ['An', 'Phạt', 'Lương', 'Lương', ''],
+  ]);
+});
+
 it('takes days as they were typed and are shown, though the program took some of them for others', () => {
   const days = (first: string) => `<row>${text('A1', first)}</row><row><c r="A2"><v>46086</v></c></row>`;
   const read = (first: string) => cellsOf(packageOf([data(days(first))], styled('m/d/yyyy')).save())[1];

@@ -6,6 +6,7 @@ import { bare, showsDay } from '../formula/format-code';
 import { steady } from '../formula/precision';
 import { recalculate } from '../xlsx/calculation/calculate';
 import { storedValue } from '../xlsx/calculation/stored-value';
+import { widthOf } from '../xlsx/columns';
 import { heightOf } from '../xlsx/rows';
 import type { Sheet } from '../xlsx/sheet';
 import { Workbook } from '../xlsx/workbook';
@@ -159,6 +160,26 @@ function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
 }
 
 /**
+ * Lists hide what no longer counts, such as last month's salary: whoever looks for a heading meets those in sight first. A
+ * merged cell goes on in the first column that is left of it.
+ */
+function putHiddenLast(sheet: Sheet, rows: readonly ReadRow[]): void {
+  const width = Math.max(0, ...rows.map(({ cells }) => cells.length));
+  const columns = Array.from({ length: width }, (_, index) => index);
+  const hidden = columns.filter((index) => widthOf(sheet, index + 1) === 0);
+  if (hidden.length === 0) return;
+  const order = [...columns.filter((index) => !hidden.includes(index)), ...hidden];
+  for (const row of rows) {
+    const cells = columns.map((index) => (row.cells[index] === undefined ? '' : row.cells[index]!));
+    for (const index of hidden) {
+      if (cells[index + 1] === null) cells[index + 1] = cells[index]!;
+      cells[index] ??= '';
+    }
+    row.cells = order.map((index) => cells[index]!);
+  }
+}
+
+/**
  * What the visible sheets of a workbook show, the one that was open when it was saved first. Empty rows are left out.
  */
 export function readTable(bytes: Uint8Array): ReadSheet[] {
@@ -191,6 +212,7 @@ export function readTable(bytes: Uint8Array): ReadSheet[] {
       if (read.rows.length === MAX_ROWS) break;
     }
     restoreTypedDays(sheet, read.rows);
+    putHiddenLast(sheet, read.rows);
     sheets.push(read);
   }
   return sheets;
