@@ -144,6 +144,14 @@ it.each<[string, string, string[], string]>([
     'Không lấy 1 dòng: 1 dòng tổng cộng.',
   ],
   [
+    'of departments, of which one has no number',
+    `TT|Họ tên (đơn vị)|Lương cơ bản
+     1|Phòng Kho|500.000
+     |Tổ 2|400.000`,
+    ['Phòng Kho|Văn thư||500.000', 'Tổ 2|Văn thư||400.000'],
+    'Trang tính: Tháng 12.',
+  ],
+  [
     'with two rows of headings that share no cells',
     `STT|Họ tên|Lương|
      ||Lương cơ bản|Phụ cấp

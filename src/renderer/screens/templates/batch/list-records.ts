@@ -93,9 +93,8 @@ export function findRecords(
     const place = texts.indexOf(label);
     const isMerged = cells[headings.findIndex((heading, index) => index > place && heading !== '')] === null;
     const isAlone = filled.length === 1;
-    const isGroup = isNumbered
-      ? isAlone || GROUP.test(label)
-      : isAlone && GROUP.test(label) && !OF_GROUPS.test(headings[place] ?? '');
+    const isNamedSo = GROUP.test(label) && !OF_GROUPS.test(headings[place] ?? '');
+    const isGroup = isNumbered ? isAlone || isNamedSo : isAlone && isNamedSo;
     return isMerged || isGroup ? 'groups' : null;
   }
 
