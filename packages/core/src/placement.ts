@@ -65,11 +65,14 @@ const MAX_AFTER = 60;
 /** "để ở……. Bên B đồng ý", but no label: "……. Nghề nghiệp: ……". */
 const NEW_SENTENCE = /^\s\p{Lu}[\p{L}\p{M}]*(?: \p{Lu})? [\p{Ll}\p{M}]+,? [\p{Ll}\p{M}]+(?![^.…_]*:)/u;
 
-/** A blank's last point is a full stop only before a new sentence and in "./.", or where the blank is drawn as a line. */
+/**
+ * A blank's last point is a full stop only before a new sentence and in "./.", or where the blank is drawn as a line. In
+ * "…….000 đồng" it is that of the thousands.
+ */
 function stopBehind(dots: string, after: string): number {
   const isStop =
     (dots.endsWith('….') && NEW_SENTENCE.test(after)) ||
-    (/.\.$/.test(dots) && /^\/\.(?!\s?[.…_]|\d)/.test(after));
+    (/.\.$/.test(dots) && /^(?:\/\.(?!\s?[.…_]|\d)|000(?!\d))/.test(after));
   return isStop ? 1 : (/(?<=_)\s?\.$/.exec(dots)?.[0].length ?? 0);
 }
 
@@ -213,6 +216,8 @@ const SAID_BEHIND = [
   // "… giờ … phút" and "…h…" with 8h30, "… giờ … phút, ngày …" with "8h30 ngày 5/3"
   String.raw`\d ?(?:[:hg]|giờ)[\s\d]*(?:phút)?\n(?<form>(?:[:hg]|\s*giờ\s*)${BLANK}(?:\s*phút)?|\s*(?:h|giờ)${UNIT_END})`,
   String.raw`\d ?(?:[:hg]|giờ).*\d/\d+\n(?<form>(?:[:hg]|\s*giờ\s*)${BLANK}(?:\s*phút)?[\s,]*ngày\s*${BLANK})`,
+  // "…….000 đồng" with "500.000", but not with "1.000"
+  String.raw`\d\d[.,]?000(?: ?(?:đ|vnđ|vnd|đồng))?\n(?<form>\.?000(?!\d))`,
   // "......(1)......"
   String.raw`\n(?<form>\(\d{1,2}\)(?=[.…_])${BLANK})`,
   // "…… ngày" with "2 ngày"
