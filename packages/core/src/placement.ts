@@ -218,6 +218,8 @@ const SAID_BEHIND = [
   String.raw`\d ?(?:[:hg]|giờ).*\d/\d+\n(?<form>(?:[:hg]|\s*giờ\s*)${BLANK}(?:\s*phút)?[\s,]*ngày\s*${BLANK})`,
   // "…….000 đồng" with "500.000", but not with "1.000"
   String.raw`\d\d[.,]?000(?: ?(?:đ|vnđ|vnd|đồng))?\n(?<form>\.?000(?!\d))`,
+  // "|__|__|" with "79"
+  String.raw`\S{2}\n(?<form>(?:\|[_.…]+)+)(?=\|)`,
   // "......(1)......"
   String.raw`\n(?<form>\(\d{1,2}\)(?=[.…_])${BLANK})`,
   // "…… ngày" with "2 ngày"

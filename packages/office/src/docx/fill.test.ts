@@ -94,6 +94,7 @@ describe('filling a Word template', () => {
     ['năm 202…', field('P1.1'), '26', 'năm 2026', '26'],
     ['……/…/…… tại', field('P1.1'), '5/3/1990', '5/3/1990 tại', '5/3/1990'],
     ['(Bằng chữ) (.....)', field('P1.1'), 'một', '(Bằng chữ) (một)', 'một'],
+    ['Mã: |__|__|__| (nếu có)', field('P1.1'), '479', 'Mã: |479| (nếu có)', '479'],
     [
       'Huế, ngày .. tháng .. năm ..',
       date,
