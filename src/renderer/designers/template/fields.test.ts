@@ -106,6 +106,8 @@ describe('proposals', () => {
     ['paragraph', 'Sinh ngày … tháng … năm …', 'Sinh ngày', 'replace'],
     ['paragraph', 'Thời gian: … giờ …, ngày … tháng … năm …', 'ngày', 'replace'],
     ['paragraph', 'Theo … số …… ngày … tháng … năm … của …', 'Theo', 'colon'],
+    ['paragraph', 'Theo Quyết định số …/QĐ ngày … tháng … năm …', 'Theo Quyết định số', 'colon'],
+    ['paragraph', 'Theo Hợp đồng số 5/HĐ ngày 5 tháng 3 năm 2025', 'Theo Hợp đồng số 5/HĐ ngày', 'replace'],
     ['paragraph', 'Hôm nay, hồi … giờ … phút, ngày … tháng … năm …', 'Ngày lập', 'replace'],
     ['paragraph', 'Giới: Nam □  Nữ □   Tuổi: ……', 'Tuổi', 'colon'],
     ['paragraph', 'Mẹ:    Lớp:', 'Mẹ', 'colon'],
