@@ -192,8 +192,9 @@ function wordsBehind(text: string, start: number, end: number): TextRange {
   return { start: from, end: from + room.trimStart().split(WORDS_END)[0]!.trimEnd().length };
 }
 
+/** Of "Có: □     Không: □" without the colon. */
 function wordsAhead(text: string, start: number, end: number): TextRange {
-  const room = text.slice(start, end).trimEnd();
+  const room = text.slice(start, end).replace(/\s*:?\s*$/, '');
   const words = room.split(WORDS_END).at(-1)!.trimStart();
   return { start: start + room.length - words.length, end: start + room.length };
 }

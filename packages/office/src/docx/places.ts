@@ -222,8 +222,9 @@ function beforeOf(blank: Blank, text: string, taken: readonly TextRange[]): stri
 }
 
 /** The words that belong to a box alone, unless a blank or a colon follows: "□ Khác (ghi rõ): ……". */
-function ownWords({ words }: FormPlace, text: string): TextRange | undefined {
-  return words && !/^\s?[:.…_]/.test(text.slice(words.end)) ? words : undefined;
+function ownWords({ words, start }: FormPlace, text: string): TextRange | undefined {
+  const isLabel = words && words.end > start && /^\s?[:.…_]/.test(text.slice(words.end));
+  return isLabel ? undefined : words;
 }
 
 function readFillable(number: number, reader: WordReader): Fillable {
