@@ -38,6 +38,7 @@ const PROMPT =
   /^(?:(?:bấm|nhấn|nhấp|click|tap)(?!\p{L}).*(?:đây|here)|chọn một mục|choose an item)|\p{L}(?:…|\.{3})$/iu;
 /** What may stand between the boxes of one number. */
 const IN_ROW = /^[^\S\n\t]?(?:[/-][^\S\n\t]?)?$/;
+const SMALL = /^\p{Ll}/u;
 /** Where the words beside a box end. */
 const WORDS_END = /\s{2}|[\t\n:]/;
 
@@ -199,7 +200,7 @@ function wordsAhead(text: string, start: number, end: number): TextRange {
   return { start: start + room.length - words.length, end: start + room.length };
 }
 
-/** Finds the words of each box: behind it in "□ Nam  □ Nữ", before it in "Nam □  Nữ □ Tuổi: ……". */
+/** Finds the words of each box: behind it in "Giới: □ Nam  □ Nữ", before it in "Nam □  Nữ □ Tuổi: ……". */
 function nameBoxes(places: readonly FormPlace[], blanks: readonly TextRange[], text: string): void {
   const all: (TextRange | FormPlace)[] = [...places, ...blanks].sort((one, other) => one.start - other.start);
   const named = all.flatMap((place, index) =>
@@ -217,9 +218,13 @@ function nameBoxes(places: readonly FormPlace[], blanks: readonly TextRange[], t
   const { start, end } = last.behind;
   const isOther = /^khác/i.test(text.slice(start, end).normalize('NFC'));
   const isLabel = /^\s?:/.test(text.slice(end)) && !isOther;
-  const isFollowed = /^\s{0,2}[\p{L}\p{N}]/u.test(text.slice(last.box.end)) && !isLabel;
-  const { before: lead } = named[0]!;
-  const areBefore = lead.end > lead.start && !isFollowed;
+  const [{ before: lead, behind: next }] = named as [(typeof named)[0]];
+  // "Nam □  Nữ □ sinh ngày ……"
+  const isSentence = SMALL.test(text.slice(start)) && !SMALL.test(text.slice(next.start));
+  const isFollowed = /^\s{0,2}[\p{L}\p{N}]/u.test(text.slice(last.box.end)) && !isLabel && !isSentence;
+  const hasCaption = ({ box }: { box: FormPlace }) => text.slice(0, box.start).trimEnd().endsWith(':');
+  const isNamedAhead = lead.end > lead.start && (!hasCaption(named[0]!) || named.every(hasCaption));
+  const areBefore = isNamedAhead && !isFollowed;
   for (const { box, before, behind } of named) {
     const words = areBefore ? before : behind;
     if (words.end > words.start) box.words = words;
