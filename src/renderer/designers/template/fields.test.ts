@@ -104,6 +104,7 @@ describe('proposals', () => {
     ['paragraph', 'ngày 1 tháng 2 năm 2026', 'Ngày lập', 'replace'],
     ['paragraph', 'Tôi là An, sinh ngày … tháng … năm …', 'sinh ngày', 'replace'],
     ['paragraph', 'Sinh ngày … tháng … năm …', 'Sinh ngày', 'replace'],
+    ['paragraph', 'Ông An (sinh ngày 5 tháng 3 năm 1980)', 'Ông An (sinh ngày', 'replace'],
     ['paragraph', 'Thời gian: … giờ …, ngày … tháng … năm …', 'ngày', 'replace'],
     ['paragraph', 'Theo … số …… ngày … tháng … năm … của …', 'Theo', 'colon'],
     ['paragraph', 'Theo Quyết định số …/QĐ ngày … tháng … năm …', 'Theo Quyết định số', 'colon'],
