@@ -217,7 +217,7 @@ const SAID_BEHIND = [
   String.raw`\d ?(?:[:hg]|giờ)[\s\d]*(?:phút)?\n(?<form>(?:[:hg]|\s*giờ\s*)${BLANK}(?:\s*phút)?|\s*(?:h|giờ)${UNIT_END})`,
   String.raw`\d ?(?:[:hg]|giờ).*\d/\d+\n(?<form>(?:[:hg]|\s*giờ\s*)${BLANK}(?:\s*phút)?[\s,]*ngày\s*${BLANK})`,
   // "…….000 đồng" with "500.000", but not with "1.000"
-  String.raw`\d\d[.,]?000(?: ?(?:đ|vnđ|vnd|đồng))?\n(?<form>\.?000(?!\d))`,
+  String.raw`\d\d[.,]?000(?: ?(?:đ|vnđ|vnd|đồng))?\n(?<form>[ .]?000(?!\d))`,
   // "|__|__|" with "79"
   String.raw`\S{2}\n(?<form>(?:\|[_.…]+)+)(?=\|)`,
   // "......(1)......"
