@@ -1,4 +1,12 @@
-import { type ChangeEvent, type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import {
+  type ChangeEvent,
+  type FocusEvent,
+  type FormEvent,
+  type KeyboardEvent,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { useLatest } from '../../client/use-latest';
 import { useSettling } from '../../client/use-settling';
 import type { DesignControls } from './design-session';
@@ -17,6 +25,15 @@ export interface BarTextProps {
 export function isRetyped({ target, nativeEvent }: ChangeEvent<HTMLTextAreaElement>): boolean {
   return target.value === ((nativeEvent as InputEvent).data ?? '');
 }
+
+/**
+ * Whether Ctrl+Z has taken back all that was typed over a cell or paragraph, which then has its content again. Pressed on
+ * a button that has just taken the focus, it also changes an editor that is closed, and may give that the focus back.
+ */
+export const isTypingUndone = (
+  { currentTarget, nativeEvent }: FormEvent<HTMLTextAreaElement>,
+  isOpen: boolean,
+) => /^history/.test((nativeEvent as InputEvent).inputType) && (!isOpen || currentTarget.value === '');
 
 /**
  * The text in a bar above the file. What was changed in it is written once: on request, else when the focus leaves the

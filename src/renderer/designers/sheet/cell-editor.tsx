@@ -6,7 +6,7 @@ import { Button } from '../../ui/button';
 import { classes } from '../../ui/classes';
 import { TextArea } from '../../ui/inputs';
 import { PickSelect } from '../ribbon/controls';
-import { type BarTextProps, isRetyped, useBarText } from '../session/bar-text';
+import { type BarTextProps, isRetyped, isTypingUndone, useBarText } from '../session/bar-text';
 import { fontCss } from './cell-css';
 import { directionOf } from './keys';
 import { type ArrowKey, isArrowKey } from './selection';
@@ -82,7 +82,11 @@ export function SheetCellEditor({
       maxLength={MAX_CELL_LENGTH}
       spellCheck={false}
       value={editing?.value ?? ''}
-      onChange={(event) => change(event.target.value, editing?.isCorrection && !isRetyped(event))}
+      onChange={(event) =>
+        isTypingUndone(event, editing !== undefined)
+          ? onCancel()
+          : change(event.target.value, editing?.isCorrection && !isRetyped(event))
+      }
       onKeyDown={onKeyDown}
       onBlur={() => onCommit()}
     />

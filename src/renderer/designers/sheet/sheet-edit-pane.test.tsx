@@ -95,8 +95,10 @@ describe('typing in a cell', () => {
     expect(editor().value).toBe('');
   });
 
-  it('corrects a formula after F2, and sends nothing unchanged or cancelled', async () => {
-    await userEvent.keyboard('{F2}{Enter}{ArrowUp}{ArrowRight}{F2}9{Escape}{F2}{ArrowLeft}{Delete}4');
+  it('corrects a formula after F2, and sends nothing unchanged, cancelled or undone', async () => {
+    await userEvent.keyboard(
+      'x{Control>}z{/Control}{F2}{Enter}{ArrowUp}{ArrowRight}{F2}9{Escape}{F2}{ArrowLeft}{Delete}4',
+    );
     await select('C3');
     expect(sent).toEqual([{ kind: 'setCell', cell: 'B1', value: '=2*4' }]);
     await expectSelected('C3');

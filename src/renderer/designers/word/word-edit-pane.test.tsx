@@ -148,6 +148,7 @@ describe('the pane', () => {
   it.each([
     ['xy{Enter}', [setText(8, 'xy')]],
     ['x{Escape}{F2}{Enter}', []],
+    ['x{Control>}z{/Control}{Enter}', []],
     ['{Enter}{Shift>}{Enter}{/Shift}x{Backspace}y{Tab}z{Enter}', [setText(8, 'p8\ny'), setText(9, 'z')]],
     ['{ArrowDown}x{Enter}', [setText(10, 'x')]],
     ['{ArrowUp}{Delete}', [{ kind: 'clear', paragraphs: [6] }]],
@@ -181,7 +182,10 @@ describe('the pane', () => {
     await userEvent.click(shape(1));
     await render(<button type="button">Lưu</button>);
     await page.getByRole('button', { name: 'Lưu' }).click();
-    await userEvent.keyboard('{Control>}z{Shift>}z{/Shift}{/Control}');
+    // The window of a browser gives the text area the focus back before it tells of the change.
+    const takeFocus = ({ target }: Event) => (target as HTMLElement).focus();
+    addEventListener('beforeinput', takeFocus, { once: true });
+    await userEvent.keyboard('{Control>}z{/Control}');
     await userEvent.click(shape(7));
     expect(sent).toEqual([setText(8, 'xy')]);
   });

@@ -13,6 +13,7 @@ import './word.css';
 import { useLatest } from '../../client/use-latest';
 import { uiTexts } from '../../texts/ui-texts';
 import { PageColumn } from '../../ui/pages/page-viewer';
+import { isTypingUndone } from '../session/bar-text';
 import type { WordEditObject } from '../session/design-session';
 import { type EditSession, useUnsentText } from '../session/edit-session';
 import { readClipboardTable } from '../sheet/clipboard-text';
@@ -222,10 +223,11 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
           target={target}
           look={typedAt?.look}
           isOpen={isOpen}
-          onInput={({ currentTarget }) => {
-            // Ctrl+Z on a button that has just taken the focus takes back what was typed here last.
-            if (currentTarget !== document.activeElement) {
+          onInput={(event) => {
+            const { currentTarget } = event;
+            if (isTypingUndone(event, isOpen)) {
               currentTarget.value = '';
+              closeEditor('cancel');
               return;
             }
             setTypedOver(typedOver ?? focused?.number ?? null);
