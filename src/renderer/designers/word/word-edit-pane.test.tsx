@@ -1,9 +1,10 @@
 import type { PageRect, RenderedPages, TableCellPlace } from '@qor/office/page-model';
 import type {} from '@vitest/browser-playwright';
-import { describe, expect, it } from 'vitest';
+import { beforeAll, describe, expect, it } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { cleanup, render } from 'vitest-browser-react';
 import '../../ui/base.css';
+import { keepTypedText } from '../../shell/keep-typed-text';
 import { uiTexts } from '../../texts/ui-texts';
 import {
   currentSelection,
@@ -125,6 +126,8 @@ describe('the selection', () => {
 });
 
 describe('the pane', () => {
+  beforeAll(keepTypedText);
+
   let showNext: (view: typeof VIEW) => Promise<void>;
 
   async function open(paragraph: number) {
@@ -199,6 +202,8 @@ describe('the pane', () => {
     await userEvent.keyboard('{Control>}{End}{/Control}!');
     await userEvent.click(shape(8));
     expect(sent).toEqual([setText(1, 'Kính\ngửi:'), setText(1, 'Kính\ngửi:!')]);
+    // What it still shows is no text that the program would ask about.
+    expect(dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(true);
   });
 
   it('types into the paragraph that was added below, not over the one above', async () => {

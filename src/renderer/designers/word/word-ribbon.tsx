@@ -235,17 +235,16 @@ function ParagraphTextBar({
 }: BarTextProps & Pick<WordRibbonProps, 'isBusy' | 'onDone'>) {
   const { text, onChange, write, barProps } = useBarText(bar);
   const canWrite = !isBusy && text !== bar.content;
+
+  function finish(): void {
+    if (!canWrite) return;
+    write();
+    onDone();
+  }
+
+  // A form would count as one that holds unsent text, saved or not.
   return (
-    <form
-      className="word-ribbon__text"
-      {...barProps}
-      onSubmit={(event) => {
-        event.preventDefault();
-        if (!canWrite) return;
-        write();
-        onDone();
-      }}
-    >
+    <div className="word-ribbon__text" {...barProps}>
       <TextArea
         rows={1}
         aria-label={texts.content}
@@ -255,13 +254,13 @@ function ParagraphTextBar({
         onKeyDown={(event) => {
           if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
           event.preventDefault();
-          event.currentTarget.form!.requestSubmit();
+          finish();
         }}
       />
-      <Button type="submit" variant="secondary" disabled={!canWrite}>
+      <Button variant="secondary" disabled={!canWrite} onClick={finish}>
         {sheetTexts.write}
       </Button>
-    </form>
+    </div>
   );
 }
 
