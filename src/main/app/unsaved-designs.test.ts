@@ -27,6 +27,18 @@ it('ends at the second try where nobody can be asked', async () => {
   expect([await mayLoseUnsaved(), await mayLoseUnsaved()]).toEqual([false, true]);
 });
 
+it('asks for a half-filled form too when a design is given up', async () => {
+  const ask = vi.fn(async () => 0).mockResolvedValueOnce(1);
+  const mayLoseUnsaved = createUnsavedQuestion({
+    messages: { ask, showError: async () => {} },
+    services: () => ({ templates: { hasUnsaved: true }, documentFiles: {} }) as SessionServices,
+    hasUnsentForm: async () => true,
+    bringForward: async () => {},
+  });
+  expect(await Promise.all([mayLoseUnsaved(), mayLoseUnsaved()])).toEqual([false, false]);
+  expect(ask).toHaveBeenCalledTimes(2);
+});
+
 it('asks while papers are being taken over', async () => {
   const ask = vi.fn(async () => 0);
   const services = { templates: {}, reportTemplates: {}, documentFiles: { isImporting: true } };

@@ -35,7 +35,7 @@ interface QuestionParts {
   bringForward(): Promise<void>;
 }
 
-/** Whether the program may end: asked once, and only while something would be lost. */
+/** Whether the program may end: asked once for each kind of work that would be lost. */
 export function createUnsavedQuestion({ messages, services, hasUnsentForm, bringForward }: QuestionParts) {
   let mayQuit = false;
   let hasFailed = false;
@@ -45,23 +45,23 @@ export function createUnsavedQuestion({ messages, services, hasUnsentForm, bring
     await bringForward();
     // Where nobody can be asked, what is unsaved is kept at first; to quit once more is an answer.
     const answer = await messages.ask(question).catch(() => (hasFailed ? LEAVE : null));
-    hasFailed = answer === null;
+    if (answer === null) hasFailed = true;
     mayQuit = answer === LEAVE;
-    asked = null;
     return mayQuit;
   }
 
-  async function questionOf(open: SessionServices | null): Promise<Question | null> {
-    if (hasUnsaved(open)) return QUESTION;
-    if (open?.documentFiles.isImporting) return IMPORT_QUESTION;
-    return (await hasUnsentForm()) ? FORM_QUESTION : null;
+  /** Each by itself: who gives up a design may still need what is typed in a form. */
+  async function askForEach(open: SessionServices | null): Promise<boolean> {
+    if (hasUnsaved(open) && !(await ask(QUESTION))) return false;
+    if (open?.documentFiles.isImporting && !(await ask(IMPORT_QUESTION))) return false;
+    return !(await hasUnsentForm()) || ask(FORM_QUESTION);
   }
 
   return async function mayLoseUnsaved(): Promise<boolean> {
-    if (mayQuit) return true;
-    const question = await questionOf(services());
-    if (!question) return true;
-    asked ??= ask(question);
+    if (mayQuit && !asked) return true;
+    asked ??= askForEach(services()).finally(() => {
+      asked = null;
+    });
     return asked;
   };
 }
