@@ -91,6 +91,19 @@ it('shows what was left in it until that is saved, and what is saved when it was
   await expect.element(field).toHaveValue('mới');
 });
 
+it('keeps a long text that could not be saved, and sends it again when it is left', async () => {
+  const { field, screen, onCommit } = await setUp({ as: 'textarea' });
+  onCommit.mockResolvedValue(undefined);
+  await field.fill('Ghi chú dài');
+  vi.runAllTimers();
+  await userEvent.keyboard('{Tab}');
+  await field.click();
+  await userEvent.keyboard('{Tab}');
+  await expect.element(field).toHaveValue('Ghi chú dài');
+  await screen.unmount();
+  expect(onCommit.mock.calls).toEqual(Array(4).fill(['Ghi chú dài']));
+});
+
 it('never commits an empty text where one is required', async () => {
   const { onCommit, field } = await setUp({ required: true });
   await field.fill('  ');

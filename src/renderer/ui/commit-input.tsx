@@ -60,8 +60,21 @@ export function CommitInput({
     const edit = editing.current;
     if (!edit || edit.draft === edit.saved) return;
     if (required && !edit.draft.trim()) return;
-    edit.saved = edit.draft;
-    void keep(edit.draft, onCommit(edit.draft));
+    const { draft: text, saved: before } = edit;
+    edit.saved = text;
+    const answer = onCommit(text);
+    void keep(text, answer);
+    if (as === 'textarea' && answer instanceof Promise) {
+      void answer.then((result) => result === undefined && holdRefused(edit, text, before));
+    }
+  }
+
+  /** Only a failure refuses a long text, such as a full disk: it stays, and is sent again when the field is left. */
+  function holdRefused(edit: Editing, text: string, before: string): void {
+    const { current } = editing;
+    if (!current) setDraft(text);
+    editing.current = current ?? edit;
+    if (editing.current.saved === text) editing.current.saved = before;
   }
   const latestCommit = useLatest(commit);
 
@@ -97,6 +110,7 @@ export function CommitInput({
       {...(rest as ComponentProps<'input'>)}
       value={draft ?? value}
       onFocus={({ currentTarget: field }) => {
+        if (editing.current) return;
         editing.current = { field, draft: value, saved: value };
         setDraft(value);
       }}
