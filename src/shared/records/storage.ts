@@ -64,6 +64,8 @@ export type StorageFileEntry =
       StorageFileOwner & {
         kind: Exclude<StorageKind, 'backup' | 'earlier' | 'orphan'>;
         fileKind: StoredFileKind;
+        /** False in a removed workspace, which only a backup brings back, and for a stage of a removed task. */
+        canRestoreOwner: boolean;
       })
   | (StorageFile & { kind: 'backup'; fileKind: 'automatic' | 'manual' | 'update'; isNewest: boolean })
   | (StorageFile & { kind: 'earlier'; fileKind: 'previous' | 'failed' | 'unfinished' })

@@ -210,6 +210,21 @@ it('offers what was removed without a file, to be brought back and not to be del
   expect((await removed()).map(({ id }) => id)).toEqual([taskId]);
 });
 
+it('offers to bring back only what can come back', async () => {
+  const { storage, workspaces, attachments, tasks, taskId, workspaceId, write } = openStorage();
+  const stage = tasks.create({ workspaceId, title: 'Bước', parentId: taskId }).id;
+  await attachments.add(taskId, write('a.txt', '1'));
+  await attachments.add(stage, write('b.txt', '12'));
+  const offered = async () =>
+    (await storage.files({ ...everything, kind: 'removed' })).items.map(
+      (item) => 'canRestoreOwner' in item && item.canRestoreOwner,
+    );
+  tasks.remove({ id: taskId });
+  expect(await offered()).toEqual([false, true]);
+  workspaces.remove({ id: workspaceId });
+  expect(await offered()).toEqual([false, false]);
+});
+
 it('lists and deletes what lies outside the database, without telling where', async () => {
   const { storage, paths, leave } = openStorage();
   leave(paths.updateSnapshots, 'pre-migration-v20-1000.db');

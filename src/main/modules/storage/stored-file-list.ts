@@ -83,6 +83,10 @@ const FILELESS_ROWS = (['task', 'document'] as const)
   )
   .join(' UNION ALL ');
 
+const CAN_RESTORE_SQL = `w.deleted_at IS NULL AND file.ownerId NOT IN (
+  SELECT stage.id FROM tasks AS stage JOIN tasks AS task ON task.id = stage.parent_id
+  WHERE task.deleted_at IS NOT NULL)`;
+
 const KIND_SQL: Readonly<Record<DatabaseKind, string>> = {
   document: `NOT file.isRemoved AND file.fileKind = 'document'`,
   task: `NOT file.isRemoved AND file.fileKind = 'task'`,
@@ -128,17 +132,25 @@ export function listFiles(
   { unusedOnly, search = '', sort }: { unusedOnly: boolean; search?: string | undefined; sort: FileOrder },
 ): StorageFileEntry[] {
   type Row = Extract<StorageFileEntry, { kind: DatabaseKind }>;
-  const rows = prepared<Omit<Row, 'kind' | 'isCurrent'> & { isCurrent: number }>(
+  const rows = prepared<
+    Omit<Row, 'kind' | 'isCurrent' | 'canRestoreOwner'> & { isCurrent: number; canRestoreOwner: number }
+  >(
     db,
     `SELECT file.fileKind, file.id, file.fileName, file.sizeBytes, file.createdAt, file.ownerId, file.ownerTitle,
-       w.name AS workspaceName, file.isCurrent AND NOT file.isRemoved AS isCurrent
+       w.name AS workspaceName, file.isCurrent AND NOT file.isRemoved AS isCurrent,
+       ${CAN_RESTORE_SQL} AS canRestoreOwner
      FROM ${kind === 'removed' ? `(${FILE_ROWS} UNION ALL ${FILELESS_ROWS}) AS file` : FILES}
      LEFT JOIN workspaces AS w ON w.id = file.workspaceId
      WHERE ${KIND_SQL[kind]} ${unusedOnly ? 'AND NOT file.isCurrent' : ''} ORDER BY ${ORDERS[sort]}`,
   ).all();
   return rows
     .filter((file) => !search || matchesSearch(search, [file.fileName, file.ownerTitle, file.workspaceName]))
-    .map((file) => ({ ...file, kind, isCurrent: file.isCurrent === 1 }));
+    .map((file) => ({
+      ...file,
+      kind,
+      isCurrent: file.isCurrent === 1,
+      canRestoreOwner: file.canRestoreOwner === 1,
+    }));
 }
 
 export function countKinds(db: Database): StorageSummary['kinds'] {

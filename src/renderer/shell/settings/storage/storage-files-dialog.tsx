@@ -223,7 +223,7 @@ const StorageFileRow = memo(function StorageFileRow({ file, isChosen, onToggle }
       <span className="muted small figures">{formatDateTime(file.createdAt)}</span>
       <StorageSize bytes={file.sizeBytes} />
       <span className="storage-files__owner">
-        {file.kind === 'removed' && OWNER_RESTORERS[file.fileKind] && (
+        {file.kind === 'removed' && file.canRestoreOwner && OWNER_RESTORERS[file.fileKind] && (
           <IconButton
             icon="undo"
             label={texts.restoreOwner(file.ownerTitle)}

@@ -144,7 +144,7 @@ it('loads on while it is scrolled, and chooses no more files than one removal ta
 });
 
 it.each(['task', 'document', 'template'] as const)('brings a removed %s back', async (fileKind) => {
-  const owner = { ownerId: 'o', ownerTitle: 'Hợp đồng', workspaceName: null };
+  const owner = { ownerId: 'o', ownerTitle: 'Hợp đồng', workspaceName: null, canRestoreOwner: true };
   const bridge = await openTab([{ ...backup(0), ...owner, kind: 'removed', fileKind }]);
   await render(<StorageFilesDialog title="Tệp" kinds={['removed']} unusedOnly onClose={() => {}} />);
   await page.getByRole('button', { name: 'Khôi phục: Hợp đồng' }).click();
