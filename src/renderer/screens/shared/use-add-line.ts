@@ -13,15 +13,16 @@ export function useAddLine(add: (text: string) => Promise<unknown>, name: string
   const { fields, change, latest, drop } = useDraft(`line ${name}`, ['text'], () => ({ text: '' }));
   const lines = useRef<Promise<void>>(Promise.resolve());
 
-  function send(): void {
+  function send(): Promise<void> {
     const { text } = latest();
-    if (!text.trim()) return;
+    if (!text.trim()) return lines.current;
     drop();
     // One after the other, so that the lines keep their order.
     lines.current = lines.current.then(async () => {
       const added = await add(text);
       if (added === undefined) change({ text: [text, latest().text].filter(Boolean).join(' ') });
     });
+    return lines.current;
   }
 
   const latestSend = useLatest(send);
@@ -40,5 +41,5 @@ export function useAddLine(add: (text: string) => Promise<unknown>, name: string
   const onKeyDown = ({ key, nativeEvent, currentTarget }: KeyboardEvent<HTMLInputElement>) => {
     if (key === 'Escape' && !nativeEvent.isComposing && currentTarget.closest('dialog')) drop();
   };
-  return { form: { onSubmit }, input: { value: fields.text, onChange, onKeyDown } };
+  return { form: { onSubmit }, input: { value: fields.text, onChange, onKeyDown }, send };
 }

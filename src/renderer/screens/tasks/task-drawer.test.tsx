@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react';
 import type { IpcPayload } from '../../../shared/ipc-contract';
 import type { TaskDetails } from '../../../shared/records/tasks';
 import type { TagRecord, WorkspaceDetails } from '../../../shared/records/workspaces';
+import { SETTLE_EVENT } from '../../../shared/settling';
 import { useUiStore } from '../../client/ui-state';
 import { documentList } from '../../testing/document-details';
 import { installFakeBridge } from '../../testing/fake-bridge';
@@ -206,6 +207,15 @@ it('adds one stage for each line, however fast they are typed', async () => {
   answer({ id: 'new' });
   await expect.element(line).toHaveValue('Ký số');
   expect(titles()).toEqual(['In hồ sơ']);
+});
+
+it('adds a half-typed stage before the screen locks, which closes the drawer', async () => {
+  const { bridge } = await openDrawer();
+  await page.getByLabelText('Thêm công việc con').fill('Mượn máy chiếu');
+  const detail: unknown[] = [];
+  dispatchEvent(new CustomEvent(SETTLE_EVENT, { detail }));
+  await Promise.all(detail);
+  expect(bridge.sent('tasks.create')).toMatchObject([{ title: 'Mượn máy chiếu' }]);
 });
 
 it('saves a title that was being typed when the drawer closes, but never an empty one', async () => {

@@ -7,6 +7,7 @@ import { ipcClient } from '../../../client/ipc-client';
 import { subtaskPercent } from '../../../client/task-state';
 import { useUiStore } from '../../../client/ui-state';
 import { useAction } from '../../../client/use-action';
+import { useSettling } from '../../../client/use-settling';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Chip } from '../../../ui/chip';
 import { classes } from '../../../ui/classes';
@@ -59,10 +60,12 @@ const StageRow = memo(function StageRow({ stage, number }: StageRowProps) {
 
 export function TaskStages({ task }: { task: TaskDetails }) {
   const run = useAction();
-  const { form, input } = useAddLine(
+  const { form, input, send } = useAddLine(
     (title) => run(() => ipcClient.tasks.create({ workspaceId: task.workspaceId, parentId: task.id, title })),
     task.id,
   );
+  // The lock screen closes the drawer for good, and nobody would find the text again.
+  useSettling(send);
   const percent = subtaskPercent(task);
   return (
     <DetailSection
