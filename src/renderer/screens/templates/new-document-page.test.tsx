@@ -120,7 +120,13 @@ it('makes a document again from its values, without those no longer asked and wi
     extraRows: [{ gone: 'y' }, { B5: 'Bút' }, { B5: 'Mực' }],
     sheets: null,
   };
-  const bridge = await openForm(templateOf([RECEIVER, ITEM], { isActive: false }), '?edit=made', entered);
+  const old = { ...entered, values: { B1: 'Ba' } };
+  const bridge = await openForm(templateOf([RECEIVER, ITEM], { isActive: false }), '?edit=made', old);
+  await expect.element(receiver()).toHaveValue('Ba');
+  // Another computer changes the document before anything is entered here.
+  bridge.answer({ templates: { entered: () => entered } });
+  bridge.push('data:changed');
+  await expect.element(receiver()).toHaveValue('An');
   await button('Xóa dòng 1').click();
   await expect.element(line(1, 'Hàng')).toHaveValue('Bút');
   await button('Lưu thay đổi').click();

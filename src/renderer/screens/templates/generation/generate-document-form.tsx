@@ -1,5 +1,5 @@
 import { MAX_NUMBER_LENGTH, MAX_TITLE_LENGTH } from '@qor/core/documents';
-import { type FormEvent, useCallback, useState } from 'react';
+import { type FormEvent, useCallback, useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { TemplateDetails } from '../../../../shared/records/templates';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
@@ -44,9 +44,25 @@ interface GenerateDocumentFormProps {
   sheet: string | null;
 }
 
+/** Starts again when another computer changes the document and nothing is entered here: sending would undo that change. */
+export function GenerateDocumentForm(props: GenerateDocumentFormProps) {
+  const { entered, edited } = props.source;
+  const loaded = JSON.stringify([entered, edited]);
+  const [started, setStarted] = useState(loaded);
+  const [isInUse, setInUse] = useState(false);
+  if (started !== loaded && !isInUse) setStarted(loaded);
+  return <OpenForm key={started} {...props} onUse={setInUse} />;
+}
+
+interface OpenFormProps extends GenerateDocumentFormProps {
+  onUse(isInUse: boolean): void;
+}
+
 /** Holds what is entered, also while the form itself gives way to the choice of sheets or to a notice. */
-export function GenerateDocumentForm({ workspace, source, sheet }: GenerateDocumentFormProps) {
+function OpenForm({ workspace, source, sheet, onUse }: OpenFormProps) {
   const generation = useGeneration(source, sheet);
+  const { isInUse } = generation;
+  useEffect(() => onUse(isInUse), [onUse, isInUse]);
   return (
     <>
       <FormOrChoice workspace={workspace} source={source} generation={generation} />

@@ -82,6 +82,7 @@ export function useGeneration(
   const context = sourceContext({ profile: template.profile, ...info }, new Date());
   const { invalid, invalidRows } = resolveDocument(fields, { values, extraRows }, context);
   const allInvalid = [...invalid, ...invalidRows.flat()];
+  const isStatusChanged = JSON.stringify(status) !== JSON.stringify(statusOf(edited));
 
   return {
     offered,
@@ -98,13 +99,15 @@ export function useGeneration(
     day,
     status,
     setStatus,
-    isStatusChanged: JSON.stringify(status) !== JSON.stringify(statusOf(edited)),
+    isStatusChanged,
     keepsFile,
     setKeepsFile,
     /** Nothing is marked as wrong before the first try to send the form. */
     showsInvalid,
     showInvalid: () => setShowsInvalid(true),
     isTouched: entries.isTouched || isTitleTyped || info.number !== start.number,
+    /** Something was changed, chosen or sent. */
+    isInUse: entries.isTouched || info !== start || isStatusChanged || keepsFile || showsInvalid,
     hasProblems: allInvalid.length > 0,
     /** The ids that are missing or wrong, by the values of their line. */
     invalid: new Map<FieldValues, string[]>([
