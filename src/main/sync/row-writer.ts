@@ -87,6 +87,7 @@ export class RowWriter {
     if (table.naturalKey) this.#settleTwins(table, key, row);
     if (isLive(row)) this.#reviveOwned(table, key);
     this.#storeRow(table, key, row);
+    if (isLive(row)) this.#reviveOwner(table, row, hlc);
     const parts = givenParts && this.#resolveParts(givenParts);
     if (parts) this.#storeParts(key, parts);
     if (table.name === 'classification_options')
@@ -295,6 +296,17 @@ export class RowWriter {
       for (const id of this.#revive(table, wentAlong, key, removedAt))
         this.#reviveOwned(table, id, removedAt);
     }
+  }
+
+  /** A step or a file that was added after another device removed its task or document would be out of sight. */
+  #reviveOwner({ owner }: SyncTableSpec, row: Row, hlc: ClockStamp): void {
+    const key = owner && row[owner.column];
+    if (typeof key !== 'string' || hlc < (this.#log.entry(owner!.table, key)?.hlc ?? hlc)) return;
+    const table = SYNC_TABLE.get(owner!.table)!;
+    const removedAt = this.#removedAt(table.name, key);
+    if (this.#revive(table, 'id = ? AND deleted_at IS NOT NULL', key).length === 0) return;
+    this.#reviveOwned(table, key, removedAt);
+    this.#reviveOwner(table, this.#log.row(table, key)!, hlc);
   }
 
   /** 0 where only the name was vacated. */

@@ -434,6 +434,35 @@ describe('a row that one computer removed and another one edited later', () => {
     }
     expect(contentOf(b.db)).toEqual(contentOf(a.db));
   });
+
+  it('comes back with a step or a file that was added to it, unless it was removed after that', async () => {
+    const { a, b, workspaceId } = paired();
+    const task = (title: string, parentId?: string) =>
+      a.tasks.create({ workspaceId, title, ...(parentId && { parentId }) }).id;
+    const [steps, files, late] = [task('Thầu'), task('Kho'), task('Xong')];
+    const stage = task('Kiểm kê', files);
+    const document = a.documents.create({ workspaceId, title: 'Hợp đồng' });
+    settle(a, b);
+
+    for (const id of [steps, files]) a.tasks.remove({ id });
+    a.documents.remove(document);
+    b.tasks.create({ workspaceId, title: 'Nộp hồ sơ', parentId: steps });
+    await b.attachments.add(stage, 'biên bản.pdf');
+    await b.documentFiles.add(document.id, 'bản ký.pdf');
+    await b.attachments.add(late, 'nháp.docx');
+    a.tasks.remove({ id: late });
+    settle(a, b);
+    for (const { column } of [a, b]) {
+      expect(column('SELECT title FROM tasks WHERE deleted_at IS NULL ORDER BY title')).toEqual([
+        'Kho',
+        'Kiểm kê',
+        'Nộp hồ sơ',
+        'Thầu',
+      ]);
+      expect(column('SELECT title FROM documents WHERE deleted_at IS NULL')).toEqual(['Hợp đồng']);
+    }
+    expect(contentOf(b.db)).toEqual(contentOf(a.db));
+  });
 });
 
 describe('a workspace that is not shared', () => {
