@@ -560,6 +560,22 @@ describe('the report of an earlier month as the form', () => {
     expect(cleared({ ...month, ...cells }, framed)).toEqual(rest);
   });
 
+  test('gives up its lines beside a merged cell, which says nothing more where there were several', () => {
+    const { C5, C6, ...counted } = month;
+    const merged = (...groups: [name: string, from: number, to: number][]) => {
+      const sheet = sheetOf({ A4: 'STT', B4: 'Việc', C4: 'Tổ', ...counted, B8: 'Cộng' });
+      for (const [name, from, to] of groups) {
+        sheet.setRuns({ row: from, column: 3 }, [{ text: name, properties: null }]);
+        sheet.addMerge({ from: { row: from, column: 3 }, to: { row: to, column: 3 } });
+      }
+      clearLists(sheet.workbook, lines(1, 'A5', 'B5'));
+      return contentsOf(sheet);
+    };
+    const rest = { A4: 'STT', B4: 'Việc', C4: 'Tổ', A5: '1', B5: 'Lương', B8: 'Cộng' };
+    expect(merged(['Kế toán', 5, 7])).toEqual({ ...rest, C5: 'Kế toán' });
+    expect(merged(['Kế toán', 5, 6], ['Kho', 7, 7])).toEqual(rest);
+  });
+
   test('gives up the figures of its only line', () => {
     const sheet = sheetOf({
       A4: 'STT',

@@ -1,4 +1,4 @@
-import { type CellAddress, cellName, parseCell, rangeContains } from '@qor/core/cells';
+import { type CellAddress, type CellRange, cellName, parseCell, rangeContains } from '@qor/core/cells';
 import type { FillItem } from '@qor/core/template-values';
 import { storedValue } from '../calculation/stored-value';
 import { readableFormula } from '../cell-formulas';
@@ -70,8 +70,10 @@ function isFilledLine(sheet: Sheet, lines: OldList, row: number): boolean {
   const isLike = (cell: CellAddress) => {
     const source = { ...cell, row: lines.row };
     const [{ from, to }, first] = [sheet.range(cell), sheet.range(source)];
+    // What is merged down the sheet stands beside several lines.
+    const isBeside = from.column === to.column && !lines.columns.has(cell.column);
     const isAsWide =
-      from.row === to.row && from.column === first.from.column && to.column === first.to.column;
+      isBeside || (from.row === to.row && from.column === first.from.column && to.column === first.to.column);
     const isOfLines =
       isConstant(sheet, cell) ||
       isSameFormula(sheet, source, cell) ||
@@ -149,14 +151,14 @@ export function forgetFirstLine(sheet: Sheet, lines: OldList, last: number): voi
       continue;
     const value = textOf(sheet, cell);
     const isFigure = isAlone && typeof storedValue(sheet, cell) === 'number';
-    if (isFigure || others.some((other) => textOf(sheet, { ...cell, row: other }) !== value))
+    if (isFigure || others.some((other) => textOf(sheet, sheet.anchor({ ...cell, row: other })) !== value))
       sheet.setRuns(cell, []);
   }
 }
 
 /**
  * Empties the old lines where their rows have to stay: the form has drawn more of them than were filled, something else
- * stands beside them, or they have a running total.
+ * or a merged cell stands beside them, or they have a running total.
  */
 export function emptyOldLines(sheet: Sheet, lines: OldList, last: number): boolean {
   const next = last + 1;
@@ -170,7 +172,9 @@ export function emptyOldLines(sheet: Sheet, lines: OldList, last: number): boole
       if (!isOfLine(lines, column)) return sheet.hasContent(cell);
       return !numbers.includes(column) && goesOn(sheet, cell);
     });
-  if (!isSpare && !rows.some(hasToStay)) return false;
+  const isBeside = ({ from, to }: CellRange) =>
+    from.row >= lines.row && from.row <= last && to.row > from.row && isOfLine(lines, from.column);
+  if (!isSpare && !rows.some(hasToStay) && !sheet.merges.some(isBeside)) return false;
   for (const cell of rows.flatMap((row) => filledCells(sheet, lines, row))) {
     const stays = isSpare && numbers.includes(cell.column) && sheet.hasContent({ ...cell, row: next });
     if (isConstant(sheet, cell) && !stays) sheet.setRuns(cell, []);
