@@ -46,6 +46,17 @@ it('finds the fields of a workbook, and writes a row for each piece of work', as
   });
 });
 
+it('writes minutes where the time of all work is added up', async () => {
+  const cells = { A1: 'Công việc', B1: 'Thời gian', A3: 'Cộng', B3: '=SUM(B2:B2)' };
+  const { service, id, values } = await open({ Tuần: cells });
+  const rows = [
+    { 'task.title': 'Kho', 'task.worked': '25 phút', 'task.workedMinutes': '25' },
+    { 'task.title': 'Lương', 'task.worked': '2 giờ', 'task.workedMinutes': '120' },
+  ];
+  const filled = await service.fill({ id, fields: values.config.fields, values: {}, rows });
+  expect(cellsOf(filled)).toMatchObject({ B2: '25', B3: '120' });
+});
+
 it.each<[string, ReportField['source'], string, string]>([
   ['Họ và tên: ........', 'report.displayName', 'Trần Thị Ánh', 'Họ và tên: Trần Thị Ánh'],
   ['Họ và tên: Lê Văn Bình', 'report.displayName', 'Trần Thị Ánh', 'Họ và tên: Trần Thị Ánh'],

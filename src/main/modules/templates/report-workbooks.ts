@@ -14,6 +14,7 @@ import {
 import { suggestReportFields } from '@qor/core/report-suggestions';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import { recalculate } from '@qor/office/xlsx/calculation/calculate';
+import { CellReaders } from '@qor/office/xlsx/calculation/cell-readers';
 import { SheetEditor } from '@qor/office/xlsx/edit';
 import { fillWorkbookMarked } from '@qor/office/xlsx/fill';
 import { describeWorkbook, gridOf } from '@qor/office/xlsx/preview';
@@ -85,7 +86,15 @@ export function fillReport(
   if (fields.length === 0 || Object.keys(problemsIn(workbook, fields).problems).length > 0) {
     throw new DomainError(ErrorCode.TEMPLATE_CELL, 'The report file has unfinished fields');
   }
-  const items = reportItems(fields, content).map((item) => {
+  const readers = new CellReaders(workbook);
+  // A total would add 25 for "25 phút" and 2 for "2 giờ".
+  const countable = fields.map((field): ReportField => {
+    const isCounted =
+      field.source === 'task.worked' &&
+      readers.readingOf(workbook.sheet(field.sheet)!, parseCell(field.cell)!) === 'calculated';
+    return isCounted ? { ...field, source: 'task.workedMinutes' } : field;
+  });
+  const items = reportItems(countable, content).map((item) => {
     if (item.field.isRepeated) return item;
     const sheet = workbook.sheet(item.field.sheet)!;
     const text = sheet.displayText(sheet.anchor(parseCell(item.field.cell)!));
