@@ -67,6 +67,10 @@ describe('suggested report fields', () => {
     },
   );
 
+  it('starts at a line that is numbered like a section', () => {
+    expect(suggested(sheet(['STT', 'Công việc', 'Hạn'], ['I', 'In', '5/11']))[0]).toBe('A2 task.number');
+  });
+
   it('starts below merged headings', () => {
     const cells = sheet(['STT', 'Công việc']);
     cells[1]!.rowSpan = 3;

@@ -159,7 +159,12 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
   const isWritten = ({ text }: SheetText) => withoutRemark(text) !== '' && !isColumnNumber(text);
   const lowest = cells.filter((cell) => cell.row >= top && cell.row < row && isWritten(cell));
   const headings = headingsAmong([...new Map(lowest.map((cell) => [cell.column, cell])).values()]);
-  while (FIRST_SECTION.test(cells.find((cell) => cell.row === row)?.text ?? '')) row += 1;
+  // A line may be numbered I too, but says more than its number and its title.
+  const isSection = () => {
+    const [first, ...others] = cells.filter((cell) => cell.row === row && cell.text.trim() !== '');
+    return FIRST_SECTION.test(first?.text ?? '') && others.filter(({ isFormula }) => !isFormula).length < 2;
+  };
+  while (isSection()) row += 1;
   return { headings: [...headings.values()], row };
 }
 
