@@ -544,6 +544,7 @@ describe('the report of an earlier month as the form', () => {
     ['a remark in the frame', { B8: 'Nhận xét: tốt' }, [5, 6, 7, 8], { B6: 'Nhận xét: tốt' }],
     ['a second list', { A8: 1, B8: 'Kế hoạch' }, [5, 6, 7, 8], { A6: '1', B6: 'Kế hoạch' }],
     ['steps', { A6: '-' }, [5, 6, 7], {}],
+    ['steps with numbers', { A6: '1.1', A7: 'a)' }, [], {}],
     [
       'days in place of numbers',
       { A5: 46331, A6: 46331, A7: 46329, B8: 'Người lập' },

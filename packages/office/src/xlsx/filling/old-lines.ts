@@ -34,8 +34,8 @@ interface OldList extends ListLines {
 
 /** "Tổng hợp số liệu" is a piece of work. */
 const TOTAL = /^(?:tổng (?:cộng|số)(?!\p{L})|(?:tổng|cộng)\s*(?::|$))/iu;
-/** The steps of a piece of work have no numbers of their own. */
-const STEP = /^[-–+•]/;
+/** The steps of a piece of work have no whole numbers of their own. */
+const STEP = /^(?:[-–+•]|\d+[.,]\d|\p{L}[.)]$)/u;
 
 const textOf = (sheet: Sheet, address: CellAddress) => String(storedValue(sheet, address) ?? '');
 
