@@ -546,6 +546,12 @@ describe('the report of an earlier month as the form', () => {
     ['steps', { A6: '-' }, [5, 6, 7], {}],
     ['steps with numbers', { A6: '1.1', A7: 'a)' }, [], {}],
     [
+      'a signature in the frame, below days',
+      { A5: 46331, A6: 46331, A7: 46329, A8: 'Người lập', B8: 'Trưởng phòng' },
+      [5, 6, 7, 8],
+      { A6: 'Người lập', B6: 'Trưởng phòng' },
+    ],
+    [
       'days in place of numbers',
       { A5: 46331, A6: 46331, A7: 46329, B8: 'Người lập' },
       [],

@@ -101,6 +101,18 @@ function isUncounted(sheet: Sheet, lines: OldList, row: number): boolean {
   return (isDated || isFramed || sheet.dataRows(row) !== null) && cells.length > 1 && !TOTAL.test(text);
 }
 
+/** Whether a row of the frame has no day or figure where the first line has one: it may be a remark, or where one signs. */
+function isWithoutFigures(sheet: Sheet, lines: OldList, row: number): boolean {
+  const isFigure = (cell: CellAddress) => typeof storedValue(sheet, cell) === 'number';
+  const figures = filledCells(sheet, lines).filter(isFigure);
+  const [first] = filledCells(sheet, lines, row);
+  return (
+    figures.length > 0 &&
+    !figures.some(({ column }) => isFigure({ row, column })) &&
+    !STEP.test(textOf(sheet, first!))
+  );
+}
+
 const isInTable = (sheet: Sheet, { row, runs }: OldList) =>
   sheet.tables().some(({ range }) => rangeContains(range, { row, column: runs[0]!.start }));
 
@@ -130,6 +142,7 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
     if (number > last) last = number;
     else if (number > 0 || !isUncounted(sheet, lines, next)) break;
   }
+  while (!column && isWithoutFigures(sheet, lines, next - 1)) next -= 1;
   return next - 1;
 }
 
