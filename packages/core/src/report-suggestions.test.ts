@@ -57,15 +57,17 @@ describe('suggested report fields', () => {
     expect(suggested(sheet(['STT', 'Công việc', 'Hạn'], ...lines))[0]).toBe('A2 task.number');
   });
 
-  it.each([[['I', 'Việc trong tuần']], [['I. VIỆC TRONG TUẦN']], [['A', 'Việc chính']]])(
-    'starts below the title %j of the first section',
-    (title) => {
-      expect(suggested(sheet(['STT', 'Công việc'], title, ['1', 'In']))).toEqual([
-        'A3 task.number',
-        'B3 task.title',
-      ]);
-    },
-  );
+  it.each([
+    [['I', 'Việc trong tuần']],
+    [['I. VIỆC TRONG TUẦN']],
+    [['A', 'Việc chính']],
+    [['TỔNG SỐ', '=COUNTA(B4:B9)']],
+  ])('starts below the title %j of the first section', (title) => {
+    expect(suggested(sheet(['STT', 'Công việc'], title, ['1', 'In']))).toEqual([
+      'A3 task.number',
+      'B3 task.title',
+    ]);
+  });
 
   it('starts at a line that is numbered like a section', () => {
     expect(suggested(sheet(['STT', 'Công việc', 'Hạn'], ['I', 'In', '5/11']))[0]).toBe('A2 task.number');

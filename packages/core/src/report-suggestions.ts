@@ -123,8 +123,8 @@ function headingsAmong(cells: readonly SheetText[]): Map<string, Heading> {
 const WORD = /\p{L}{2}/u;
 /** "(1)", "A" and "5=3+4" number a column. */
 const isColumnNumber = (text: string) => /[\p{L}\d]/u.test(text) && !WORD.test(text);
-/** "I. Công việc trong tuần" and "A | Việc thường xuyên" stand over the first lines. */
-const FIRST_SECTION = /^[AI]\s*(?:[.):–-]|$)/;
+/** "I. Công việc trong tuần", "A | Việc thường xuyên" and "Tổng số" stand over the first lines. */
+const FIRST_SECTION = /^(?:[AI]\s*(?:[.):–-]|$)|(?:Tổng (?:số|cộng)|TỔNG (?:SỐ|CỘNG))(?!\p{L}))/u;
 
 /**
  * The headings of the list, and the row of its first line. Only what has a column for the work itself is a list of work:
