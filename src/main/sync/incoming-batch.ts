@@ -1,5 +1,5 @@
 import { PERSONAL_KIND } from '@qor/core/workspaces';
-import { type HybridClock, isUsableStamp } from '../base/hlc';
+import { type ClockStamp, type HybridClock, isUsableStamp } from '../base/hlc';
 import type { SqlValue } from '../database/connection';
 import { prepared, quote } from '../database/statements';
 import { type ChangeLog, type Row, type SyncChange, type TaskParts, yielding } from './change-log';
@@ -180,6 +180,9 @@ function takeWorkspace(
     return withOwnCopy(receiver, taken, here);
   }
   if (isLive(taken.row) && !isLive(here)) takeCopyBack(receiver, taken);
+  // Whoever removed it has not seen what was done here since, and gets it all back.
+  if (!isLive(taken.row) && isLive(here) && holdsWork(receiver.log, taken.key, { since: taken.hlc }))
+    return { ...taken, row: here, hlc: receiver.clock.amend(taken.hlc) };
   return taken;
 }
 
@@ -230,9 +233,17 @@ function takeCopyBack({ log, refused }: Receiver, { key }: RowVersion): void {
   refused.add(key);
 }
 
-function holdsWork({ db }: ChangeLog, workspaceId: string, { evenRemoved = false } = {}): boolean {
+function holdsWork(
+  { db }: ChangeLog,
+  workspaceId: string,
+  { evenRemoved = false, since = '' }: { evenRemoved?: boolean; since?: ClockStamp } = {},
+): boolean {
   const isCounted = evenRemoved ? '' : 'AND deleted_at IS NULL';
   return ['tasks', 'documents', 'document_templates', 'report_templates'].some((table) =>
-    prepared(db, `SELECT 1 FROM ${table} WHERE workspace_id = ? ${isCounted}`).get(workspaceId),
+    prepared(
+      db,
+      `SELECT 1 FROM ${table} JOIN sync_rows ON table_name = '${table}' AND row_key = id
+       WHERE ${table}.workspace_id = ? ${isCounted} AND hlc > ?`,
+    ).get(workspaceId, since),
   );
 }

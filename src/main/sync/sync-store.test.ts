@@ -465,6 +465,24 @@ describe('a row that one computer removed and another one edited later', () => {
   });
 });
 
+it('a removed workspace comes back with work that another computer did in it later, and with no earlier one', () => {
+  const { a, b, workspaceId } = paired();
+  const other = a.workspaces.create({ name: 'Dự án', kind: 'project', color });
+  const old = a.tasks.create({ workspaceId, title: 'Kho' });
+  const left = a.tasks.create({ workspaceId: other.id, title: 'Thầu' });
+  settle(a, b);
+  b.tasks.update({ ...left, notes: 'Nộp sớm' });
+  for (const id of [workspaceId, other.id]) a.workspaces.remove({ id });
+  b.tasks.create({ workspaceId, title: 'Gọi khách' });
+  settle(a, b);
+  for (const { workspaces, tasks } of [a, b]) {
+    expect(workspaces.list().map(({ id }) => id)).toContain(workspaceId);
+    expect(workspaces.list().map(({ id }) => id)).not.toContain(other.id);
+    expect(tasks.get(old)).toMatchObject({ title: 'Kho' });
+  }
+  expect(contentOf(b.db)).toEqual(contentOf(a.db));
+});
+
 describe('a workspace that is not shared', () => {
   it('gets what was passed over once it is shared again, though the sender never saw it off', () => {
     const { a, b, workspaceId } = paired();
