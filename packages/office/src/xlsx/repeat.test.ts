@@ -567,6 +567,20 @@ describe('the report of an earlier month as the form', () => {
     expect(cleared({ ...month, ...cells }, framed)).toEqual(rest);
   });
 
+  test('gives up framed lines without a number that have a day', () => {
+    const rest = { A4: 'STT', B4: 'Việc', C4: 'Hạn', A5: '1', B5: 'Kho' };
+    const steps = { C5: 46331, B6: 'Lập tổ', C6: 46332, A7: 2, B7: 'Lương', B8: 'Nhận xét', C8: 'Tốt' };
+    const sheet = sheetOf({ ...rest, ...steps });
+    const { styles } = sheet.workbook;
+    const frame = styles.withBorder(0, { top: { style: 'thin' }, bottom: { style: 'thin' } });
+    for (const row of [5, 6, 7, 8]) {
+      for (const column of [1, 2]) sheet.setStyle({ row, column }, frame);
+      sheet.setStyle({ row, column: 3 }, styles.withNumberFormat(frame, 'dd/mm/yyyy'));
+    }
+    clearLists(sheet.workbook, lines(1, 'A5', 'B5', 'C5'));
+    expect(contentsOf(sheet)).toEqual({ ...rest, C5: '05/11/2026', B6: 'Nhận xét', C6: 'Tốt' });
+  });
+
   test('gives up its lines beside a merged cell, which says nothing more where there were several', () => {
     const { C5, C6, ...counted } = month;
     const merged = (...groups: [name: string, from: number, to: number][]) => {

@@ -87,17 +87,22 @@ function isFilledLine(sheet: Sheet, lines: OldList, row: number): boolean {
 }
 
 /**
- * Whether a row that isn't counted is a line all the same: a step, or in a list without numbers each that begins with a day
- * or is framed, and says more than one thing. Remarks, totals and signatures may stand in the frame or the table too.
+ * Whether a row that isn't counted is a line all the same: a step, and where lines are counted also what is framed and has a
+ * day. In a list without numbers it is each that begins with a day or is framed, and says more than one thing. Remarks,
+ * totals and signatures may stand in the frame or the table too.
  */
 function isUncounted(sheet: Sheet, lines: OldList, row: number): boolean {
   const cells = filledCells(sheet, lines, row);
   const text = textOf(sheet, cells[0]!).normalize('NFC');
-  if (lines.numbers.length > 0) return STEP.test(text);
+  const isFramed = [...lines.columns].every((column) => isRuled(sheet, { row, column }));
+  if (lines.numbers.length > 0) {
+    const isDay = (cell: CellAddress) =>
+      typeof storedValue(sheet, cell) === 'number' && sheet.workbook.styles.isDate(sheet.styleIndex(cell));
+    return STEP.test(text) || (isFramed && cells.some(isDay) && !TOTAL.test(text));
+  }
   const isDated = [lines.row, row].every(
     (line) => numberIn(sheet, { row: line, column: lines.runs[0]!.start }) > 0,
   );
-  const isFramed = [...lines.columns].every((column) => isRuled(sheet, { row, column }));
   return (isDated || isFramed || sheet.dataRows(row) !== null) && cells.length > 1 && !TOTAL.test(text);
 }
 
