@@ -84,6 +84,11 @@ it('turns a wide sheet, and takes the fields of the first sheet that has any', a
   expect(values).toMatchObject({ name: 'Báo cáo tuần', config: { filter: { stepsOnly: true } } });
 });
 
+it('proposes no list where the work itself cannot be written', async () => {
+  const { added } = await open({ Tuần: { A1: 'Công việc', B1: 'Hạn', C1: 'Kết quả', A2: '=1+1' } });
+  expect(added.fieldCount).toBe(0);
+});
+
 it('works the formulas of a ledger out for all its sheets at once, not again for each', async () => {
   const formulaCells = vi.spyOn(Sheet.prototype, 'formulaCells');
   onTestFinished(() => formulaCells.mockRestore());

@@ -11,6 +11,7 @@ import {
   reportFieldsSchema,
   reportItems,
 } from '@qor/core/report-files';
+import { isTaskSource } from '@qor/core/report-sources';
 import { suggestReportFields } from '@qor/core/report-suggestions';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import { recalculate } from '@qor/office/xlsx/calculation/calculate';
@@ -70,7 +71,10 @@ export function suggestFields(bytes: Uint8Array, now: Date): ReportField[] {
       suggestions.map((found) => ({ ...found, id: randomUUID(), sheet })),
     );
     const { problems } = problemsIn(workbook, fields);
-    const usable = fields.filter(({ id }) => !problems[id]);
+    // Without the work itself, which may be merged over several rows, its days would stand beside somebody else's.
+    const filled = fields.filter(({ id }) => !problems[id]);
+    const hasWork = filled.some(({ source }) => source === 'task.title' || source === 'task.parent');
+    const usable = filled.filter(({ source }) => hasWork || !isTaskSource(source));
     if (usable.length > 0) return usable;
   }
   return [];
