@@ -543,6 +543,7 @@ describe('the report of an earlier month as the form', () => {
     ['what stands beside them', { F6: 'Ghi chú' }, [], { F6: 'Ghi chú' }],
     ['a remark in the frame', { B8: 'Nhận xét: tốt' }, [5, 6, 7, 8], { B6: 'Nhận xét: tốt' }],
     ['a second list', { A8: 1, B8: 'Kế hoạch' }, [5, 6, 7, 8], { A6: '1', B6: 'Kế hoạch' }],
+    ['another section', { A8: 'B.', B8: 'Kế hoạch' }, [5, 6, 7, 8], { A6: 'B.', B6: 'Kế hoạch' }],
     ['steps', { A6: '-' }, [5, 6, 7], {}],
     ['steps with numbers', { A6: '1.1', A7: 'a)' }, [], {}],
     [

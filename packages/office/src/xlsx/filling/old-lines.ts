@@ -35,7 +35,7 @@ interface OldList extends ListLines {
 /** "Tổng hợp số liệu" is a piece of work. */
 const TOTAL = /^(?:tổng (?:cộng|số)(?!\p{L})|(?:tổng|cộng)\s*(?::|$))/iu;
 /** The steps of a piece of work have no whole numbers of their own. */
-const STEP = /^(?:[-–+•]|\d+[.,]\d|\p{L}[.)]$)/u;
+const STEP = /^(?:[-–+•]|\d+[.,]\d|\p{Ll}[.)]$)/u;
 
 const textOf = (sheet: Sheet, address: CellAddress) => String(storedValue(sheet, address) ?? '');
 
