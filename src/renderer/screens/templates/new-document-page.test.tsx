@@ -129,6 +129,9 @@ it('makes a document again from its values, without those no longer asked and wi
   await expect.element(receiver()).toHaveValue('An');
   await button('Xóa dòng 1').click();
   await expect.element(line(1, 'Hàng')).toHaveValue('Bút');
+  bridge.answer({ documents: { get: () => documentDetails({ id: 'made', title: 'Đã duyệt' }) } });
+  bridge.push('data:changed');
+  await expect.element(page.getByRole('heading', { name: 'Đã duyệt' })).toBeVisible();
   await button('Lưu thay đổi').click();
   expect(bridge.sent('templates.regenerate')).toEqual([
     {

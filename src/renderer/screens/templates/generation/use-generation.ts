@@ -69,7 +69,8 @@ export function useGeneration(
     return { title, number, documentDate };
   });
   const [info, setInfo] = useKeptState('info', () => start);
-  const [status, setStatus] = useKeptState('status', () => statusOf(edited));
+  const [startStatus] = useState(() => statusOf(edited));
+  const [status, setStatus] = useKeptState('status', () => startStatus);
   const [keepsFile, setKeepsFile] = useKeptState('keepsFile', () => false);
   const [showsInvalid, setShowsInvalid] = useState(false);
   const day = info.documentDate || today;
@@ -82,7 +83,7 @@ export function useGeneration(
   const context = sourceContext({ profile: template.profile, ...info }, new Date());
   const { invalid, invalidRows } = resolveDocument(fields, { values, extraRows }, context);
   const allInvalid = [...invalid, ...invalidRows.flat()];
-  const isStatusChanged = JSON.stringify(status) !== JSON.stringify(statusOf(edited));
+  const isStatusChanged = JSON.stringify(status) !== JSON.stringify(startStatus);
 
   return {
     offered,
