@@ -111,6 +111,7 @@ describe('proposals', () => {
     ['paragraph', 'Theo Hợp đồng số 5/HĐ ngày 5 tháng 3 năm 2025', 'Theo Hợp đồng số 5/HĐ ngày', 'replace'],
     ['paragraph', 'Hôm nay, hồi … giờ … phút, ngày … tháng … năm …', 'Ngày lập', 'replace'],
     ['paragraph', 'Giới: Nam □  Nữ □   Tuổi: ……', 'Tuổi', 'colon'],
+    ['paragraph', 'Kiểm kê lúc 8 giờ 00 ngày 31 tháng 12 năm 2025', 'Kiểm kê lúc 8 giờ 00 ngày', 'replace'],
     ['paragraph', 'Mẹ:    Lớp:', 'Mẹ', 'colon'],
     ['paragraph', 'Điểm học kỳ …: ……', 'Điểm học kỳ', 'colon'],
     ['paragraph', '…', '', 'replace'],

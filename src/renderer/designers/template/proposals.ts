@@ -36,7 +36,7 @@ export type PlacedProposal = Proposal & Pick<TemplateField, 'sheet' | 'cell'>;
 
 /** "sinh ngày", "Từ ngày", "lúc … giờ, ngày", "hóa đơn số 12/HĐ ngày", but not "Hà Nội ngày" and "hôm nay ngày". */
 const OTHER_DAY =
-  /(?:^|[\s(])(?!nay)(?:\p{Ll}[\p{L}\p{M}]*|Sinh|Cấp|Từ|Đến|Vào)\s+$|:\s*$|(?:giờ|phút)[\s\d.…_]*,\s*$|\ssố[\s.…_]+(?:\S+\s+)?$/u;
+  /(?:^|[\s(])(?!nay)(?:\p{Ll}[\p{L}\p{M}]*|Sinh|Cấp|Từ|Đến|Vào)\s+$|:\s*$|(?:giờ|phút)[\s\d.…_]*,?\s*$|\ssố[\s.…_]+(?:\S+\s+)?$/u;
 /** Of "Ông …… sinh ngày … tháng … năm …" the name, but not the hour of a day. */
 const EARLIER_BLANK = /(?<!giờ[\s.…_]*)(?:[._]{2}|…)[.…_]*(?![.…_]|\s*(?:giờ|phút))/;
 const HOUR_OF_TODAY = /hôm nay[^:;]*(?:giờ|phút)[\s\d.…_,]*$/iu;
