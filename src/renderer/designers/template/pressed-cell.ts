@@ -54,6 +54,18 @@ function cellBehind(grid: SheetGrid, label: GridCell): string | undefined {
   return isFree ? mergedCellRef(grid, cellName(place)) : undefined;
 }
 
+/** The empty cell that a table has drawn below one of its bold headings, and not the title of a group. */
+function cellOfHeading(grid: SheetGrid, heading: GridCell): string | undefined {
+  const { row, column } = lastCellOf(heading);
+  const hasWords = (place: number) => /\p{L}/u.test(textIn(cellCovering(grid, { row, column: place })));
+  const isHeading =
+    styleOf(grid, heading).font.bold && (hasWords(heading.column - 1) || hasWords(column + 1));
+  const below = cellCovering(grid, { row: row + 1, column: heading.column });
+  const { border, font } = styleOf(grid, below);
+  const isOpen = below && !below.isFormula && isBlank(below.text) && border?.bottom && !font.bold;
+  return isHeading && isOpen ? below.ref : undefined;
+}
+
 /**
  * The cell beside a label that was pressed itself, which is empty or has a field. Words without a colon may as well be a
  * title, or what an earlier paper said: they are a label where that cell is one that a formula reads, or that the form has
@@ -71,7 +83,7 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
   const hasColon = placement === 'after';
   const before = cellOn(label.column - 1);
   // "Nguyễn Văn An" behind "Họ tên"
-  if (!hasColon && before && textIn(before) && !isNumeric(before)) return undefined;
+  if (!hasColon && before && textIn(before) && !isNumeric(before)) return cellOfHeading(grid, label);
 
   const next = lastCellOf(label).column + 1;
   const beside = cellOn(next);
@@ -112,7 +124,8 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
   // A sentence goes on behind its colon, and a formula has the value of "Bằng chữ:".
   const isShort =
     (hasColon || (isNext && !isOfTable)) && label.text.length <= MAX_LABEL_LENGTH && !cellOn(end)?.isFormula;
-  return isShort && free <= used && places.includes(free) ? nameOf(free) : undefined;
+  if (isShort && free <= used && places.includes(free)) return nameOf(free);
+  return cellOfHeading(grid, label);
 }
 
 /** The cell that a press on the one of that name means; `used` is the number of columns that the sheet has. */
