@@ -18,6 +18,11 @@ export const PLAIN_STYLE: CellStyle = {
 
 /** The style with the index 1. */
 const BOLD_STYLE: CellStyle = { ...PLAIN_STYLE, font: { ...PLAIN_STYLE.font, bold: true } };
+/** The style with the index 2. */
+const FRAMED_STYLE: CellStyle = {
+  ...PLAIN_STYLE,
+  border: { left: null, right: null, top: null, bottom: { style: 'thin', color: '000000' } },
+};
 
 /** A sheet of 20 rows and 6 columns. Its cells are given in the order of their rows; a range is a merged cell. */
 export function sheetPreview(
@@ -39,7 +44,7 @@ export function sheetPreview(
       const plain = { style: 0, text, raw: text, isFormula: false, formula: null, isNumber: false };
       return { ref: cellName(from), ...from, ...spans, ...plain, ...given };
     }),
-    styles: { 0: PLAIN_STYLE, 1: BOLD_STYLE },
+    styles: { 0: PLAIN_STYLE, 1: BOLD_STYLE, 2: FRAMED_STYLE },
     showsGrid: true,
     isTruncated: false,
     hasPictures: false,

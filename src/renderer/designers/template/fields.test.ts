@@ -90,6 +90,8 @@ describe('proposals', () => {
     ['A8', 'Phòng'],
     ['B8', 'Điện (kWh), cũ'],
     ['D10', 'Đã trả'],
+    ['A7', 'Hành lang'],
+    ['C12', 'Người giao'],
     ['A15', 'Người nhận'],
     ['C15', 'Người giao'],
   ])('%s of a table is "%s"', (ref, label) => {
@@ -109,9 +111,9 @@ describe('proposals', () => {
     ['paragraph', 'Theo … số …… ngày … tháng … năm … của …', 'Theo', 'colon'],
     ['paragraph', 'Theo Quyết định số …/QĐ ngày … tháng … năm …', 'Theo Quyết định số', 'colon'],
     ['paragraph', 'Theo Hợp đồng số 5/HĐ ngày 5 tháng 3 năm 2025', 'Theo Hợp đồng số 5/HĐ ngày', 'replace'],
+    ['paragraph', 'Kiểm kê lúc 8 giờ 00 ngày 31 tháng 12 năm 2025', 'Kiểm kê lúc 8 giờ 00 ngày', 'replace'],
     ['paragraph', 'Hôm nay, hồi … giờ … phút, ngày … tháng … năm …', 'Ngày lập', 'replace'],
     ['paragraph', 'Giới: Nam □  Nữ □   Tuổi: ……', 'Tuổi', 'colon'],
-    ['paragraph', 'Kiểm kê lúc 8 giờ 00 ngày 31 tháng 12 năm 2025', 'Kiểm kê lúc 8 giờ 00 ngày', 'replace'],
     ['paragraph', 'Mẹ:    Lớp:', 'Mẹ', 'colon'],
     ['paragraph', 'Điểm học kỳ …: ……', 'Điểm học kỳ', 'colon'],
     ['paragraph', '…', '', 'replace'],
@@ -122,6 +124,21 @@ describe('proposals', () => {
   ] as const)('a %s at "%s" is "%s"', (kind, text, label, placement) => {
     expect(guessFieldFromText({ kind, text, before: text })).toMatchObject({ label, placement });
   });
+});
+
+it('names a cell by the headings right above it, and by the label before a colon of its own', () => {
+  const view = sheetPreview({
+    A1: { text: 'Mã số', style: 1 },
+    B1: { text: 'Họ tên', style: 1 },
+    C1: { text: 'Phòng', style: 1 },
+    B2: { style: 2 },
+    A3: { text: 'Số thẻ', style: 1 },
+    B3: { text: 'Địa chỉ', style: 1 },
+    A6: 'Khách hàng',
+    B6: ':',
+  });
+  const labels = ['B2', 'B4', 'C6'].map((ref) => guessFieldFromCell(view, ref).label);
+  expect(labels).toEqual(['Họ tên', 'Địa chỉ', 'Khách hàng']);
 });
 
 describe('a pick', () => {

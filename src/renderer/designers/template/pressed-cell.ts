@@ -69,23 +69,26 @@ function cellOfHeading(grid: SheetGrid, heading: GridCell): string | undefined {
 /**
  * The cell beside a label that was pressed itself, which is empty or has a field. Words without a colon may as well be a
  * title, or what an earlier paper said: they are a label where that cell is one that a formula reads, or that the form has
- * drawn. What an earlier paper says there gives way, so that it isn't left beside the new value: behind a colon, or where
- * another sheet prints it. What lies behind the `used` columns may not be on the paper.
+ * drawn. What an earlier paper says there gives way, so that it isn't left beside the new value: behind a colon, where
+ * another sheet prints it, or a number that a formula reads. What lies behind the `used` columns may not be on the paper.
  */
 function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: number): string | undefined {
-  if (!/\p{L}/u.test(label.text) || label.isFormula || isNumeric(label)) return undefined;
+  if (!/\p{L}|^\s*:\s*$/u.test(label.text) || label.isFormula || isNumeric(label)) return undefined;
   const { placement } = guessFieldFromCell(grid, label.ref);
   if (placement !== 'after' && (placement !== 'replace' || label.text.includes(':'))) return undefined;
 
   const { row } = label;
   const cellOn = (column: number) => cellCovering(grid, { row, column });
   const nameOf = (column: number) => mergedCellRef(grid, cellName({ row, column }));
-  const hasColon = placement === 'after';
+  // The colons may have a column of their own.
+  const behind = cellOn(lastCellOf(label).column + 1);
+  const colon = textIn(behind) === ':' ? behind : undefined;
+  const hasColon = placement === 'after' || colon !== undefined;
   const before = cellOn(label.column - 1);
   // "Nguyễn Văn An" behind "Họ tên"
   if (!hasColon && before && textIn(before) && !isNumeric(before)) return cellOfHeading(grid, label);
 
-  const next = lastCellOf(label).column + 1;
+  const next = lastCellOf(colon ?? label).column + 1;
   const beside = cellOn(next);
   const isPrinted = (column: number) => grid.readElsewhere?.includes(cellName({ row, column }));
   const isEarlier = hasColon
@@ -93,8 +96,10 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
     : textIn(beside) && isPrinted(next) && !isPrinted(label.column);
   if (beside && isEarlier && !beside.isFormula) return beside.ref;
 
+  // Words further on are those of somebody else who signs, also with a field.
   const isFree = (column: number) =>
-    marks.has(nameOf(column)) || (!cellOn(column)?.isFormula && isBlank(cellOn(column)?.text));
+    (marks.has(nameOf(column)) && (column === next || !/\p{L}/u.test(textIn(cellOn(column))))) ||
+    (!cellOn(column)?.isFormula && isBlank(cellOn(column)?.text));
   let end = next;
   while (end <= grid.columns.length && isFree(end)) end += 1;
   const places = Array.from({ length: end - next }, (_, index) => next + index);
@@ -110,12 +115,17 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
     });
   const read = places.find(isRead);
   if (read) return nameOf(read);
+  const [value, behindValue] = [cellOn(end), cellOn(end + 1)];
+  const isCounted = ranges.some(({ from, to }) => cellName(from) === cellName(to) && from.column === end);
+  // In a line of a table other numbers follow.
+  const isSole = !behindValue || !isNumeric(behindValue);
+  if (value && isNumeric(value) && !value.isFormula && isCounted && isSole) return value.ref;
 
   const isDrawn = (column: number) => {
     const { border, fill } = styleOf(grid, cellOn(column));
     return Boolean(isMerged(cellOn(column)) || border?.bottom || fill || textIn(cellOn(column)));
   };
-  const free = columnBehind(grid, label);
+  const free = Math.max(next, columnBehind(grid, label));
   const drawn = places.find((column) => column >= free && isDrawn(column));
   const isOfTable = !hasColon && columnHeading(grid, label, false) !== undefined;
   if (drawn && !isOfTable) return nameOf(drawn);

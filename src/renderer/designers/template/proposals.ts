@@ -57,7 +57,7 @@ function cleanFieldLabel(text: string): string {
   return cutText(words.replace(/\s+/g, ' ').trim(), MAX_LABEL);
 }
 
-const isNumericText = (text: string) => /^[\d.,\s%/-]*$/.test(text);
+const isNumericText = (text: string) => /^[\d.,:\s%/-]*$/.test(text);
 
 function markedPlace(text: string): Proposal | undefined {
   const marks = placeholdersIn(text).flatMap(({ token }) => (token.length > MAX_TOKEN_LENGTH ? [] : token));
@@ -156,6 +156,17 @@ export function captionedPlaces(text: string): (Proposal & { start: number })[] 
   });
 }
 
+/** Of the size of a font, what a letter takes on average, in pixels. */
+const LETTER_WIDTH = 0.6;
+
+/** Whether words have a free column behind them, so that those in the next one say something else: "Kế toán". */
+function endsBefore(view: SheetGrid, words: GridCell, column: number): boolean {
+  const last = lastCellOf(words).column;
+  const room = view.columns.slice(words.column - 1, last).reduce((sum, width) => sum + width, 0);
+  const width = words.text.length * styleOf(view, words).font.size * LETTER_WIDTH;
+  return last + 1 < column && width < room;
+}
+
 export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   const position = parseCell(ref)!;
   const cell = cellAt(view, position) ?? blankCell(position);
@@ -178,14 +189,19 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   const [first] = left;
   const [caption] = captions;
   const isNumbered = first !== undefined && first !== caption;
-  const heading = beside?.text.trim().endsWith(':') ? undefined : columnHeading(view, cell, isNumbered);
+  const hasColon = /:\s*$/.test(left.at(-1)?.text ?? '');
+  const heading = hasColon ? undefined : columnHeading(view, cell, isNumbered);
+  // Headings and who signs aren't named by their neighbours.
+  const isBold = (other: GridCell) => styleOf(view, other).font.bold;
+  const isApart = beside ? endsBefore(view, beside, cell.column) || (isBold(beside) && isBold(cell)) : !first;
+  const isAlone = isApart && !named && !hasColon && !isNumericText(text);
   if (heading && (!caption || sharesCaption(view, cell, caption, heading))) {
     const column = cleanFieldLabel(heading.text);
     const line = first && !isMark(first) ? cleanFieldLabel((caption ?? first).text) : '';
-    const label = line ? cutText(uiTexts.template.rowLabel(column, line), MAX_LABEL) : column;
-    return { label, column, placement };
+    const ofLine = line ? cutText(uiTexts.template.rowLabel(column, line), MAX_LABEL) : column;
+    return { label: isAlone && !caption ? cleanFieldLabel(text) : ofLine, column, placement };
   }
-  const words = [beside?.text ?? '', text, captionAbove(view, cell)];
+  const words = [isAlone ? '' : (beside?.text ?? ''), text, captionAbove(view, cell)];
   return { label: words.map(cleanFieldLabel).find(Boolean) ?? '', placement };
 }
 

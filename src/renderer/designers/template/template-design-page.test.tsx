@@ -199,11 +199,21 @@ it('takes the cell beside a label that is pressed, but no title or earlier value
     A14: 'Khách hàng',
     'B14:C14': '',
     D14: 'Số phiếu',
+    A15: 'Đã đặt cọc',
+    C15: { text: '500,000', isNumber: true },
+    A16: 'Còn lại',
+    C16: { text: '0', isFormula: true, formula: 'B8-C15' },
+    A17: 'Địa chỉ',
+    B17: ':',
+    A18: { text: 'Tên hàng', style: 1 },
+    B18: { text: 'Số lượng', style: 1 },
+    B19: { style: 2 },
   };
   const view = sheetPreview(cells, { readElsewhere: ['B9', 'B12'] });
   bridge.answer({ templates: { preview: () => ({ kind: 'grid', ...view }) } });
   await open();
-  for (const name of ['A1', 'A3', 'A4', 'A5', 'B6', 'A7', 'A9', 'A11', 'A12', 'A13', 'D14'])
+  const earlier = ['A1', 'A3', 'A4', 'A5', 'B6', 'A7', 'A9', 'A11', 'A12', 'A13', 'D14'];
+  for (const name of [...earlier, 'A15', 'A17', 'B18'])
     await userEvent.click(document.querySelector(`[data-cell="${name}"]`)!);
   await button(texts.save).click();
   await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
@@ -219,6 +229,9 @@ it('takes the cell beside a label that is pressed, but no title or earlier value
     'B12',
     'A13',
     'E14',
+    'C15',
+    'C17',
+    'B19',
   ]);
 });
 
