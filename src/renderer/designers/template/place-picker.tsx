@@ -1,6 +1,6 @@
 import { parseCell } from '@qor/core/cells';
 import type { TemplateField } from '@qor/core/template-fields';
-import type { FillTarget, RenderedPages } from '@qor/office/page-model';
+import type { FillTarget, PageRect, RenderedPages } from '@qor/office/page-model';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import { type MouseEvent, memo, useMemo } from 'react';
 import type { TemplatePreview } from '../../../shared/records/templates';
@@ -140,6 +140,21 @@ function blankBehind(
   return next ?? blanks.at(-1);
 }
 
+/** The empty cell beside a label in a table. Without it, a value would take the label's place. */
+function emptyBeside(label: FillTarget, targets: readonly FillTarget[]): FillTarget | undefined {
+  const { placement, type } = guessFieldFromText(label);
+  const isLabel = placement === 'after' || (placement === 'replace' && !type && !label.text.includes(':'));
+  if (!isLabel || !/\p{L}/u.test(label.text)) return undefined;
+  const [own] = label.rects as [PageRect];
+  const [next] = targets
+    .filter(({ kind, page, rects: [rect] }) => {
+      const isBeside = rect && rect.x > own.x && rect.y < own.y + own.height && rect.y + rect.height > own.y;
+      return isBeside && kind === 'paragraph' && page === label.page;
+    })
+    .sort(({ rects: [one] }, { rects: [other] }) => one!.x - other!.x);
+  return next?.text.trim() === '' ? next : undefined;
+}
+
 interface PlacesPreviewProps {
   rendered: RenderedPages;
   marks: PlaceMarks;
@@ -164,7 +179,9 @@ function PlacesPreview({ rendered: { pages, images, targets }, marks, onPick }: 
     const found = blank && targetOf(blank);
     // A date line is one place, unless its blanks have fields of their own.
     const isWhole = !found || (isOfDateLine(found) && !blank.matches('[data-taken]'));
-    onPick((isWhole ? targetOf(pressed) : found)!);
+    const target = (isWhole ? targetOf(pressed) : found)!;
+    const beside = blank || pressed.matches('[data-taken]') ? undefined : emptyBeside(target, targets);
+    onPick(beside ? { ...beside, text: target.text } : target);
   }
 
   return (

@@ -318,7 +318,7 @@ it('picks the blank that lies on a paragraph, and adds the other blanks at once'
   expect(cards()).toEqual(['Ông', 'Tại', 'Tại 2'].map((label, index) => texts.fieldTitle(index + 1, label)));
 });
 
-it('takes the blank behind the words that are pressed, but a date line as a whole', async () => {
+it('takes the blank or the empty cell behind the words that are pressed, but a date line as a whole', async () => {
   const target = (
     address: string,
     text: string,
@@ -336,6 +336,8 @@ it('takes the blank behind the words that are pressed, but a date line as a whol
     target('P1.2', sentence, ' lớp ', [160, 20]),
     target('P2', line, '', [0, 60], 300),
     target('P2.1', line, 'Huế, ngày ', [100, 60]),
+    target('P3', 'Nơi sinh', '', [0, 100]),
+    target('P4', '', '', [60, 100]),
   ];
   const view = {
     kind: 'pages' as const,
@@ -354,12 +356,14 @@ it('takes the blank behind the words that are pressed, but a date line as a whol
   await press('P1', 0.9);
   await press('P1', 0.1);
   await press('P2', 0.1);
+  await press('P3', 0.5);
   await button(texts.save).click();
   await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
   expect(saved().fields.map(({ cell, label }) => [cell, label])).toEqual([
     ['P1.2', 'lớp'],
     ['P1.1', 'Tôi là'],
     ['P2', texts.documentDate],
+    ['P4', 'Nơi sinh'],
   ]);
 });
 
