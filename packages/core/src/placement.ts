@@ -101,7 +101,10 @@ const CAPTION = new RegExp(
   'gu',
 );
 
-/** The captions of a text, each with its colon; `end` is where the next one begins. */
+/** Where no colon names a blank, the words before it do: "từ ngày …… đến ngày ……". */
+const WORDS_BEFORE = /(?<!\S)\(?\p{L}\S{0,8}(?: \S{1,9}){0,4}\s?$/u;
+
+/** The captions of a text, each with its colon or the first dot of its blank; `end` is where the next one begins. */
 export function captionsIn(text: string): (TextRange & { caption: string })[] {
   const found: { start: number; caption: string }[] = [];
   for (CAPTION.lastIndex = 0; ; ) {
@@ -113,6 +116,16 @@ export function captionsIn(text: string): (TextRange & { caption: string })[] {
     // The colon may be what the next one stands behind.
     CAPTION.lastIndex = start + caption.length - 1;
   }
+  let from = 0;
+  for (const { start, end } of blanksIn(text)) {
+    const words = WORDS_BEFORE.exec(text.slice(from, start))?.[0];
+    const isNamed = found.some((label) => label.start >= from && label.start < start);
+    if (words && !isNamed && /[.…_]/.test(text[start]!)) {
+      found.push({ start: start - words.length, caption: text.slice(start - words.length, start + 1) });
+    }
+    from = end;
+  }
+  found.sort((one, other) => one.start - other.start);
   return found.map(({ start, caption }, index) => ({
     start,
     caption,
@@ -356,7 +369,7 @@ export function insertionRange(
   if (box >= 0) return { start: box, end: box + 1, gap: '', value, trailer: '' };
 
   const blank =
-    placement === 'colon' && (token.endsWith(':') ? behindCaption(text, token) : behindLabel(text, blanks));
+    placement === 'colon' && (/[:.…_]$/.test(token) ? behindCaption(text, token) : behindLabel(text, blanks));
   if (blank) return writtenInto(text, blank, value);
   // "Hà Nội, ngày ... tháng ... năm ..." keeps its place name.
   const phrase = type === 'dateTime' && time.dateStyle === 'words' ? DATE_PHRASE.exec(text) : null;

@@ -1,4 +1,5 @@
 import { cellName, parseCell, parseRange } from '@qor/core/cells';
+import { captionsIn } from '@qor/core/placement';
 import { newField, type TemplateField } from '@qor/core/template-fields';
 import { describe, expect, test } from 'vitest';
 import { createFontMetrics } from '../font-metrics';
@@ -335,10 +336,13 @@ test.each([
   ['Họ tên: Nguyễn An   Tuổi: 60   Giới: Nam', 'Họ tên: Lê Tâm   Tuổi: 7   Giới: Nữ'],
   ['Họ tên: …… Tuổi: 60 Giới: Nam', 'Họ tên: Lê Tâm Tuổi: 7 Giới: Nữ'],
   ['Mã: 15 Tuổi: 60 Giới: Nam', 'Mã: Lê Tâm Tuổi: 7 Giới: Nữ'],
+  ['Tôi tên là …… học lớp ...... giới tính ……', 'Tôi tên là Lê Tâm học lớp 7 giới tính Nữ'],
 ])('each caption of "%s" has its value', (text, filled) => {
   const workbook = workbookOf({ Sheet1: { A1: text } });
-  const items = Object.entries({ '': 'Lê Tâm', 'Tuổi:': '7', 'Giới:': 'Nữ' }).map(([token, value]) => ({
-    ...{ field: field({ id: token, cell: 'A1', placement: 'colon', token }), value, offset: 0 },
+  const items = captionsIn(text).map(({ caption }, index) => ({
+    field: field({ id: caption, cell: 'A1', placement: 'colon', token: index === 0 ? '' : caption }),
+    value: ['Lê Tâm', '7', 'Nữ'][index]!,
+    offset: 0,
   }));
   const { bytes } = fillWorkbookMarked(workbook.save(), items, OPTIONS);
   expect(Workbook.open(bytes).sheets[0]!.displayText(at('A1'))).toBe(filled);

@@ -152,7 +152,8 @@ export function captionedPlaces(text: string): (Proposal & { start: number })[] 
     const isPlain = index === 0 && (behindLabel(text)?.end ?? 0) <= end;
     const token = isPlain ? '' : caption;
     const isFirstCaption = index === 0;
-    return { start, label: cleanFieldLabel(caption), placement: 'colon', token, isFirstCaption };
+    const label = cleanFieldLabel(caption.split(CLAUSE_END).at(-1)!);
+    return { start, label, placement: 'colon', token, isFirstCaption };
   });
 }
 
