@@ -65,6 +65,7 @@ it.each([
   ['Ở: ____; sinh năm 1990', 'Số 5, Huế; ', 'Ở: Số 5, Huế; sinh năm 1990'],
   ['Phí: [...] đồng', '5.000', 'Phí: 5.000 đồng'],
   ['Mắt: - Không kính: mắt phải: …… mắt trái: ……', '9/10', 'Mắt: - Không kính: mắt phải: 9/10 mắt trái: ……'],
+  ['Kết luận: □ Đạt  □ Không đạt', '', 'Kết luận: □ Đạt  □ Không đạt'],
   ['Giới: Nam □  Nữ □   Tuổi: ……', '28', 'Giới: Nam □  Nữ □   Tuổi: 28'],
   ['Hôm nay, tại ……, chúng tôi gồm:', 'Huế', 'Hôm nay, tại Huế, chúng tôi gồm:'],
   ['Bên A: Công ty Minh An, đại diện bởi ông:', 'Ba', 'Bên A: Công ty Minh An, đại diện bởi ông: Ba'],

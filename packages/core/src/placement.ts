@@ -370,6 +370,11 @@ export function insertionRange(
 
   const blank =
     placement === 'colon' && (/[:.…_]$/.test(token) ? behindCaption(text, token) : behindLabel(text, blanks));
+  // Where nothing is typed, boxes stay to be ticked by hand.
+  const { start, end: until } = blank || { start: 0, end };
+  if (value === '' && /[□☐]/.test(text.slice(start, until))) {
+    return { start: end, end, gap: '', value, trailer: '' };
+  }
   if (blank) return writtenInto(text, blank, value);
   // "Hà Nội, ngày ... tháng ... năm ..." keeps its place name.
   const phrase = type === 'dateTime' && time.dateStyle === 'words' ? DATE_PHRASE.exec(text) : null;

@@ -136,9 +136,15 @@ it('names a cell by the headings right above it, and by the label before a colon
     B3: { text: 'Địa chỉ', style: 1 },
     A6: 'Khách hàng',
     B6: ':',
+    A8: { text: 'Hạng mục', style: 1 },
+    B8: { text: 'Đạt', style: 1 },
+    C8: { text: 'Ghi chú', style: 1 },
+    A9: 'Đèn',
+    B9: '□',
   });
-  const labels = ['B2', 'B4', 'C6'].map((ref) => guessFieldFromCell(view, ref).label);
-  expect(labels).toEqual(['Họ tên', 'Địa chỉ', 'Khách hàng']);
+  const labels = ['B2', 'B4', 'C6', 'C9'].map((ref) => guessFieldFromCell(view, ref).label);
+  expect(labels).toEqual(['Họ tên', 'Địa chỉ', 'Khách hàng', 'Ghi chú (dòng Đèn)']);
+  expect(guessFieldFromCell(view, 'B9')).toMatchObject({ label: 'Đạt (dòng Đèn)', type: 'checkbox' });
 });
 
 describe('a pick', () => {

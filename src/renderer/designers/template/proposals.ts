@@ -57,7 +57,8 @@ function cleanFieldLabel(text: string): string {
   return cutText(words.replace(/\s+/g, ' ').trim(), MAX_LABEL);
 }
 
-const isNumericText = (text: string) => /^[\d.,:\s%/-]*$/.test(text);
+/** Figures, signs, boxes and dots. */
+const isWordless = (text: string) => !/\p{L}/u.test(text);
 
 function markedPlace(text: string): Proposal | undefined {
   const marks = placeholdersIn(text).flatMap(({ token }) => (token.length > MAX_TOKEN_LENGTH ? [] : token));
@@ -134,7 +135,7 @@ function sharesCaption(
   if (isBelow) return false;
   for (let place = lastCellOf(caption).column + 1; place <= run.to; place += 1) {
     const other = cellCovering(view, { row, column: place });
-    const isOpen = !other?.isFormula && isNumericText((other?.text ?? '').replace(LEADER, ''));
+    const isOpen = !other?.isFormula && isWordless(other?.text ?? '');
     if (place !== column && isOpen) return true;
   }
   // An earlier paper has words in all of them, like a form without headings.
@@ -181,11 +182,12 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
 
   // Beside its label or under it, "…… đồng" keeps its unit.
   const placement = named?.placement ?? 'replace';
+  const kind = /^\s*[□☐☑☒]\s*$/.test(text) ? { type: 'checkbox' as const } : {};
   const left = view.cells.filter(
     (other) => other.row === cell.row && other.column < cell.column && !isBlank(other.text),
   );
   const isMark = (other: GridCell) => placeholdersIn(other.text).length > 0;
-  const captions = left.filter((other) => !isMark(other) && !isNumericText(other.text));
+  const captions = left.filter((other) => !isMark(other) && !isWordless(other.text));
   const beside = captions.at(-1);
   const [first] = left;
   const [caption] = captions;
@@ -195,15 +197,15 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   // Headings and who signs aren't named by their neighbours.
   const isBold = (other: GridCell) => styleOf(view, other).font.bold;
   const isApart = beside ? endsBefore(view, beside, cell.column) || (isBold(beside) && isBold(cell)) : !first;
-  const isAlone = isApart && !named && !hasColon && !isNumericText(text);
+  const isAlone = isApart && !named && !hasColon && !isWordless(text);
   if (heading && (!caption || sharesCaption(view, cell, caption, heading))) {
     const column = cleanFieldLabel(heading.text);
     const line = first && !isMark(first) ? cleanFieldLabel((caption ?? first).text) : '';
     const ofLine = line ? cutText(uiTexts.template.rowLabel(column, line), MAX_LABEL) : column;
-    return { label: isAlone && !caption ? cleanFieldLabel(text) : ofLine, column, placement };
+    return { label: isAlone && !caption ? cleanFieldLabel(text) : ofLine, column, placement, ...kind };
   }
   const words = [isAlone ? '' : (beside?.text ?? ''), text, captionAbove(view, cell)];
-  return { label: words.map(cleanFieldLabel).find(Boolean) ?? '', placement };
+  return { label: words.map(cleanFieldLabel).find(Boolean) ?? '', placement, ...kind };
 }
 
 export function guessFieldFromText({
