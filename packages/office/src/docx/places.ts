@@ -240,8 +240,11 @@ function readFillable(number: number, reader: WordReader): Fillable {
     const words = form && ownWords(form, text);
     return { start, end: Math.max(end, words?.end ?? 0), words };
   });
-  const blanks = ranges.map((range, index): Target => {
+  const blanks = ranges.flatMap((range, index): Target | [] => {
     const { start, end, form } = range;
+    // Between white space, a list is also numbered as that blank.
+    const isListed = ranges.slice(0, index).some((other) => other.form?.shown && other.form === form);
+    if (isListed) return [];
     const white = text.slice(start, end);
     const { words } = taken[index]!;
     return {

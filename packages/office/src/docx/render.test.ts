@@ -168,6 +168,16 @@ describe('places', () => {
     ]);
   });
 
+  it('name a list once, also between white space that looks like a blank', () => {
+    const data = '<w:ffData><w:ddList><w:listEntry w:val="A"/></w:ddList></w:ffData>';
+    const list = ['begin', 'end'].map((type) =>
+      inRun(`<w:fldChar w:fldCharType="${type}">${type === 'begin' ? data : ''}</w:fldChar>`),
+    );
+    const form = [run('Lớp: '), ...list, run('  Ca: '), ...list].join('');
+    const { targets } = renderWord(docxOf(paragraph(form) + paper(400, 50)), { metrics });
+    expect(targets.map(({ before }) => before)).toEqual(['', 'Lớp: ', '  Ca: ']);
+  });
+
   it('begin where the dots begin, however narrow the letters before them are', () => {
     const narrow = { ...metrics, width: (text: string) => text.replaceAll('i', '').length * 10 };
     const { targets } = renderWord(docxOf(paragraph('Aiii...') + PAGE), { metrics: narrow });
