@@ -32,6 +32,19 @@ function runAt(view: SheetGrid, row: number, column: number): Run {
   return { ...run, headings: [...cells].filter((cell) => isHeading(cell?.text)).length };
 }
 
+/** Beside bold labels, what isn't bold is a value: "**Đại diện** Ông An". */
+function isValue(view: SheetGrid, cell: GridCell | undefined, { row, from, to }: Run): boolean {
+  if (styleOf(view, cell).font.bold) return false;
+  return view.cells.some(
+    (other) =>
+      other.row === row &&
+      other.column >= from &&
+      other.column <= to &&
+      isHeading(other.text) &&
+      styleOf(view, other).font.bold,
+  );
+}
+
 const isFramed = (view: SheetGrid, cell: GridCell | undefined) =>
   Object.values(styleOf(view, cell).border ?? {}).some(Boolean);
 
@@ -47,6 +60,7 @@ function headingRow(view: SheetGrid, { row, column }: GridCell): Run | undefined
     const cell = cellCovering(view, { row: above, column });
     if (!isBlank(cell?.text)) {
       const run = runAt(view, above, column);
+      if (isValue(view, cell, run)) continue;
       if (isApart) return run.headings > 1 && run.headings * 2 > run.to - run.from + 1 ? run : undefined;
       const isLike = found?.headings === run.headings && found.from === run.from && found.to === run.to;
       if (run.headings > (found?.headings ?? 1) || isLike) found = run;

@@ -141,9 +141,14 @@ it('names a cell by the headings right above it, and by the label before a colon
     C8: { text: 'Ghi chú', style: 1 },
     A9: 'Đèn',
     B9: '□',
+    A11: { text: 'Đại diện', style: 1 },
+    B11: 'Ông Minh',
+    C11: { text: 'Chức vụ', style: 1 },
+    A12: { text: 'Số tiền', style: 1 },
+    B12: '500',
   });
-  const labels = ['B2', 'B4', 'C6', 'C9'].map((ref) => guessFieldFromCell(view, ref).label);
-  expect(labels).toEqual(['Họ tên', 'Địa chỉ', 'Khách hàng', 'Ghi chú (dòng Đèn)']);
+  const labels = ['B2', 'B4', 'C6', 'C9', 'B12'].map((ref) => guessFieldFromCell(view, ref).label);
+  expect(labels).toEqual(['Họ tên', 'Địa chỉ', 'Khách hàng', 'Ghi chú (dòng Đèn)', 'Số tiền']);
   expect(guessFieldFromCell(view, 'B9')).toMatchObject({ label: 'Đạt (dòng Đèn)', type: 'checkbox' });
 });
 

@@ -48,7 +48,9 @@ export function cellShownAt(grid: SheetGrid, position: CellAddress): GridCell | 
 
 /** Behind a label that runs on over the pressed cell: a value there would cut it, so the first free one is taken. */
 function cellBehind(grid: SheetGrid, label: GridCell): string | undefined {
-  if (ENDS_IN_DOTS.test(label.text)) return label.ref;
+  const { placement, type } = guessFieldFromCell(grid, label.ref);
+  const hasPlace = placement === 'colon' || placement === 'placeholder' || type;
+  if (hasPlace || ENDS_IN_DOTS.test(label.text)) return label.ref;
   const place = { row: label.row, column: columnBehind(grid, label) };
   const isFree = place.column <= grid.columns.length && !textIn(cellCovering(grid, place));
   return isFree ? mergedCellRef(grid, cellName(place)) : undefined;
@@ -57,9 +59,9 @@ function cellBehind(grid: SheetGrid, label: GridCell): string | undefined {
 /** The empty cell that a table has drawn below one of its bold headings, and not the title of a group. */
 function cellOfHeading(grid: SheetGrid, heading: GridCell): string | undefined {
   const { row, column } = lastCellOf(heading);
-  const hasWords = (place: number) => /\p{L}/u.test(textIn(cellCovering(grid, { row, column: place })));
-  const isHeading =
-    styleOf(grid, heading).font.bold && (hasWords(heading.column - 1) || hasWords(column + 1));
+  const beside = [heading.column - 1, column + 1].map((place) => cellCovering(grid, { row, column: place }));
+  const headings = [heading, ...beside.filter((cell) => /\p{L}/u.test(textIn(cell)))];
+  const isHeading = headings.length > 1 && headings.every((cell) => styleOf(grid, cell).font.bold);
   const below = cellCovering(grid, { row: row + 1, column: heading.column });
   const { border, font } = styleOf(grid, below);
   const isOpen = below && !below.isFormula && isBlank(below.text) && border?.bottom && !font.bold;
@@ -84,16 +86,24 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
   const behind = cellOn(lastCellOf(label).column + 1);
   const colon = textIn(behind) === ':' ? behind : undefined;
   const hasColon = placement === 'after' || colon !== undefined;
+  const next = lastCellOf(colon ?? label).column + 1;
+  const free = Math.max(next, columnBehind(grid, label));
+  let value = next;
+  while (value < free && !textIn(cellOn(value))) value += 1;
+  const beside = cellOn(value);
+  // In a frame, and unlike headings, bold labels have values that aren't.
+  const { font, border } = styleOf(grid, beside);
+  const isValue = beside && border?.bottom && !font.bold && !columnHeading(grid, beside, false);
+  const isNamed = isValue && styleOf(grid, label).font.bold;
   const before = cellOn(label.column - 1);
   // "Nguyễn Văn An" behind "Họ tên"
-  if (!hasColon && before && textIn(before) && !isNumeric(before)) return cellOfHeading(grid, label);
+  if (!hasColon && !isNamed && before && textIn(before) && !isNumeric(before))
+    return cellOfHeading(grid, label);
 
-  const next = lastCellOf(colon ?? label).column + 1;
-  const beside = cellOn(next);
   const isPrinted = (column: number) => grid.readElsewhere?.includes(cellName({ row, column }));
   const isEarlier = hasColon
     ? EARLIER_VALUE.test(textIn(beside))
-    : textIn(beside) && isPrinted(next) && !isPrinted(label.column);
+    : textIn(beside) && (isNamed || (isPrinted(value) && !isPrinted(label.column)));
   if (beside && isEarlier && !beside.isFormula) return beside.ref;
 
   // Words further on are those of somebody else who signs, also with a field.
@@ -115,17 +125,16 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
     });
   const read = places.find(isRead);
   if (read) return nameOf(read);
-  const [value, behindValue] = [cellOn(end), cellOn(end + 1)];
+  const [figure, behindFigure] = [cellOn(end), cellOn(end + 1)];
   const isCounted = ranges.some(({ from, to }) => cellName(from) === cellName(to) && from.column === end);
   // In a line of a table other numbers follow.
-  const isSole = !behindValue || !isNumeric(behindValue);
-  if (value && isNumeric(value) && !value.isFormula && isCounted && isSole) return value.ref;
+  const isSole = !behindFigure || !isNumeric(behindFigure);
+  if (figure && isNumeric(figure) && !figure.isFormula && isCounted && isSole) return figure.ref;
 
   const isDrawn = (column: number) => {
     const { border, fill } = styleOf(grid, cellOn(column));
     return Boolean(isMerged(cellOn(column)) || border?.bottom || fill || textIn(cellOn(column)));
   };
-  const free = Math.max(next, columnBehind(grid, label));
   const drawn = places.find((column) => column >= free && isDrawn(column));
   const isOfTable = !hasColon && columnHeading(grid, label, false) !== undefined;
   if (drawn && !isOfTable) return nameOf(drawn);

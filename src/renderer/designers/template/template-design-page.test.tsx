@@ -208,12 +208,15 @@ it('takes the cell beside a label that is pressed, but no title or earlier value
     A18: { text: 'Tên hàng', style: 1 },
     B18: { text: 'Số lượng', style: 1 },
     B19: { style: 2 },
+    E3: { text: 'Đại diện', style: 1 },
+    F3: { text: 'Ông Lê Minh', style: 2 },
+    E5: 'Đơn vị: Công ty An Bình',
   };
   const view = sheetPreview(cells, { readElsewhere: ['B9', 'B12'] });
   bridge.answer({ templates: { preview: () => ({ kind: 'grid', ...view }) } });
   await open();
   const earlier = ['A1', 'A3', 'A4', 'A5', 'B6', 'A7', 'A9', 'A11', 'A12', 'A13', 'D14'];
-  for (const name of [...earlier, 'A15', 'A17', 'B18'])
+  for (const name of [...earlier, 'A15', 'A17', 'B18', 'E3', 'F5'])
     await userEvent.click(document.querySelector(`[data-cell="${name}"]`)!);
   await button(texts.save).click();
   await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
@@ -232,6 +235,8 @@ it('takes the cell beside a label that is pressed, but no title or earlier value
     'C15',
     'C17',
     'B19',
+    'F3',
+    'E5',
   ]);
 });
 
