@@ -110,8 +110,10 @@ export function captionsIn(text: string): (TextRange & { caption: string })[] {
   for (CAPTION.lastIndex = 0; ; ) {
     const match = CAPTION.exec(text);
     if (!match) break;
-    const [all, caption = match[2]!] = match;
-    const start = match[1] ? match.index + all.length - caption.length : match.index + all.length;
+    const [all, words = match[2]!] = match;
+    // "Ngày …/…/…… Phòng:" has two.
+    const caption = words.slice(/^.*(?:…|[._]{2})\s*(?=\(?\p{L})/su.exec(words)?.[0].length);
+    const start = match.index + all.length - (match[1] ? caption.length : 0);
     found.push({ start, caption });
     // The colon may be what the next one stands behind.
     CAPTION.lastIndex = start + caption.length - 1;

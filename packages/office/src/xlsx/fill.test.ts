@@ -337,6 +337,7 @@ test.each([
   ['Họ tên: …… Tuổi: 60 Giới: Nam', 'Họ tên: Lê Tâm Tuổi: 7 Giới: Nữ'],
   ['Mã: 15 Tuổi: 60 Giới: Nam', 'Mã: Lê Tâm Tuổi: 7 Giới: Nữ'],
   ['Tôi tên là …… học lớp ...... giới tính ……', 'Tôi tên là Lê Tâm học lớp 7 giới tính Nữ'],
+  ['Ngày …… Phòng: …… Tầng ……', 'Ngày Lê Tâm Phòng: 7 Tầng Nữ'],
 ])('each caption of "%s" has its value', (text, filled) => {
   const workbook = workbookOf({ Sheet1: { A1: text } });
   const items = captionsIn(text).map(({ caption }, index) => ({
