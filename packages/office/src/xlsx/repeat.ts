@@ -2,6 +2,7 @@ import { type CellAddress, type CellRange, cellName, parseCell } from '@qor/core
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
+import { readFigure, readQuantity } from '@qor/core/typed-numbers';
 import type { Warnings } from '../page-items';
 import { storedValue } from './calculation/stored-value';
 import { type SheetEdit, SheetEditor } from './edit';
@@ -65,6 +66,13 @@ function repeatShared(items: readonly FillItem[], { row, count, columns }: Growi
       return { ...item, field: { ...item.field, cell }, offset: index + 1 };
     });
   });
+}
+
+/** The columns of a list in which something else than amounts was typed. */
+function textColumns(items: readonly FillItem[], { row }: GrowingList): ReadonlySet<number> {
+  const texts = items.filter(({ value }) => value !== '' && !readFigure(value) && !readQuantity(value));
+  const cells = texts.map(({ field }) => parseCell(field.cell)).filter((cell) => cell?.row === row);
+  return new Set(cells.map((cell) => cell!.column));
 }
 
 /** Whether an item of a list takes two rows: the next one has fields of it too, or a merged cell that reaches there. */
@@ -139,7 +147,7 @@ export function addRows(workbook: Workbook, items: readonly FillItem[], warnings
         throw new DomainError(ErrorCode.TEMPLATE_CELL, 'A formula of the list looks at other rows', details);
       }
       const insertion = { row: list.row + free, count: list.count - free };
-      if (free === 0) sumLine(sheet, list);
+      if (free === 0) sumLine(sheet, list, textColumns(own, list));
       else joinAddends(sheet, list, insertion.row);
       const beside = sheet.merges.filter(({ from, to }) => from.row < to.row && to.row === insertion.row);
       editor.insertRows({

@@ -4,7 +4,7 @@ import { type Token, tokenize } from '../../formula/tokens';
 import { elements, type XmlElement } from '../../xml';
 import { readableFormula } from '../cell-formulas';
 import { formulasAbout, rewriteFormulas } from '../editing/formula-texts';
-import { isRunning, soleCell } from '../editing/own-row';
+import { isRunning, referencesOf, soleCell } from '../editing/own-row';
 import { changeReferences } from '../editing/shift';
 import { formulasInLines, withRanges } from '../editing/shift-sheet';
 import type { Sheet } from '../sheet';
@@ -97,14 +97,42 @@ export function followLastLine(sheet: Sheet, lines: ListLines, drawn: number): v
 /** Names, signs and brackets: =B5+B9-C2, =SUM(B5,B9). */
 const PLAIN_SUM = /^(?:SUM\(|[-+(),:\s]|(?:'[^']+'|[\p{L}\p{N}_.]+)!|\$?[A-Z]{1,3}\$?\d+)+$/iu;
 
+/** F7, F7*10%, ROUND(F7*E9,0): what is calculated from one amount, whether that is one line or all of them. */
+const OF_AMOUNT = /^(?:ROUND\()?\$?[A-Z]{1,3}\$?\d+(?:[*/][^(]*)?$/i;
+
+/**
+ * The formulas right under the only drawn line of a list that stand in the column of the amount at which they look: "Cộng"
+ * =F7, "Thuế" =F7*10%. A row that also shows a text of the line is a copy of it.
+ */
+function totalsUnder(sheet: Sheet, { row }: ListLines, texts: ReadonlySet<number>): Set<XmlElement> {
+  const totals = new Set<XmlElement>();
+  const cellsIn = (under: number) =>
+    [...(sheet.rows.get(under)?.cells.keys() ?? [])]
+      .map((column) => ({ row: under, column }))
+      .filter((address) => sheet.hasContent(address));
+  for (let under = row + 1, cells = cellsIn(under); cells.length > 0; under += 1, cells = cellsIn(under)) {
+    const found = cells.map((address) => {
+      const formula = readableFormula(sheet, address) ?? '';
+      const [amount] = referencesOf(formula) ?? [];
+      const column = amount?.sheet === null && amount.from.row === row ? amount.from.column : null;
+      return { address, column, isTotal: column === address.column && OF_AMOUNT.test(formula) };
+    });
+    if (found.some(({ column }) => texts.has(column ?? 0))) continue;
+    for (const { address, isTotal } of found)
+      if (isTotal) for (const formula of elements(sheet.cell(address), 'f')) totals.add(formula);
+  }
+  return totals;
+}
+
 /**
  * Makes of a sum that names the only drawn line of a list, as =C5+C9 does, one that takes in further lines: =SUM(C5)+C9.
  * One over several of its cells, =C5+D5, is about that line alone, as are those on other sheets, and the balance of a cash
- * book, which stands in each line, is no part of a sum.
+ * book, which stands in each line, is no part of a sum. `texts` are the columns in which no amounts were typed.
  */
-export function sumLine(sheet: Sheet, lines: ListLines): void {
+export function sumLine(sheet: Sheet, lines: ListLines, texts: ReadonlySet<number>): void {
   const { row } = lines;
   const inside = formulasIn(sheet, lines, row);
+  const totals = totalsUnder(sheet, lines, texts);
   const looksAtLine = ({ kind, text }: Token) =>
     kind === 'range' && parseReference(text).sheet === null && parseReference(text).from.row === row;
   const isSummed = ({ text }: Token) => {
@@ -115,7 +143,7 @@ export function sumLine(sheet: Sheet, lines: ListLines): void {
   };
   rewriteFormulas(sheet, (formula, isHere, node) => {
     const isSum = isHere(null) && /[-+,]/.test(formula) && PLAIN_SUM.test(formula);
-    if (!isSum || inside.has(node)) return formula;
+    if (!(isSum || totals.has(node)) || inside.has(node)) return formula;
     const tokens = tokenize(formula);
     const [cell, ...others] = tokens.filter(looksAtLine);
     if (!cell || others.length > 0 || !isSummed(cell)) return formula;
