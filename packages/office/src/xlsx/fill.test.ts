@@ -72,6 +72,9 @@ describe('values that stand alone', () => {
     ['an account', { type: 'number' }, '19036725672019', undefined, 19036725672019, '0'],
     ['money', { type: 'money' }, '2.500.000', undefined, 2500000, '#,##0'],
     ['money in a currency', { type: 'money' }, '2.500.000', '0.00 "$"', 2500000, '0.00 "$"'],
+    ['a quantity among whole numbers', {}, '3,5', '#,##0" m";-#,##0', 3.5, '#,##0.0" m";-#,##0.0'],
+    ['a rate among whole ones', {}, '7,25%', '0%', 0.0725, '0.00%'],
+    ['a calculated amount', {}, '9423.07692307', '#,##0', 9423.07692307, '#,##0'],
     ['a date', { type: 'dateTime', time: TIME }, '2026-03-15', undefined, 46096, 'dd/mm/yyyy'],
     [
       'a date in a long form',
@@ -107,6 +110,16 @@ describe('values that stand alone', () => {
     expect(sheet.cell(at('B2'))?.attributes.t).toBe('inlineStr');
     expect(sheet.workbook.styles.alignment(sheet.styleIndex(at('B2'))).wrap).toBe(true);
   });
+});
+
+test('the total of what was typed has its decimals too', () => {
+  const form = workbookOf({ Sheet1: { B1: 2, B3: '=SUM(B1:B2)', C2: '=B2*3', C3: '=SUM(C2:C2)' } })
+    .sheets[0]!;
+  new SheetEditor(form.workbook, 'Sheet1').format({ range: 'B1:C3', numberFormat: '#,##0' });
+  const sheet = fill(form, {}, '3,5');
+  expect(['B2', 'B3', 'C2', 'C3'].map((cell) => sheet.displayText(at(cell)))).toEqual([
+    ...['3.5', '5.5', '11', '11'],
+  ]);
 });
 
 test('no figure is shown as "####", nor a total', () => {

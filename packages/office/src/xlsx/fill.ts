@@ -10,7 +10,7 @@ import { ChangedFormats } from './changed-formats';
 import { storeDrawnValues } from './charts';
 import { clearMarks } from './filling/clear-marks';
 import { settingOf, toContent } from './filling/content';
-import { dressCopies } from './filling/copies';
+import { dressCopies, dressSums } from './filling/copies';
 import { fitText, wrapsText } from './filling/fit-text';
 import { type SheetChoice, shownSheets } from './filling/shown-sheets';
 import { targetOf } from './filling/target';
@@ -99,6 +99,7 @@ export function fillWorkbookMarked(
     cells.map(({ target }) => target),
     formats,
   );
+  dressSums(changed, formats);
   storeDrawnValues(workbook);
   const nameOf = (sheet: Sheet, row: number) => `${row}!${sheet.name}`;
   const lines = new Set(

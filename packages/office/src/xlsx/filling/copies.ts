@@ -1,9 +1,32 @@
 import { rangeContains } from '@qor/core/cells';
 import type { CellReaders } from '../calculation/cell-readers';
 import { storedValue } from '../calculation/stored-value';
+import { readableFormula } from '../cell-formulas';
 import type { ChangedFormats } from '../changed-formats';
+import { referencesOf } from '../editing/own-row';
 import { OPEN_FORMATS } from './content';
 import type { FieldTarget } from './target';
+import { withDecimals } from './write';
+
+const SUM = /^(?:SUM|SUBTOTAL)\([^()]+\)$/i;
+
+/** Shows 5,5 below the 3,5 and 2 that were typed. What the lines calculate is rounded as the form has it. */
+export function dressSums(calculated: readonly FieldTarget[], formats: ChangedFormats): void {
+  for (const { sheet, address } of calculated) {
+    const formula = readableFormula(sheet, address) ?? '';
+    const value = storedValue(sheet, address);
+    const [first, ...others] = SUM.test(formula) ? (referencesOf(formula) ?? []) : [];
+    if (!first?.from.row || others.length > 0 || first.sheet !== null || typeof value !== 'number') continue;
+    if (sheet.hasFormula({ row: first.from.row, column: first.from.column ?? 0 })) continue;
+    const { styles } = sheet.workbook;
+    const index = sheet.styleIndex(address);
+    const code = withDecimals(styles.formatCode(index), value);
+    sheet.setStyle(
+      address,
+      formats.change(index, code, () => styles.withNumberFormat(index, code)),
+    );
+  }
+}
 
 /**
  * Shows what a formula copies from a filled cell as that cell does, unless the formula's cell has a format of its own:

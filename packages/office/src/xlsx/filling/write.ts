@@ -2,7 +2,8 @@ import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FontMetrics } from '../../font-metrics';
 import { formatNumber } from '../../formula/format';
-import { showsDay } from '../../formula/format-code';
+import { masked, showsDay, splitSections } from '../../formula/format-code';
+import { steady } from '../../formula/precision';
 import type { CellReaders } from '../calculation/cell-readers';
 import type { CellRun } from '../cell-texts';
 import type { ChangedFormats } from '../changed-formats';
@@ -104,6 +105,25 @@ export function fitted(
   return { kind: 'text', value: content.text, wraps: field.wraps || field.placement === 'replace' };
 }
 
+/** More of them come from calculations, which the form rounds. */
+const TYPED_DECIMALS = 4;
+/** The last digit before the point, and the decimals; not in fractions, exponents or thousands. */
+const DECIMALS = /[0#](\.[0#?]*)?(?=[^0#?.,/e]*$)/i;
+
+/** The number format with as many decimals as were typed: 3,5 is no 4, and 7,5% no 8%. */
+export function withDecimals(code: string, value: number): string {
+  const shown = steady(masked(code).includes('%') ? value * 100 : value);
+  const [, decimals = ''] = /\.(\d+)$/.exec(String(shown)) ?? [];
+  if (decimals === '' || decimals.length > TYPED_DECIMALS) return code;
+  const sections = splitSections(code).map((section) => {
+    const found = DECIMALS.exec(masked(section));
+    if (!found || (found[1]?.length ?? 0) > decimals.length) return section;
+    const end = section.slice(found.index + found[0].length);
+    return `${section.slice(0, found.index)}0.${'0'.repeat(decimals.length)}${end}`;
+  });
+  return sections.join(';');
+}
+
 /** The number format that the content brings along, unless the cell has one that suits it. */
 function newNumberFormat(target: FieldTarget, content: FilledContent): string | undefined {
   if (content.kind === 'text') return undefined;
@@ -114,7 +134,7 @@ function newNumberFormat(target: FieldTarget, content: FilledContent): string | 
   if (styles.isDate(index)) return content.format ?? GENERAL;
   const code = styles.formatCode(index);
   const isOwn = /[%"]$/.test(content.format ?? '') && !code.includes('%');
-  if (!isOwn && ![...OPEN_FORMATS, TEXT].includes(code)) return undefined;
+  if (!isOwn && ![...OPEN_FORMATS, TEXT].includes(code)) return withDecimals(code, content.value);
   const isLong = Number.isInteger(content.value) && Math.abs(content.value) >= 10 ** GENERAL_DIGITS;
   return content.format ?? (isLong ? '0' : undefined);
 }
