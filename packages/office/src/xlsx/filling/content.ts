@@ -5,7 +5,7 @@ import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import { readTypedMoment } from '@qor/core/typed-moments';
 import { readFigure, readQuantity, type TypedFigure } from '@qor/core/typed-numbers';
-import { hasWords, masked, showsDay } from '../../formula/format-code';
+import { bare, hasWords, masked, showsDay } from '../../formula/format-code';
 import { steady } from '../../formula/precision';
 import type { CellReaders } from '../calculation/cell-readers';
 import { momentIn, momentSerial } from '../typed-moments';
@@ -177,11 +177,14 @@ function typedContent(
   const index = sheet.styleIndex(address);
   const text = value.trim();
   if (workbook.styles.isDate(index)) {
-    const moment = content.kind === 'text' ? momentIn(workbook, index, text, setting.year) : null;
+    // Beside "7h30", a shift that ends at "17" doesn't last for 17 days.
+    const isHour = /^\d{1,2}$/.test(text) && /^[^dy]*h/i.test(bare(workbook.styles.formatCode(index)));
+    const typed = isHour ? `${text}:00` : text;
+    const moment = content.kind === 'text' ? momentIn(workbook, index, typed, setting.year) : null;
     if (moment === null) return content;
     return moment.isShown
       ? shownIn(workbook, index, moment.value)
-      : (typedMoment(workbook, text, setting.year) ?? content);
+      : (typedMoment(workbook, typed, setting.year) ?? content);
   }
   const code = masked(workbook.styles.formatCode(index));
   const rate = code.includes('%') ? null : readFigure(text);
