@@ -55,7 +55,12 @@ describe('typed numbers', () => {
     ['12/QĐ', null],
     ['1.500,5m2', 1500.5],
     ['9A', null],
-    ['1,5 triệu', null],
+    ['1,5 triệu', 1500000],
+    ['650k', 650000],
+    ['2,3 tỷ đồng', 2300000000],
+    ['1 triệu rưỡi', null],
+    ['2 nghìn tỷ', null],
+    ['5 chục', null],
     ['0912345678 gọi', null],
   ])('counts %j as %j', (text, value) => {
     expect(readQuantity(text)?.value ?? null).toBe(value);

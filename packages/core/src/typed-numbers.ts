@@ -65,6 +65,8 @@ export interface TypedFigure {
   unit: string;
   /** Whether its thousands stand apart. */
   isGrouped: boolean;
+  /** How often the digits were divided by a thousand: twice in "2 triệu". */
+  thousands?: number;
 }
 
 /** The amount or rate that a text stands for. Null for any other text, and for codes, which stay as they were typed. */
@@ -79,19 +81,25 @@ export function readFigure(text: string): TypedFigure | null {
   return { value: Number((number / 100).toPrecision(CELL_DIGITS)), isRate: true, unit: '', isGrouped };
 }
 
-/**
- * "20 cái", "250.000 đ/m2" and "25.000/kg". A class such as "9A" has one letter behind its digits, and "1,5 triệu" is no
- * 1,5.
- */
+/** "650k", "1,5 triệu đồng" and "9 triệu/tháng"; not "1 triệu rưỡi". */
+const ROUND_AMOUNT =
+  /^([\d.,]+)(\s*(?:(k|nghìn|ngàn)|(tr|triệu)|(tỷ|tỉ))(?:\s*(?:đồng|vnđ|vnd|đ))?(?:\s?\/\s?\p{L}+[²³23]?)?)$/iu;
+
+/** "20 cái", "250.000 đ/m2" and "25.000/kg". A class such as "9A" has one letter behind its digits. */
 const QUANTITY =
   /^([\d.,]+)((?:\s*(?:\p{L}{2,}|[mglhđ])|(?<=[.,]\d{3})\/\p{L}+)[²³23]?(?:\s\p{L}+|\s?\/\s?\p{L}+[²³23]?){0,2})$/u;
 const MULTIPLE = /trăm|nghìn|ngàn|triệu|tỷ|tỉ|chục|^\s*tr$/iu;
 
-/** What was typed with the unit in which it is counted: "20 cái", "2,5 kg". Null for any other text. */
+/** What was typed with the unit in which it is counted: "20 cái", "2,5 kg", "2 triệu". Null for any other text. */
 export function readQuantity(text: string): TypedFigure | null {
-  const [, digits = '', unit = ''] = QUANTITY.exec(text.normalize('NFC').trim()) ?? [];
-  const figure = MULTIPLE.test(unit) ? null : readFigure(digits);
-  return figure && { ...figure, unit };
+  const typed = text.normalize('NFC').trim();
+  const [, amount, scale = '', ...scales] = ROUND_AMOUNT.exec(typed) ?? [];
+  const [, digits = '', unit = ''] = amount ? [typed, amount, scale] : (QUANTITY.exec(typed) ?? []);
+  const figure = !amount && MULTIPLE.test(unit) ? null : readFigure(digits);
+  if (!figure || !amount) return figure && { ...figure, unit };
+  const thousands = scales.findIndex(Boolean) + 1;
+  const value = Number((figure.value * 1000 ** thousands).toPrecision(CELL_DIGITS));
+  return { ...figure, unit, value, thousands };
 }
 
 const ENTRY = /^[+-]?(?!0\d)[\d.,\s]+$/;

@@ -75,6 +75,7 @@ describe('values that stand alone', () => {
     ['a quantity among whole numbers', {}, '3,5', '#,##0" m";-#,##0', 3.5, '#,##0.0" m";-#,##0.0'],
     ['a rate among whole ones', {}, '7,25%', '0%', 0.0725, '0.00%'],
     ['a calculated amount', {}, '9423.07692307', '#,##0', 9423.07692307, '#,##0'],
+    ['a round amount', {}, '2,5 triệu', '#,##0', 2500000, '#,##0.0,," triệu"'],
     ['an hour', {}, '18', 'hh:mm', 0.75, 'hh:mm'],
     ['a date', { type: 'dateTime', time: TIME }, '2026-03-15', undefined, 46096, 'dd/mm/yyyy'],
     [

@@ -114,10 +114,15 @@ function chosenMoment(target: FieldTarget, field: FilledField, value: string): F
 }
 
 /** How a cell without a format shows a figure as it was typed; undefined where it does so by itself. */
-function lookOf(text: string, { value, isRate, unit }: TypedFigure, isGrouped: boolean): string | undefined {
+function lookOf(
+  text: string,
+  { value, isRate, unit, thousands = 0 }: TypedFigure,
+  isGrouped: boolean,
+): string | undefined {
   if (isRate) return rateFormat(value);
   const isPadded = /^0\d(?![\d.,])/.test(text);
-  if (unit) return `${isPadded ? '00' : groupedFormat(value)}"${unit}"`;
+  const digits = isPadded ? '00' : groupedFormat(value / THOUSAND ** thousands);
+  if (unit) return `${digits}${','.repeat(thousands)}"${unit}"`;
   if (isPadded) return '00';
   return isGrouped && Math.abs(value) >= THOUSAND ? groupedFormat(value) : undefined;
 }

@@ -1,3 +1,4 @@
+import { groupedFormat } from '@qor/core/cell-content';
 import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FontMetrics } from '../../font-metrics';
@@ -78,7 +79,9 @@ function fittedAmount(
   const shown = formatNumber(content.value, content.format);
   const isFitting =
     metrics.width(shown, styles.fontOf(sheet.styleIndex(address))) <= textWidth(sheet, address);
-  return isFitting ? content : { ...content, format: content.format.replace(UNIT, '') };
+  if (isFitting) return content;
+  const format = content.format.replace(UNIT, '');
+  return { ...content, format: format.endsWith(',') ? groupedFormat(content.value) : format };
 }
 
 /**
