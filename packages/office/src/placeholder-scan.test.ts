@@ -53,10 +53,11 @@ it('takes marks that were copied down for the lines of a list', () => {
     ...{ A1: 'Người lập', B1: '{{ten}}', A2: 'Người nhận', B2: '{{ten}}' },
     ...{ A4: 'Phòng họp', B4: '{{ban}}', A5: 'Sảnh', B5: '{{ban}}', A6: 'Kho', B6: '{{ban}}' },
     ...{ A8: '1', B8: '{{ho}} {{ten}}', A9: '2', B9: '{{ho}} {{ten}}', B10: '{{ten}}' },
+    ...{ A12: 'Lớp 1A', B12: '{{si_so}}', C12: '{{vang}}', A13: 'Lớp 1B', B13: '{{si_so}}', C13: '{{vang}}' },
   };
   const places = findPlaceholders(workbookOf({ S: cells }));
   expect(places.map(({ cell, isRepeated }) => cell + (isRepeated ? '+' : ''))).toEqual([
-    ...['B1', 'B2', 'B4+', 'B8+', 'B8+', 'B10'],
+    ...['B1', 'B2', 'B4+', 'B8+', 'B8+', 'B10', 'B12+', 'C12+'],
   ]);
 });
 

@@ -59,9 +59,19 @@ function captionOf(sheet: Sheet, { row, column }: CellAddress): string {
   return '';
 }
 
+/** Whether the row above has the same marks as this one in another column too, which are not those of the cell. */
+function isCopiedRow(sheet: Sheet, { row, column }: CellAddress): boolean {
+  const marks = sheet.displayText({ row, column });
+  return [...(sheet.rows.get(row)?.cells.keys() ?? [])].some((other) => {
+    const text = sheet.displayText({ row, column: other });
+    return text !== marks && hasMark(text) && text === sheet.displayText({ row: row - 1, column: other });
+  });
+}
+
 /**
  * Whether the marks of a cell were copied down from the one above, as the lines of a list are. Two that have captions of
- * their own, "Người lập" and "Người nhận", say the same. `copies` are the cells known to be copies.
+ * their own, "Người lập" and "Người nhận", say the same, unless each has further marks beside it. `copies` are the cells
+ * known to be copies.
  */
 function isCopiedDown(sheet: Sheet, cell: CellAddress, copies: ReadonlySet<string>): boolean {
   const above = { ...cell, row: cell.row - 1 };
@@ -69,7 +79,7 @@ function isCopiedDown(sheet: Sheet, cell: CellAddress, copies: ReadonlySet<strin
   if (sheet.displayText(above) !== text || sheet.hasFormula(above) || sheet.hasFormula(cell)) return false;
   if (copies.has(cellName(above))) return true;
   const isLast = sheet.displayText({ ...cell, row: cell.row + 1 }) !== text;
-  return !isLast || captionOf(sheet, cell) === captionOf(sheet, above);
+  return !isLast || isCopiedRow(sheet, cell) || captionOf(sheet, cell) === captionOf(sheet, above);
 }
 
 /**
