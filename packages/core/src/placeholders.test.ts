@@ -121,6 +121,18 @@ group('marks in template files', () => {
     expect(fieldsFromPlaceholders(lines.slice(1), () => '')[1]).toMatchObject({ pattern: '{Sl}' });
   });
 
+  it('ask anew in the columns of a second list, but not in a second copy of the first', () => {
+    const rows = { 3: ['vat_tu', 'sl', 'gia'], 6: ['nhan_cong', 'sl', 'gia'], 9: ['vat_tu', 'sl', 'gia'] };
+    const places = Object.entries(rows).flatMap(([row, tokens]) =>
+      tokens.map((token, index) => ({ sheet: 'A', cell: 'BCD'[index] + row, token })),
+    );
+    const fields = fieldsFromPlaceholders(places, () => '');
+    expect(fields.map(({ label, pattern }) => pattern ?? label)).toEqual([
+      ...['Vat tu', 'Sl', 'Gia', 'Nhan cong', 'Sl (2)', 'Gia (2)'],
+      ...['{Vat tu}', '{Sl}', '{Gia}'],
+    ]);
+  });
+
   it('never get a label that is too long', () => {
     const taken = new Set<string>();
     const labels = Array.from({ length: 120 }, () => uniqueLabel('Đ'.repeat(80), taken));

@@ -157,12 +157,32 @@ export function fieldsFromPlaceholders(
   for (const field of fields)
     if (field.placement === 'placeholder' && field.source !== 'pattern') remember(field, field.label);
 
-  const cells = new Set(places.map(({ sheet, cell }) => `${cell}/${sheet}`));
-  const isBesideMark = ({ sheet, cell }: PlaceholderPlace) => {
+  const tokensIn = new Map<string, string[]>();
+  const firstCells = new Map<string, string>();
+  for (const { sheet, cell, token } of places) {
+    const place = `${cell}/${sheet}`;
+    const name = `${markName(token)}/${sheet}`;
+    tokensIn.set(place, [...(tokensIn.get(place) ?? []), name]);
+    if (!firstCells.has(name)) firstCells.set(name, place);
+  }
+  /** The cells with marks that stand beside each other with that of the place, as those of a table's line do. */
+  const lineOf = (sheet: string, cell: string) => {
     const { row = 0, column = 0 } = parseCell(cell) ?? {};
-    return [column - 1, column + 1].some((beside) =>
-      cells.has(`${cellName({ row, column: beside })}/${sheet}`),
-    );
+    const run = [`${cell}/${sheet}`];
+    for (const step of [-1, 1]) {
+      const at = (distance: number) => `${cellName({ row, column: column + step * distance })}/${sheet}`;
+      for (let distance = 1; tokensIn.has(at(distance)); distance += 1) run.push(at(distance));
+    }
+    return run;
+  };
+  const isBesideMark = ({ sheet, cell }: PlaceholderPlace) => lineOf(sheet, cell).length > 1;
+  /** "Vật tư" and "Nhân công" are two lists, each with a column {{Số lượng}}: their lines have other marks too. */
+  const isOfOtherList = ({ sheet, cell, token }: PlaceholderPlace) => {
+    const [first = ''] = (firstCells.get(`${markName(token)}/${sheet}`) ?? '').split('/');
+    const [own, other] = [parseCell(cell), parseCell(first)];
+    if (!own || !other || own.column !== other.column || own.row === other.row) return false;
+    const isNew = (place: string) => tokensIn.get(place)!.some((name) => firstCells.get(name) === place);
+    return lineOf(sheet, first).length > 1 && lineOf(sheet, cell).some(isNew);
   };
 
   return places.map((place) => {
@@ -173,7 +193,7 @@ export function fieldsFromPlaceholders(
     // Each line of a list has a name and a number of its own.
     const own = { ...describe(token), ...(isLine && ({ source: 'none' } as const)) };
     // Among the columns of a table it may be the number of each line, once the user makes a list of them.
-    const isOwn = own.source === 'documentNumber' && isBesideMark(place);
+    const isOwn = isOfOtherList(place) || (own.source === 'documentNumber' && isBesideMark(place));
     const [inLine, onSheet] = keysOf(place);
     const first = isOwn ? undefined : (labels.get(inLine) ?? (isLine ? undefined : labels.get(onSheet)));
     const described =
