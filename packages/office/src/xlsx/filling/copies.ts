@@ -8,18 +8,22 @@ import { OPEN_FORMATS } from './content';
 import type { FieldTarget } from './target';
 import { withDecimals } from './write';
 
-const SUM = /^(?:SUM|SUBTOTAL)\([^()]+\)$/i;
+/** SUM(B5:B9), C4-B4. */
+const SUM = /^(?:(?:SUM|SUBTOTAL)\([^()]+\)|[-+$A-Z\d]+)$/i;
 
 /** Shows 5,5 below the 3,5 and 2 that were typed. What the lines calculate is rounded as the form has it. */
 export function dressSums(calculated: readonly FieldTarget[], formats: ChangedFormats): void {
   for (const { sheet, address } of calculated) {
     const formula = readableFormula(sheet, address) ?? '';
     const value = storedValue(sheet, address);
-    const [first, ...others] = SUM.test(formula) ? (referencesOf(formula) ?? []) : [];
-    if (!first?.from.row || others.length > 0 || first.sheet !== null || typeof value !== 'number') continue;
-    if (sheet.hasFormula({ row: first.from.row, column: first.from.column ?? 0 })) continue;
+    const added = SUM.test(formula) ? (referencesOf(formula) ?? []) : [];
+    const isTyped = added.every(
+      ({ sheet: other, from: { row, column } }) =>
+        !other && row && column && !sheet.hasFormula({ row, column }),
+    );
     const { styles } = sheet.workbook;
     const index = sheet.styleIndex(address);
+    if (added.length === 0 || !isTyped || typeof value !== 'number' || styles.isDate(index)) continue;
     const code = withDecimals(styles.formatCode(index), value);
     sheet.setStyle(
       address,
