@@ -415,6 +415,16 @@ test('whoever sees the preview is told when the marks of a list stand in a row t
   expect(warnings.list()).toEqual(['listCopies']);
 });
 
+test('what the heading says too stands in every line, but not what is merged down or beside the list', () => {
+  const sheet = sheetOf({ A4: 'Khách', B4: 'Hàng', C4: 'Ký' });
+  sheet.addMerge({ from: at('C5'), to: at('C6') });
+  const repeats = ['A5', 'C5', 'E5'].map((cell) => ({
+    ...{ field: field(cell, { source: 'pattern', pattern: '{Khách}', isRepeated: false }), value: 'An' },
+    offset: 0,
+  }));
+  expect(places(addRows(sheet.workbook, [...lines(1, 'B5'), ...repeats]))).toBe('B5 B6 A5 C5 E5 A6');
+});
+
 test('whoever sees the preview is told when the two rows of each item are torn apart', () => {
   const warnings = new Warnings();
   addRows(sheetOf({}, [5, 6]).workbook, lines(1, 'B5', 'B6'), warnings);

@@ -56,11 +56,18 @@ function spread(items: readonly FillItem[], { row }: GrowingList): void {
   }
 }
 
-/** A mark that shares its cell with marks of a list, but is asked once, has its value in every line. */
-function repeatShared(items: readonly FillItem[], { row, count, columns }: GrowingList): FillItem[] {
+/**
+ * A mark that shares its cell with marks of a list, but is asked once, has its value in every line. So has the customer of
+ * the heading, whose mark also stands in a column of the list.
+ */
+function repeatShared(sheet: Sheet, items: readonly FillItem[], list: ListLines): FillItem[] {
+  const { row, count, columns } = list;
+  const isOfEach = ({ source }: TemplateField, cell: CellAddress) =>
+    columns.has(cell.column) ||
+    (source === 'pattern' && isOfLine(list, cell.column) && sheet.range(cell).to.row === row);
   return items.flatMap((item) => {
     const address = item.field.isRepeated ? null : parseCell(item.field.cell);
-    if (address?.row !== row || !columns.has(address.column)) return [];
+    if (address?.row !== row || !isOfEach(item.field, address)) return [];
     return Array.from({ length: count }, (_, index) => {
       const cell = cellName({ ...address, row: row + index + 1 });
       return { ...item, field: { ...item.field, cell }, offset: index + 1 };
@@ -163,7 +170,7 @@ export function addRows(workbook: Workbook, items: readonly FillItem[], warnings
     }
     if (isShownOnce(placed, list) || hasShortCopy(sheet, list)) warnings?.add('listCopies');
     spread(own, list);
-    placed.push(...repeatShared(own, list));
+    placed.push(...repeatShared(sheet, own, list));
     copyConstants(sheet, list, taken);
     if (formula && hasGap(sheet, list, formula)) warnings?.add('listFormulas');
   }
