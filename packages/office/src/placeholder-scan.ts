@@ -4,6 +4,8 @@ import { MAX_FIELDS, WORD_SHEET } from '@qor/core/template-fields';
 import { listParagraphs, listTables, paragraphText } from './docx/characters';
 import { isWordDocument, openDocument } from './docx/document';
 import { throughWrappers } from './docx/markup';
+import { readableFormula } from './xlsx/cell-formulas';
+import { referencesOf } from './xlsx/editing/own-row';
 import type { Sheet } from './xlsx/sheet';
 import { Workbook } from './xlsx/workbook';
 import type { XmlElement } from './xml';
@@ -59,19 +61,25 @@ function captionOf(sheet: Sheet, { row, column }: CellAddress): string {
   return '';
 }
 
-/** Whether the row above has the same marks as this one in another column too, which are not those of the cell. */
-function isCopiedRow(sheet: Sheet, { row, column }: CellAddress): boolean {
+/** Whether a cell and the one above it are lines of a table: they have more in common, or are added up below. */
+function areLines(sheet: Sheet, { row, column }: CellAddress): boolean {
   const marks = sheet.displayText({ row, column });
-  return [...(sheet.rows.get(row)?.cells.keys() ?? [])].some((other) => {
-    const text = sheet.displayText({ row, column: other });
-    return text !== marks && hasMark(text) && text === sheet.displayText({ row: row - 1, column: other });
-  });
+  const isAlike = (other: number) => {
+    const [own, above] = [row, row - 1].map((line) => ({ row: line, column: other }));
+    const text = sheet.displayText(own!);
+    const isMark = text !== marks && hasMark(text) && text === sheet.displayText(above!);
+    return isMark || (sheet.hasFormula(own!) && sheet.hasFormula(above!));
+  };
+  const total = referencesOf(readableFormula(sheet, { row: row + 1, column }) ?? '') ?? [];
+  const isAdded = [row - 1, row].every((line) =>
+    total.some(({ from, to }) => Number(from.row) <= line && Number((to ?? from).row) >= line),
+  );
+  return isAdded || [...(sheet.rows.get(row)?.cells.keys() ?? [])].some(isAlike);
 }
 
 /**
  * Whether the marks of a cell were copied down from the one above, as the lines of a list are. Two that have captions of
- * their own, "Người lập" and "Người nhận", say the same, unless each has further marks beside it. `copies` are the cells
- * known to be copies.
+ * their own, "Người lập" and "Người nhận", say the same, unless a table has them. `copies` are the cells known to be copies.
  */
 function isCopiedDown(sheet: Sheet, cell: CellAddress, copies: ReadonlySet<string>): boolean {
   const above = { ...cell, row: cell.row - 1 };
@@ -79,7 +87,7 @@ function isCopiedDown(sheet: Sheet, cell: CellAddress, copies: ReadonlySet<strin
   if (sheet.displayText(above) !== text || sheet.hasFormula(above) || sheet.hasFormula(cell)) return false;
   if (copies.has(cellName(above))) return true;
   const isLast = sheet.displayText({ ...cell, row: cell.row + 1 }) !== text;
-  return !isLast || isCopiedRow(sheet, cell) || captionOf(sheet, cell) === captionOf(sheet, above);
+  return !isLast || areLines(sheet, cell) || captionOf(sheet, cell) === captionOf(sheet, above);
 }
 
 /**
