@@ -238,6 +238,19 @@ test('every line of a list keeps the words around its marks', () => {
   });
 });
 
+test('marks that were copied down beside printed names have their lines there', () => {
+  const marks = { B1: '{{ban}}', B2: '{{ban}}', B3: '{{ban}}' };
+  const workbook = workbookOf({
+    Sheet1: { A1: 'Phòng họp', A2: 'Sảnh', A3: 'Kho', ...marks, A4: 'Ghi chú' },
+  });
+  const tables = field({ cell: 'B1', placement: 'placeholder', token: 'ban', isRepeated: true });
+  const items = ['hai', 'bốn', 'một'].map((value, offset) => ({ field: tables, value, offset }));
+  const { bytes } = fillWorkbookMarked(workbook.save(), items, OPTIONS);
+  expect(contentsOf(Workbook.open(bytes).sheets[0]!)).toEqual({
+    ...{ A1: 'Phòng họp', B1: 'hai', A2: 'Sảnh', B2: 'bốn', A3: 'Kho', B3: 'một', A4: 'Ghi chú' },
+  });
+});
+
 test('rows grow for wrapped text, also in merged cells', () => {
   const sheet = sheetOf('');
   sheet.addMerge(parseRange('B2:C3')!);

@@ -128,8 +128,14 @@ function isShownOnce(items: readonly FillItem[], list: ListLines): boolean {
 /**
  * Makes room for every line of every list and gives the items with the cells in which they end up. A line without a
  * formula of its list would be missing in the totals: none is added, and one that the form has drawn gives a warning.
+ * `copiedRows` are those into which the form has copied the marks of a list: "7!Sheet1".
  */
-export function addRows(workbook: Workbook, items: readonly FillItem[], warnings?: Warnings): FillItem[] {
+export function addRows(
+  workbook: Workbook,
+  items: readonly FillItem[],
+  warnings?: Warnings,
+  copiedRows?: ReadonlySet<string>,
+): FillItem[] {
   const placed = copyItems(items);
   for (const found of listsWithRows(placed)) {
     const sheet = workbook.sheet(found.sheet);
@@ -139,7 +145,8 @@ export function addRows(workbook: Workbook, items: readonly FillItem[], warnings
     if (hasOldLines(sheet, found, taken)) warnings?.add('listOldLines');
     if (found.count === 0) continue;
     const list = linesOf(sheet, found);
-    const free = emptyRowsBelow(sheet, list, taken);
+    const isCopied = (row: number) => copiedRows?.has(`${row}!${found.sheet}`) ?? false;
+    const free = emptyRowsBelow(sheet, list, taken, isCopied);
     const formula = unrepeatableFormula(sheet, list, free);
     if (isTorn(sheet, list, free, own)) warnings?.add('listRows');
     const editor = new SheetEditor(workbook, list.sheet);

@@ -34,12 +34,18 @@ function clearHeaders(sheet: Sheet): Mark[] {
   });
 }
 
+export interface ClearedMarks {
+  /** The tokens of those that no field fills. */
+  unfilledMarks: string[];
+  /** The rows into which those of a list were copied: "7!Sheet1". */
+  copiedRows: ReadonlySet<string>;
+}
+
 /**
- * Takes the marks that no field fills out of the visible sheets, and answers their tokens. Where those of a list were
- * copied down, the cells are left empty for its further lines. It runs before anything is written, since a value may look
- * like a mark.
+ * Takes the marks that no field fills out of the visible sheets. Where those of a list were copied down, the cells are left
+ * empty for its further lines. It runs before anything is written, since a value may look like a mark.
  */
-export function clearMarks(workbook: Workbook, fields: readonly TemplateField[]): string[] {
+export function clearMarks(workbook: Workbook, fields: readonly TemplateField[]): ClearedMarks {
   const targets = fields.map((field) => ({ field, ...targetOf(workbook, field) }));
 
   function isFilled(sheet: Sheet, { row, column }: CellAddress, text: string, mark: Mark): boolean {
@@ -62,6 +68,7 @@ export function clearMarks(workbook: Workbook, fields: readonly TemplateField[])
   }
 
   const cleared: Mark[] = [];
+  const copiedRows = new Set<string>();
   for (const sheet of workbook.sheets.filter(({ isHidden }) => !isHidden)) {
     for (const [address] of sheet.cells()) {
       const runs = sheet.runs(address);
@@ -70,11 +77,14 @@ export function clearMarks(workbook: Workbook, fields: readonly TemplateField[])
       if (marks.length === 0 || sheet.hasFormula(address)) continue;
       const { row, column } = address;
       const isLine = copies.get(placeOf(sheet, row, column)) === text;
-      if (isLine) copies.set(placeOf(sheet, row + 1, column), text);
+      if (isLine) {
+        copies.set(placeOf(sheet, row + 1, column), text);
+        copiedRows.add(`${row}!${sheet.name}`);
+      }
       sheet.setRuns(address, isLine ? [] : withoutMarks(runs, marks));
       if (!isLine) cleared.push(...marks);
     }
     cleared.push(...clearHeaders(sheet));
   }
-  return [...new Set(cleared.map(({ token }) => token))];
+  return { unfilledMarks: [...new Set(cleared.map(({ token }) => token))], copiedRows };
 }

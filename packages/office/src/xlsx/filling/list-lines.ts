@@ -189,7 +189,7 @@ function differs(sheet: Sheet, source: CellAddress, address: CellAddress): boole
  * Whether a form has printed in a cell what the line gets there anyway: its number, the unit of every line, a formula that
  * goes on from the line above, or something of its own.
  */
-function isPrinted(sheet: Sheet, lines: ListLines, address: CellAddress): boolean {
+function isPrinted(sheet: Sheet, lines: ListLines, address: CellAddress, isCopied: boolean): boolean {
   const { row, column } = address;
   const isField = lines.columns.has(column);
   const isNumber = lines.runs.some(({ start }) => start === column);
@@ -205,8 +205,11 @@ function isPrinted(sheet: Sheet, lines: ListLines, address: CellAddress): boolea
   if (isNumber && numberIn(printed) === numberIn(expected)) return true;
   // One blank behind each caption is no list: "Thành viên | …", "Ghi chú | …".
   const isListed =
-    lines.columns.size > 1 || filledCells(sheet, lines, row).some((cell) => sheet.hasFormula(cell));
+    isCopied ||
+    lines.columns.size > 1 ||
+    filledCells(sheet, lines, row).some((cell) => sheet.hasFormula(cell));
   const isDrawn =
+    isCopied ||
     isRuled(sheet, address) ||
     filledCells(sheet, lines, address.row).some((cell) => isSameFormula(sheet, { ...cell, row }, cell));
   const isOwn = !isField && isListed && isDrawn && differs(sheet, source, address);
@@ -277,14 +280,23 @@ function lastAddedRow(sheet: Sheet, lines: ListLines): number {
   return Math.min(last, lines.row + lines.count);
 }
 
-/** How many of its further lines a form already has room for. `taken` are the cells of fields, by name. */
-export function emptyRowsBelow(sheet: Sheet, lines: ListLines, taken: ReadonlySet<string>): number {
+/**
+ * How many of its further lines a form already has room for. `taken` are the cells of fields, by name; `isCopied` says
+ * whether the marks of the list were copied into a row.
+ */
+export function emptyRowsBelow(
+  sheet: Sheet,
+  lines: ListLines,
+  taken: ReadonlySet<string>,
+  isCopied: (row: number) => boolean = () => false,
+): number {
   const isFilled = (address: CellAddress) => taken.has(cellName(address)) || sheet.hasContent(address);
   const filledIn = (row: number) =>
     [...(sheet.rows.get(row)?.cells.keys() ?? [])].map((column) => ({ row, column })).filter(isFilled);
   const isOwn = ({ column }: CellAddress) => isOfLine(lines, column);
   const isOpenOrPrinted = (address: CellAddress) =>
-    !taken.has(cellName(address)) && (isOpen(sheet, lines.row, address) || isPrinted(sheet, lines, address));
+    !taken.has(cellName(address)) &&
+    (isOpen(sheet, lines.row, address) || isPrinted(sheet, lines, address, isCopied(address.row)));
 
   let totalled: ReadonlySet<number> | undefined;
   /** Where nothing is drawn, a row may as well stand below the list: under its total, or beside a date to sign at. */
