@@ -53,16 +53,19 @@ it('takes marks that were copied down for the lines of a list', () => {
     ...{ A1: 'Người lập', B1: '{{ten}}', A2: 'Người nhận', B2: '{{ten}}' },
     ...{ A4: 'Phòng họp', B4: '{{ban}}', A5: 'Sảnh', B5: '{{ban}}', A6: 'Kho', B6: '{{ban}}' },
     ...{ A8: '1', B8: '{{ho}} {{ten}}', A9: '2', B9: '{{ho}} {{ten}}', B10: '{{ten}}' },
-    ...{ A12: 'Lớp 1A', B12: '{{si_so}}', C12: '{{vang}}', A13: 'Lớp 1B', B13: '{{si_so}}', C13: '{{vang}}' },
+    ...{ B11: 'Sĩ số', A12: 'Lớp 1A', B12: '{{si_so}}', A13: 'Lớp 1B', B13: '{{si_so}}' },
+    ...{ C11: 'Vắng', C12: '{{vang}}', C13: '{{vang}}' },
   };
   const tables = {
-    ...{ A15: 'Cơm', B15: '{{suat}}', C15: '=B15*35000', A16: 'Phở', B16: '{{suat}}', C16: '=B16*40000' },
+    ...{ B14: 'SL', A15: 'Cơm', B15: '{{suat}}', A16: 'Phở', B16: '{{suat}}' },
+    ...{ C15: '=B15*35000', C16: '=B16*40000' },
     ...{ A18: 'Sáng', B18: '{{ca}}', A19: 'Chiều', B19: '{{ca}}', A20: 'Cộng', B20: '=SUM(B18:B19)' },
     ...{ A22: 'Tiền', B22: '{{tien}}', A23: 'Đã thu', B23: '{{tien}}', A24: 'Bằng chữ', B24: '=VND(B23)' },
+    ...{ A26: 'Hợp đồng', B26: '{{gia}}', C26: '=B26*8%', A27: 'Thanh toán', B27: '{{gia}}', C27: '=B27*8%' },
   };
   const places = findPlaceholders(workbookOf({ S: { ...cells, ...tables } }));
   expect(places.map(({ cell, isRepeated }) => cell + (isRepeated ? '+' : ''))).toEqual([
-    ...['B1', 'B2', 'B4+', 'B8+', 'B8+', 'B10', 'B12+', 'C12+', 'B15+', 'B18+', 'B22', 'B23'],
+    ...['B1', 'B2', 'B4+', 'B8+', 'B8+', 'B10', 'B12+', 'C12+', 'B15+', 'B18+', 'B22', 'B23', 'B26', 'B27'],
   ]);
 });
 

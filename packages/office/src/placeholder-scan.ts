@@ -61,9 +61,10 @@ function captionOf(sheet: Sheet, { row, column }: CellAddress): string {
   return '';
 }
 
-/** Whether a cell and the one above it are lines of a table: they have more in common, or are added up below. */
+/** Whether a cell and the one above it are lines of a table: below a heading with more in common, or added up below. */
 function areLines(sheet: Sheet, { row, column }: CellAddress): boolean {
   const marks = sheet.displayText({ row, column });
+  const heading = sheet.displayText(sheet.anchor({ row: Math.max(row - 2, 1), column }));
   const isAlike = (other: number) => {
     const [own, above] = [row, row - 1].map((line) => ({ row: line, column: other }));
     const text = sheet.displayText(own!);
@@ -74,7 +75,8 @@ function areLines(sheet: Sheet, { row, column }: CellAddress): boolean {
   const isAdded = [row - 1, row].every((line) =>
     total.some(({ from, to }) => Number(from.row) <= line && Number((to ?? from).row) >= line),
   );
-  return isAdded || [...(sheet.rows.get(row)?.cells.keys() ?? [])].some(isAlike);
+  const isHeaded = /\p{L}/u.test(heading) && !hasMark(heading);
+  return isAdded || (isHeaded && [...(sheet.rows.get(row)?.cells.keys() ?? [])].some(isAlike));
 }
 
 /**
