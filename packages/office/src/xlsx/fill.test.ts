@@ -116,12 +116,12 @@ describe('values that stand alone', () => {
 
 test('the total of what was typed has its decimals too', () => {
   const form = workbookOf({
-    Sheet1: { B1: 2, B3: '=SUM(B1:B2)', C1: '=B2-B1', C2: '=B2*3', C3: '=SUM(C2:C2)' },
+    Sheet1: { B1: 2, B3: '=SUM(B1:B2)', C1: '=B2-B1', C2: '=B2*3', C3: '=SUM(C2:C2)', C4: '=SUM(C1)' },
   }).sheets[0]!;
-  new SheetEditor(form.workbook, 'Sheet1').format({ range: 'B1:C3', numberFormat: '#,##0' });
+  new SheetEditor(form.workbook, 'Sheet1').format({ range: 'B1:C4', numberFormat: '#,##0' });
   const sheet = fill(form, {}, '3,5');
-  expect(['B2', 'B3', 'C1', 'C2', 'C3'].map((cell) => sheet.displayText(at(cell)))).toEqual([
-    ...['3.5', '5.5', '1.5', '11', '11'],
+  expect(['B2', 'B3', 'C1', 'C2', 'C3', 'C4'].map((cell) => sheet.displayText(at(cell)))).toEqual([
+    ...['3.5', '5.5', '1.5', '11', '11', '1.5'],
   ]);
 });
 

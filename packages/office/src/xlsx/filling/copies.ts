@@ -13,17 +13,19 @@ const SUM = /^(?:(?:SUM|SUBTOTAL)\([^()]+\)|[-+$A-Z\d]+)$/i;
 
 /** Shows 5,5 below the 3,5 and 2 that were typed. What the lines calculate is rounded as the form has it. */
 export function dressSums(calculated: readonly FieldTarget[], formats: ChangedFormats): void {
+  const sums = new Set<unknown>();
   for (const { sheet, address } of calculated) {
     const formula = readableFormula(sheet, address) ?? '';
     const value = storedValue(sheet, address);
     const added = SUM.test(formula) ? (referencesOf(formula) ?? []) : [];
-    const isTyped = added.every(
-      ({ sheet: other, from: { row, column } }) =>
-        !other && row && column && !sheet.hasFormula({ row, column }),
-    );
+    const isTyped = added.every(({ sheet: other, from: { row, column } }) => {
+      const cell = row && column ? { row, column } : null;
+      return !other && cell && (!sheet.hasFormula(cell) || sums.has(sheet.cell(cell)));
+    });
     const { styles } = sheet.workbook;
     const index = sheet.styleIndex(address);
     if (added.length === 0 || !isTyped || typeof value !== 'number' || styles.isDate(index)) continue;
+    sums.add(sheet.cell(address));
     const code = withDecimals(styles.formatCode(index), value);
     sheet.setStyle(
       address,
