@@ -183,7 +183,8 @@ function typedContent(
   const text = value.trim();
   if (workbook.styles.isDate(index)) {
     // Beside "7h30", a shift that ends at "17" doesn't last for 17 days.
-    const isHour = /^\d{1,2}$/.test(text) && /^[^dy]*h/i.test(bare(workbook.styles.formatCode(index)));
+    const code = workbook.styles.formatCode(index);
+    const isHour = /^\d{1,2}$/.test(text) && /h/i.test(bare(code)) && !showsDay(code);
     const typed = isHour ? `${text}:00` : text;
     const moment = content.kind === 'text' ? momentIn(workbook, index, typed, setting.year) : null;
     if (moment === null) return content;
