@@ -67,9 +67,10 @@ function headingRow(view: SheetGrid, { row, column }: GridCell): Run | undefined
     } else if (!isFramed(view, cell) && !view.cells.some((other) => other.row === above && other.text)) {
       if (found) return found;
       isApart = true;
-    } else if (found && styleOf(view, cellCovering(view, { row: found.row, column })).font.bold) {
+    } else if (found) {
       // Below a place to write in, bold headings are those of the next places.
-      return found;
+      const heading = cellCovering(view, { row: found.row, column });
+      if (isHeading(heading?.text) && styleOf(view, heading).font.bold) return found;
     }
   }
   return found;

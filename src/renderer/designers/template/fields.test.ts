@@ -152,6 +152,23 @@ it('names a cell by the headings right above it, and by the label before a colon
   expect(guessFieldFromCell(view, 'B9')).toMatchObject({ label: 'Đạt (dòng Đèn)', type: 'checkbox' });
 });
 
+it('takes no bold day of an earlier line for a heading', () => {
+  const cells = [
+    ['STT', 'Việc', 'Hạn', 'Kết quả'],
+    ['1', 'Kho', '6/11/2026', 'Xong'],
+    ['-', 'Lập tổ', '', 'Xong'],
+    ['2', 'Lương', '9/11/2026', 'Xong'],
+    ['-', 'Lập biểu', '', 'Xong'],
+    ['Tổng', '', '', '2'],
+  ].flatMap((texts, row) =>
+    texts.map((text, column) => [
+      `${'ABCD'[column]}${row + 1}`,
+      { text, style: row % 2 === 0 && row > 0 ? 0 : 1 },
+    ]),
+  );
+  expect(guessFieldFromCell(sheetPreview(Object.fromEntries(cells)), 'C6').column).toBe('Hạn');
+});
+
 describe('a pick', () => {
   const picked = {
     sheet: 'S',
