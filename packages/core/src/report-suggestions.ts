@@ -125,6 +125,8 @@ const WORD = /\p{L}{2}/u;
 const isColumnNumber = (text: string) => /[\p{L}\d]/u.test(text) && !WORD.test(text);
 /** "I. Công việc trong tuần", "A | Việc thường xuyên" and "Tổng số" stand over the first lines. */
 const FIRST_SECTION = /^(?:[AI]\s*(?:[.):–-]|$)|(?:Tổng (?:số|cộng)|TỔNG (?:SỐ|CỘNG))(?!\p{L}))/u;
+/** What stands over it without a number, such as "PHÒNG KẾ TOÁN", is a title too. */
+const FIRST_NUMBER = /^0*1[.)]?$/;
 
 /**
  * The headings of the list, and the row of its first line. Only what has a column for the work itself is a list of work:
@@ -146,10 +148,11 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
 
   const heads = [...chosen.values()].map(({ cell }) => cell);
   const top = Math.min(...heads.map((cell) => cell.row));
+  const textsIn = (line: number) => cells.filter((cell) => cell.row === line && cell.text.trim() !== '');
   // A merged heading pushes the first line of the list down, and so do further headings and the numbers of the columns.
   let row = Math.max(...heads.map((cell) => cell.row + cell.rowSpan));
   const isOfHead = () => {
-    const texts = cells.filter((cell) => cell.row === row && cell.text.trim() !== '');
+    const texts = textsIn(row);
     const isNumbering = texts.length >= heads.length && texts.every(({ text }) => isColumnNumber(text));
     return texts.length > 0 && (isNumbering || texts.every(({ text }) => headingOf(text)));
   };
@@ -161,8 +164,10 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
   const headings = headingsAmong([...new Map(lowest.map((cell) => [cell.column, cell])).values()]);
   // A line may be numbered I too, but says more than its number and its title.
   const isSection = () => {
-    const [first, ...others] = cells.filter((cell) => cell.row === row && cell.text.trim() !== '');
-    return FIRST_SECTION.test(first?.text ?? '') && others.filter(({ isFormula }) => !isFormula).length < 2;
+    const [first, ...others] = textsIn(row);
+    const isAboveFirst = WORD.test(first?.text ?? '') && FIRST_NUMBER.test(textsIn(row + 1)[0]?.text ?? '');
+    const isTitle = others.filter(({ isFormula }) => !isFormula).length < 2;
+    return isTitle && (isAboveFirst || FIRST_SECTION.test(first?.text ?? ''));
   };
   while (isSection()) row += 1;
   return { headings: [...headings.values()], row };
