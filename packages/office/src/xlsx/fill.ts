@@ -78,7 +78,8 @@ export function fillWorkbookMarked(
   // Reports have no marks: what looks like one there is the user's own words from an earlier filling.
   const firstLines = items.filter(({ offset }) => offset === 0).map(({ field }) => field);
   const { unfilledMarks = [], copiedRows } = replacesRows ? {} : clearMarks(workbook, firstLines);
-  const placed = addRows(workbook, replacesRows ? clearLists(workbook, items) : items, warnings, copiedRows);
+  const own = replacesRows ? clearLists(workbook, items, warnings) : items;
+  const placed = addRows(workbook, own, warnings, copiedRows);
   const cells = lastCaptionsFirst(workbook, placed).map((item) => {
     const target = targetOf(workbook, item.field);
     // On paper nobody can look into a cell, but the list of a report keeps its even rows.

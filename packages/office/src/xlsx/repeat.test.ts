@@ -649,6 +649,19 @@ describe('the report of an earlier month as the form', () => {
     expect(contentsOf(sheet)).toMatchObject({ A5: '1', B6: 'Cộng' });
   });
 
+  test.each<[string, TestCells, string[]]>([
+    ['further groups', { A8: 'II. Kho', A9: 1, B9: 'Nhập hàng', B10: 'Cộng' }, ['listOldLines']],
+    ['another list', { A8: 'Cộng', A10: 'STT', B10: 'Kiến nghị', A11: 1, B11: 'Mua máy in' }, []],
+  ])('keeps the lines of %s, and tells of those of the list', (_, cells, codes) => {
+    const sheet = sheetOf({ A4: 'STT', B4: 'Việc', C4: 'Đánh giá', ...month, ...cells });
+    const warnings = new Warnings();
+    clearLists(sheet.workbook, lines(1, 'A5', 'B5'), warnings);
+    expect(Object.values(contentsOf(sheet))).toEqual(
+      expect.arrayContaining(Object.values(cells).map(String)),
+    );
+    expect(warnings.list()).toEqual(codes);
+  });
+
   test.each<[string, TestCells]>([
     ['is empty', { A6: 2, B6: 'Việc đột xuất' }],
     ['is dotted', { B5: '……', A6: 2, B6: '……' }],

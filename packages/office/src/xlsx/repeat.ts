@@ -19,7 +19,7 @@ import {
   openDrawnLines,
   unrepeatableFormula,
 } from './filling/list-lines';
-import { emptyOldLines, forgetFirstLine, lastOldLine, oldListOf } from './filling/old-lines';
+import { emptyOldLines, forgetFirstLine, hasOtherGroups, lastOldLine, oldListOf } from './filling/old-lines';
 import type { Sheet } from './sheet';
 import type { Workbook } from './workbook';
 
@@ -185,7 +185,7 @@ export function addRows(
 }
 
 /** Takes the lines of an earlier filling away, and leaves out the items whose cells went with them. */
-export function clearLists(workbook: Workbook, items: readonly FillItem[]): FillItem[] {
+export function clearLists(workbook: Workbook, items: readonly FillItem[], warnings?: Warnings): FillItem[] {
   const placed = copyItems(items);
   for (const list of listsWithRows(placed)) {
     const { sheet: name, row } = list;
@@ -195,6 +195,7 @@ export function clearLists(workbook: Workbook, items: readonly FillItem[]): Fill
     const lines = oldListOf(sheet, list, own);
     if (sheet.dataRows(row)) sheet.showAllRows();
     const last = lastOldLine(sheet, lines);
+    if (hasOtherGroups(sheet, lines, last)) warnings?.add('listOldLines');
     forgetFirstLine(sheet, lines, last);
     if (last === row) continue;
     const editor = new SheetEditor(workbook, name);

@@ -15,7 +15,7 @@ import { Button } from '../../ui/button';
 import { ErrorBanner } from '../../ui/error-banner';
 import { Icon } from '../../ui/icon';
 import { Select } from '../../ui/inputs';
-import { PageViewer, viewerItems } from '../../ui/pages/page-viewer';
+import { PageViewer, RenderWarnings, viewerItems } from '../../ui/pages/page-viewer';
 import { QueryView } from '../../ui/query-view';
 import { SegmentedControl } from '../../ui/segmented-control';
 import { Skeleton } from '../../ui/skeleton';
@@ -242,7 +242,10 @@ export function ReportResultPreview({
       </label>
       {error && <ErrorBanner error={error} onRetry={reload} />}
       {rendered ? (
-        <PageViewer items={viewerItems(rendered.pages)} images={rendered.images} />
+        <>
+          <RenderWarnings rendered={rendered} />
+          <PageViewer items={viewerItems(rendered.pages)} images={rendered.images} />
+        </>
       ) : (
         !error && SKELETON
       )}

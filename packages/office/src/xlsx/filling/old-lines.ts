@@ -151,6 +151,19 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
   return next - 1;
 }
 
+/**
+ * Whether an earlier filling has lines in further groups, which stay: "II. Kho" with its lines 1 and 2 may as well be the
+ * plan for the next month.
+ */
+export function hasOtherGroups(sheet: Sheet, lines: OldList, last: number): boolean {
+  const isEarlier = lines.numbers.length > 0 && isFilledLine(sheet, lines, lines.row);
+  for (let row = last + 1; isEarlier && filledCells(sheet, lines, row).length > 0; row += 1) {
+    if (numberIn(sheet, { row, column: lines.numbers[0]! }) > 0 && isFilledLine(sheet, lines, row))
+      return true;
+  }
+  return false;
+}
+
 const rowsBelow = (row: number, last: number) =>
   Array.from({ length: last - row }, (_, index) => row + index + 1);
 
