@@ -74,12 +74,12 @@ it.each<[string, ReportField['source'], string, string]>([
   expect(cellsOf(filled)).toEqual({ A1: expected });
 });
 
-it('turns a wide sheet, and takes the fields of the first sheet that has any', async () => {
+it('turns a wide sheet, and takes the fields of the first list and of the cover before it', async () => {
   const { service, added, id, values } = await open({
-    Bìa: { A1: 'Báo cáo', T1: 'x' },
+    Bìa: { A1: 'Báo cáo', A2: 'Người lập:', T1: 'x' },
     Bước: { A1: 'Công việc lớn', B1: 'Bước', C1: 'Hạn', C2: '=1+1' },
   });
-  expect(added).toEqual({ id, fieldCount: 2, turnedSheets: ['Bìa'] });
+  expect(added).toEqual({ id, fieldCount: 3, turnedSheets: ['Bìa'] });
   expect(await service.preview({ id })).toMatchObject({ orientation: 'landscape', page: { across: 1 } });
   expect(values).toMatchObject({ name: 'Báo cáo tuần', config: { filter: { stepsOnly: true } } });
 });

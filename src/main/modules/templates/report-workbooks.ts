@@ -61,10 +61,11 @@ export function fitWideSheets(original: Uint8Array, { metrics, now }: Tools) {
   return { bytes: workbook.save(), turnedSheets };
 }
 
-/** The fields of the first sheet whose headings and labels give any that can be filled. */
+/** The fields of the first list of work, and of the labels of a cover or summary before it. */
 export function suggestFields(bytes: Uint8Array, now: Date): ReportField[] {
   const workbook = Workbook.open(bytes);
   recalculate(workbook, { now });
+  let labels: ReportField[] = [];
   for (const { name: sheet } of workbook.sheets.filter(({ isHidden }) => !isHidden)) {
     const suggestions = suggestReportFields(gridOf(workbook, sheet).cells).slice(0, MAX_REPORT_FIELDS);
     const fields = reportFieldsSchema.parse(
@@ -74,10 +75,10 @@ export function suggestFields(bytes: Uint8Array, now: Date): ReportField[] {
     // Without the work itself, which may be merged over several rows, its days would stand beside somebody else's.
     const filled = fields.filter(({ id }) => !problems[id]);
     const hasWork = filled.some(({ source }) => source === 'task.title' || source === 'task.parent');
-    const usable = filled.filter(({ source }) => hasWork || !isTaskSource(source));
-    if (usable.length > 0) return usable;
+    if (hasWork) return [...filled, ...labels].slice(0, MAX_REPORT_FIELDS);
+    if (labels.length === 0) labels = filled.filter(({ source }) => !isTaskSource(source));
   }
-  return [];
+  return labels;
 }
 
 export function fillReport(
