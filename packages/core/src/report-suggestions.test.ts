@@ -101,6 +101,14 @@ describe('suggested report fields', () => {
     expect(suggested(cells)).toEqual(expected);
   });
 
+  it('leaves the plan beside the list alone', () => {
+    expect(suggested(sheet(['STT', 'Công việc', 'Kết quả', 'STT', 'Kế hoạch', 'Hạn']))).toEqual([
+      'A2 task.number',
+      'B2 task.title',
+      'C2 task.status',
+    ]);
+  });
+
   it('takes no table of indicators for a list of work', () => {
     const indicators = ['STT', 'Chỉ tiêu', 'Mục tiêu', 'Thực hiện', 'Tỷ lệ', 'Ghi chú'];
     expect(suggested(sheet(indicators))).toEqual([]);

@@ -161,7 +161,12 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
   // The lowest words over a column say what it is for.
   const isWritten = ({ text }: SheetText) => withoutRemark(text) !== '' && !isColumnNumber(text);
   const lowest = cells.filter((cell) => cell.row >= top && cell.row < row && isWritten(cell));
-  const headings = headingsAmong([...new Map(lowest.map((cell) => [cell.column, cell])).values()]);
+  // The plan for the next week may stand beside the list, with numbers of its own.
+  const work = (chosen.get('task.title') ?? chosen.get('task.parent'))!.cell;
+  const isNext = ({ column, text }: SheetText) => column > work.column && headingOf(text) === 'task.number';
+  const end = Math.min(...lowest.filter(isNext).map(({ column }) => column));
+  const own = lowest.filter(({ column }) => column < end);
+  const headings = headingsAmong([...new Map(own.map((cell) => [cell.column, cell])).values()]);
   // A line may be numbered I too, but says more than its number and its title.
   const isSection = () => {
     const [first, ...others] = textsIn(row);
