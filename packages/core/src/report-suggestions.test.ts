@@ -7,7 +7,13 @@ const sheet = (...rows: string[][]): SheetText[] =>
     texts.flatMap((text, column) =>
       text === ''
         ? []
-        : [{ row: row + 1, column: column + 1, rowSpan: 1, text, isFormula: text.startsWith('=') }],
+        : [
+            {
+              ...{ row: row + 1, column: column + 1, rowSpan: 1, columnSpan: 1 },
+              text,
+              isFormula: text.startsWith('='),
+            },
+          ],
     ),
   );
 const suggested = (cells: SheetText[]) =>
@@ -106,6 +112,29 @@ describe('suggested report fields', () => {
       'A2 task.number',
       'B2 task.title',
       'C2 task.status',
+    ]);
+  });
+
+  it('replaces the earlier period beside its labels, but no name, motto or signature', () => {
+    const above = [
+      ['Đơn vị:', 'CỘNG HÒA'],
+      ['Họ tên:', 'Lê Bình'],
+      ['Từ ngày:', '01/11', 'Đến ngày:', '30/11'],
+    ];
+    const rows = [
+      ...above,
+      ['Công việc', 'Hạn'],
+      ['In', '5/11'],
+      [],
+      ['Người lập:', 'Trưởng phòng'],
+      ['Ngày lập:', '30/11'],
+    ];
+    expect(suggested(sheet(...rows)).slice(2)).toEqual([
+      'A1 report.organization keeps',
+      'B3 report.from',
+      'D3 report.to',
+      'A7 report.displayName keeps',
+      'B8 report.createdAt',
     ]);
   });
 

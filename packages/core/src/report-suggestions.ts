@@ -1,4 +1,4 @@
-import { cellName } from './cells';
+import { cellName, parseCell } from './cells';
 import { detailKind, MAX_DETAIL, type ReportSource, reportValueKey, type TaskSource } from './report-sources';
 import { normalizeSearchText } from './text';
 
@@ -7,6 +7,7 @@ export interface SheetText {
   row: number;
   column: number;
   rowSpan: number;
+  columnSpan: number;
   text: string;
   isFormula: boolean;
 }
@@ -66,6 +67,14 @@ const LABELS: readonly (readonly [ReportSource, RegExp])[] = [
   ['report.createdAt', /^ngay (lap|bao cao)$/],
   ['report.scope', /^(pham vi|khong gian)$/],
 ];
+
+/** What an earlier report has in the cell beside these labels gives way. */
+const PERIOD: readonly ReportSource[] = ['report.period', 'report.from', 'report.to', 'report.createdAt'];
+/**
+ * Above the list it stays beside these as it was typed. Beside "Đơn vị:", at the top of a form, there is mostly the motto of
+ * the state, and beside a signature another.
+ */
+const PERSON: readonly ReportSource[] = ['report.displayName', 'report.jobTitle'];
 
 /** A column of steps beside the column of the work that they belong to. */
 const STEP_HEADING = /^(loai cong viec|cong viec con|ten buoc|noi dung buoc|cac buoc|giai doan)$/;
@@ -198,10 +207,17 @@ function suggestColumns(cells: readonly SheetText[]): ReportSuggestion[] {
 /** Guesses what a report should write on a sheet from the headings and labels that it already has. */
 export function suggestReportFields(cells: readonly SheetText[]): ReportSuggestion[] {
   const suggestions = suggestColumns(cells);
+  const list = parseCell(suggestions[0]?.cell ?? '')?.row ?? Number.POSITIVE_INFINITY;
   for (const cell of cells) {
     const source = !cell.isFormula && LABEL_END.test(cell.text) ? labelOf(cell.text) : null;
     if (!source || suggestions.some((suggestion) => suggestion.source === source)) continue;
-    suggestions.push({ cell: cellName(cell), source, keepsText: true });
+    const column = cell.column + cell.columnSpan;
+    const earlier = cells.find((other) => other.row === cell.row && other.column === column);
+    const beside = !earlier || earlier.isFormula || earlier.text.includes(':') ? '' : earlier.text.trim();
+    if (earlier && PERIOD.includes(source) && /\d/.test(beside))
+      suggestions.push({ cell: cellName(earlier), source, keepsText: false });
+    else if (beside === '' || cell.row > list || !PERSON.includes(source))
+      suggestions.push({ cell: cellName(cell), source, keepsText: true });
   }
   return suggestions;
 }
