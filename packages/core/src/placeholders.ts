@@ -16,7 +16,7 @@ export interface PlaceholderPlace {
   sheet: string;
   cell: string;
   token: string;
-  /** The row of a table in a letter that was copied down, which has values of its own. */
+  /** Of a table's row that was copied down in a letter, or of an item of several rows: it has values of its own. */
   line?: number;
   /** Whether it is the first line of a list, which holds for the copies too. */
   isRepeated?: boolean;

@@ -69,6 +69,19 @@ it('takes marks that were copied down for the lines of a list', () => {
   ]);
 });
 
+it('asks anew for each item that takes two rows, but not for what two captions share', () => {
+  const drugs = {
+    ...{ A1: 1, B1: '{{thuoc}}', C1: '{{sl}}', B2: 'Cách dùng: {{cach}}' },
+    ...{ A3: 2, B3: '{{thuoc}}', C3: '{{sl}}', B4: 'Cách dùng: {{cach}}' },
+  };
+  const sides = { A6: 1, B6: 'Bên giao', C6: '{{ten}}', A8: 2, B8: 'Bên nhận', C8: '{{ten}}' };
+  const places = findPlaceholders(workbookOf({ S: { ...drugs, ...sides } }));
+  expect(places.map(({ token, line }) => [token, line])).toEqual([
+    ...[1, 3].flatMap((line) => ['thuoc', 'sl', 'cach'].map((token) => [token, line])),
+    ...[1, 2].map(() => ['ten', undefined]),
+  ]);
+});
+
 it('gives one mark more than a template has fields, however many cells share them', () => {
   const marks = Array.from({ length: 150 }, (_, index) => `{{a${index}}}`).join('');
   const rows = `<row>${'<c t="s"><v>0</v></c>'.repeat(3)}</row>`;

@@ -6,6 +6,7 @@ import { isWordDocument, openDocument } from './docx/document';
 import { throughWrappers } from './docx/markup';
 import { readableFormula } from './xlsx/cell-formulas';
 import { referencesOf } from './xlsx/editing/own-row';
+import { NUMBER } from './xlsx/filling/list-lines';
 import type { Sheet } from './xlsx/sheet';
 import { Workbook } from './xlsx/workbook';
 import type { XmlElement } from './xml';
@@ -93,6 +94,28 @@ function isCopiedDown(sheet: Sheet, cell: CellAddress, copies: ReadonlySet<strin
 }
 
 /**
+ * The first row of an item that takes two or three, such as a drug and below it how to take it, where the marks of the
+ * numbered items were copied from the first.
+ */
+function itemRow(sheet: Sheet, { row, column }: CellAddress): number | undefined {
+  const numberIn = (line: number) => {
+    const [first] = [...(sheet.rows.get(line)?.cells.keys() ?? [])].filter((other) =>
+      sheet.hasContent({ row: line, column: other }),
+    );
+    return Number(NUMBER.exec(first ? sheet.displayText({ row: line, column: first }) : '')?.[1]);
+  };
+  const marksIn = (line: number) =>
+    sheet.displayText({ row: line, column }) + captionOf(sheet, { row: line, column });
+  let start = row;
+  while (start > Math.max(1, row - 2) && !numberIn(start)) start -= 1;
+  const number = numberIn(start);
+  const isCopied = [-3, -2, 2, 3].some(
+    (rows) => numberIn(start + rows) === number + Math.sign(rows) && marksIn(row + rows) === marksIn(row),
+  );
+  return isCopied ? start : undefined;
+}
+
+/**
  * What a formula shows cannot be written over, and what a hidden sheet holds is not the user's form. Of the lines of a
  * list only the first has marks that ask for something.
  */
@@ -111,7 +134,8 @@ function* inWorkbook(workbook: Workbook): Generator<PlaceholderPlace> {
       }
       const places = placesIn(text, sheet.name, cell);
       const isRepeated = isCopiedDown(sheet, { ...address, row: address.row + 1 }, copies);
-      yield* isRepeated ? places.map((place) => ({ ...place, isRepeated })) : places;
+      const line = isRepeated ? undefined : itemRow(sheet, address);
+      yield* places.map((place) => ({ ...place, ...(isRepeated && { isRepeated }), ...(line && { line }) }));
     }
   }
 }
