@@ -182,17 +182,26 @@ describe('lists that grow', () => {
   test('are summed whole where the rows below calculate from the amount above them, but not in a copy', () => {
     const sheet = sheetOf(
       {
-        ...{ D5: '=C5*2', A6: 'Cộng', D6: '=D5', A7: 'Thuế', D7: '=ROUND(D5*10%,0)', D8: '=D5+D7' },
+        ...{
+          D5: '=C5*2',
+          A6: 'Cộng',
+          C6: '=C5',
+          D6: '=D5',
+          A7: 'Thuế',
+          D7: '=ROUND(D5*10%,0)',
+          D8: '=D5+D7',
+        },
         ...{ B9: '=B5', D9: '=D5', D11: '=D5' },
       },
       [5],
     );
-    const typed = ['Gạo', '5'].flatMap((value, index) =>
-      lines(1, ['B5', 'C5'][index]!).map((item) => ({ ...item, value })),
-    );
+    const typed = lines(1, 'B5', 'C5').map((item, index) => ({
+      ...item,
+      value: ['Gạo', 'Cát', '5', '-'][index]!,
+    }));
     addRows(sheet.workbook, typed);
     expect(contentsOf(sheet)).toMatchObject({
-      ...{ D7: '=SUM(D5:D6)', D8: '=ROUND(SUM(D5:D6)*10%,0)', D9: '=SUM(D5:D6)+D8' },
+      ...{ C7: '=SUM(C5:C6)', D7: '=SUM(D5:D6)', D8: '=ROUND(SUM(D5:D6)*10%,0)', D9: '=SUM(D5:D6)+D8' },
       ...{ B10: '=B5', D10: '=D5', D12: '=D5' },
     });
   });

@@ -75,11 +75,16 @@ function repeatShared(sheet: Sheet, items: readonly FillItem[], list: ListLines)
   });
 }
 
-/** The columns of a list in which something else than amounts was typed. */
+/** The columns of a list in which no amounts were typed; among amounts, "-" and "miễn phí" are none. */
 function textColumns(items: readonly FillItem[], { row }: GrowingList): ReadonlySet<number> {
-  const texts = items.filter(({ value }) => value !== '' && !readFigure(value) && !readQuantity(value));
-  const cells = texts.map(({ field }) => parseCell(field.cell)).filter((cell) => cell?.row === row);
-  return new Set(cells.map((cell) => cell!.column));
+  const columnsOf = (isAmount: boolean) =>
+    items.flatMap(({ field, value }) => {
+      const cell = parseCell(field.cell);
+      const isOne = Boolean(readFigure(value) || readQuantity(value));
+      return cell?.row === row && value !== '' && isOne === isAmount ? [cell.column] : [];
+    });
+  const amounts = columnsOf(true);
+  return new Set(columnsOf(false).filter((column) => !amounts.includes(column)));
 }
 
 /** Whether an item of a list takes two rows: the next one has fields of it too, or a merged cell that reaches there. */
