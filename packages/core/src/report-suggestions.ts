@@ -135,7 +135,7 @@ const isColumnNumber = (text: string) => /[\p{L}\d]/u.test(text) && !WORD.test(t
 /** "I. Công việc trong tuần", "A | Việc thường xuyên" and "Tổng số" stand over the first lines. */
 const FIRST_SECTION = /^(?:[AI]\s*(?:[.):–-]|$)|(?:Tổng (?:số|cộng)|TỔNG (?:SỐ|CỘNG))(?!\p{L}))/u;
 /** What stands over it without a number, such as "PHÒNG KẾ TOÁN", is a title too. */
-const FIRST_NUMBER = /^0*1[.)]?$/;
+const FIRST_NUMBER = /^0*1[./)]?$/;
 
 /**
  * The headings of the list, and the row of its first line. Only what has a column for the work itself is a list of work:

@@ -259,6 +259,7 @@ describe('lists that grow', () => {
 test.each([
   ['09', '10', '11'],
   ['1.', '2.', '3.'],
+  ['1/', '2/', '3/'],
 ])('a number that was typed as the text %s goes on as text', (...[first, second, third]) => {
   const sheet = sheetOf({ A5: first }, [5]);
   addRows(sheet.workbook, lines(2, 'B5'));

@@ -113,8 +113,8 @@ export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
   return { ...list, runs };
 }
 
-/** The number of a line, as in 1, "01", "1." and "1)". */
-export const NUMBER = /^(\d{1,9})([.)]?)$/;
+/** The number of a line, as in 1, "01", "1.", "1/" and "1)". */
+export const NUMBER = /^(\d{1,9})([./)]?)$/;
 
 /** The cells of a line that hold something. */
 export function filledCells(sheet: Sheet, lines: ListLines, row = lines.row): CellAddress[] {
