@@ -138,6 +138,15 @@ describe('suggested report fields', () => {
     ]);
   });
 
+  it.each([
+    ['Huế, ngày 30 tháng 11 năm 2026', ['A1 report.createdAt keeps']],
+    ['Ngày ….. tháng ….. năm 20…..', ['A1 report.createdAt keeps']],
+    ['Tính đến hết ngày 30 tháng 11 năm 2026', []],
+    ['Theo Quyết định số 5, ký ngày 3 tháng 2 năm 2020', []],
+  ])('finds the day of the report, and no other, in "%s"', (text, expected) => {
+    expect(suggested(sheet([text]))).toEqual(expected);
+  });
+
   it('takes no table of indicators for a list of work', () => {
     const indicators = ['STT', 'Chỉ tiêu', 'Mục tiêu', 'Thực hiện', 'Tỷ lệ', 'Ghi chú'];
     expect(suggested(sheet(indicators))).toEqual([]);

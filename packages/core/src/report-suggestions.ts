@@ -1,4 +1,5 @@
 import { cellName, parseCell } from './cells';
+import { DATE_PHRASE } from './placement';
 import { detailKind, MAX_DETAIL, type ReportSource, reportValueKey, type TaskSource } from './report-sources';
 import { normalizeSearchText } from './text';
 
@@ -75,6 +76,9 @@ const PERIOD: readonly ReportSource[] = ['report.period', 'report.from', 'report
  * the state, and beside a signature another.
  */
 const PERSON: readonly ReportSource[] = ['report.displayName', 'report.jobTitle'];
+
+/** What stands around the day of a report, as in "Huế, ngày 30 tháng 11 năm 2026". "Tính đến ngày …" is another. */
+const PLACE = /^(?:[^,:;]{2,30},)?\s*$/;
 
 /** A column of steps beside the column of the work that they belong to. */
 const STEP_HEADING = /^(loai cong viec|cong viec con|ten buoc|noi dung buoc|cac buoc|giai doan)$/;
@@ -209,7 +213,9 @@ export function suggestReportFields(cells: readonly SheetText[]): ReportSuggesti
   const suggestions = suggestColumns(cells);
   const list = parseCell(suggestions[0]?.cell ?? '')?.row ?? Number.POSITIVE_INFINITY;
   for (const cell of cells) {
-    const source = !cell.isFormula && LABEL_END.test(cell.text) ? labelOf(cell.text) : null;
+    const label = LABEL_END.test(cell.text) ? labelOf(cell.text) : null;
+    const isDay = DATE_PHRASE.test(cell.text) && PLACE.test(cell.text.replace(DATE_PHRASE, ''));
+    const source = cell.isFormula ? null : isDay ? 'report.createdAt' : label;
     if (!source || suggestions.some((suggestion) => suggestion.source === source)) continue;
     const column = cell.column + cell.columnSpan;
     const earlier = cells.find((other) => other.row === cell.row && other.column === column);
