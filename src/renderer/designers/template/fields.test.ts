@@ -90,7 +90,7 @@ describe('proposals', () => {
     ['A8', 'Phòng'],
     ['B8', 'Điện (kWh), cũ'],
     ['D10', 'Đã trả'],
-    ['A7', 'Hành lang'],
+    ['A7', 'Phòng'],
     ['C12', 'Người giao'],
     ['A15', 'Người nhận'],
     ['C15', 'Người giao'],

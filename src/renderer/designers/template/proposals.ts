@@ -194,16 +194,16 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   const isNumbered = first !== undefined && first !== caption;
   const hasColon = /:\s*$/.test(left.at(-1)?.text ?? '');
   const heading = hasColon ? undefined : columnHeading(view, cell, isNumbered);
-  // Headings and who signs aren't named by their neighbours.
-  const isBold = (other: GridCell) => styleOf(view, other).font.bold;
-  const isApart = beside ? endsBefore(view, beside, cell.column) || (isBold(beside) && isBold(cell)) : !first;
-  const isAlone = isApart && !named && !hasColon && !isWordless(text);
   if (heading && (!caption || sharesCaption(view, cell, caption, heading))) {
     const column = cleanFieldLabel(heading.text);
     const line = first && !isMark(first) ? cleanFieldLabel((caption ?? first).text) : '';
-    const ofLine = line ? cutText(uiTexts.template.rowLabel(column, line), MAX_LABEL) : column;
-    return { label: isAlone && !caption ? cleanFieldLabel(text) : ofLine, column, placement, ...kind };
+    const label = line ? cutText(uiTexts.template.rowLabel(column, line), MAX_LABEL) : column;
+    return { label, column, placement, ...kind };
   }
+  // Headings and who signs aren't named by their neighbours.
+  const isBold = (other: GridCell) => styleOf(view, other).font.bold;
+  const isApart = beside && (endsBefore(view, beside, cell.column) || (isBold(beside) && isBold(cell)));
+  const isAlone = isApart && !named && !hasColon && !isWordless(text);
   const words = [isAlone ? '' : (beside?.text ?? ''), text, captionAbove(view, cell)];
   return { label: words.map(cleanFieldLabel).find(Boolean) ?? '', placement, ...kind };
 }
