@@ -182,6 +182,13 @@ it.each<[string, string, string[], string]>([
     'Không lấy 1 dòng: 1 dòng tên nhóm hoặc tiêu đề.',
   ],
   [
+    'beside what the same people get otherwise',
+    `STT|Họ tên|Lương cơ bản||STT|Họ tên|Thưởng
+     1|An|9.000.000||1|An|500.000`,
+    ['An|Văn thư||9.000.000'],
+    'Trang tính: Tháng 12.',
+  ],
+  [
     'of debts, whose columns have letters and numbers',
     `Mã|Họ tên|Chức vụ|Nợ|Lương cơ bản
      A|B|C|1|2

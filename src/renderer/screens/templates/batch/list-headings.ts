@@ -201,8 +201,10 @@ export function separateLists(
 ): { rows: ReadRow[]; heading: number }[] {
   const { texts, places } = fullest;
   const counter = texts.findIndex(isCounterHeading);
-  const halves = texts.flatMap((text, place) =>
-    isCounterHeading(text) && texts[place + 1] === texts[counter + 1] ? [place] : [],
+  const counters = texts.flatMap((text, place) => (isCounterHeading(text) ? [place] : []));
+  const columns = texts.slice(counter, counters[1]);
+  const halves = counters.filter((from) =>
+    columns.every((text, index) => text === (texts[from + index] ?? '')),
   );
   const names = new Set([...places.values()].map(([place]) => texts[place!]));
   const isHeading = (row: ReadRow | undefined) => {
