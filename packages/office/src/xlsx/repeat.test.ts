@@ -591,6 +591,12 @@ describe('the report of an earlier month as the form', () => {
       { A6: 'Người lập', B6: 'Trưởng phòng' },
     ],
     [
+      'work that has no day yet',
+      { A5: 'Kho', B5: 46331, A6: 'Lương', B6: 46332, A7: 'Đào tạo', B7: 'Chưa rõ' },
+      [5, 6, 7],
+      {},
+    ],
+    [
       'days in place of numbers',
       { A5: 46331, A6: 46331, A7: 46329, B8: 'Người lập' },
       [],

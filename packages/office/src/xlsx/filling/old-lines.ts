@@ -34,6 +34,8 @@ interface OldList extends ListLines {
 
 /** "Tổng hợp số liệu" is a piece of work. */
 const TOTAL = /^(?:tổng (?:cộng|số)(?!\p{L})|(?:tổng|cộng)\s*(?::|$))/iu;
+/** Some forms have the signatures in the frame of the lines. */
+const SIGNING = /^người (?:lập|báo cáo)(?!\p{L})/iu;
 /** The steps of a piece of work have no whole numbers of their own. */
 const STEP = /^(?:[-–+•]|\d+[.,]\d|\p{Ll}[.)]$)/u;
 
@@ -93,7 +95,8 @@ function isFilledLine(sheet: Sheet, lines: OldList, row: number): boolean {
  */
 function isUncounted(sheet: Sheet, lines: OldList, row: number): boolean {
   const cells = filledCells(sheet, lines, row);
-  const text = textOf(sheet, cells[0]!).normalize('NFC');
+  const texts = cells.map((cell) => textOf(sheet, cell).normalize('NFC'));
+  const [text] = texts as [string];
   const isFramed = [...lines.columns].every((column) => isRuled(sheet, { row, column }));
   if (lines.numbers.length > 0) {
     const isDay = (cell: CellAddress) =>
@@ -103,19 +106,8 @@ function isUncounted(sheet: Sheet, lines: OldList, row: number): boolean {
   const isDated = [lines.row, row].every(
     (line) => numberIn(sheet, { row: line, column: lines.runs[0]!.start }) > 0,
   );
-  return (isDated || isFramed || sheet.dataRows(row) !== null) && cells.length > 1 && !TOTAL.test(text);
-}
-
-/** Whether a row of the frame has no day or figure where the first line has one: it may be a remark, or where one signs. */
-function isWithoutFigures(sheet: Sheet, lines: OldList, row: number): boolean {
-  const isFigure = (cell: CellAddress) => typeof storedValue(sheet, cell) === 'number';
-  const figures = filledCells(sheet, lines).filter(isFigure);
-  const [first] = filledCells(sheet, lines, row);
-  return (
-    figures.length > 0 &&
-    !figures.some(({ column }) => isFigure({ row, column })) &&
-    !STEP.test(textOf(sheet, first!))
-  );
+  const isEnd = TOTAL.test(text) || texts.some((other) => SIGNING.test(other));
+  return (isDated || isFramed || sheet.dataRows(row) !== null) && cells.length > 1 && !isEnd;
 }
 
 const isInTable = (sheet: Sheet, { row, runs }: OldList) =>
@@ -147,7 +139,6 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
     if (number > last) last = number;
     else if (number > 0 || !isUncounted(sheet, lines, next)) break;
   }
-  while (!column && isWithoutFigures(sheet, lines, next - 1)) next -= 1;
   return next - 1;
 }
 
