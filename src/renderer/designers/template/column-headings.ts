@@ -7,12 +7,14 @@ import { cellCovering, isBlank, styleOf } from '../sheet/grid';
 /** No number or letter of a line, no label that a value follows, no mark. */
 const isHeading = (text = '') => /\p{L}{2}/u.test(text) && !/^\s*[IVX]+[.)]?\s*$|:(?!\d)|\{\{/.test(text);
 
-/** Cells of a row that touch each other and hold something. `headings` counts those that may name a column. */
+/** Cells of a row that touch each other and hold something. */
 interface Run {
   row: number;
   from: number;
   to: number;
+  /** How many of them may name a column. */
   headings: number;
+  hasBoldHeading: boolean;
 }
 
 export interface ColumnHeading {
@@ -24,25 +26,14 @@ export interface ColumnHeading {
 function runAt(view: SheetGrid, row: number, column: number): Run {
   const cellOn = (place: number) => cellCovering(view, { row, column: place });
   const isFilled = (place: number) => !isBlank(cellOn(place)?.text);
-  const run = { row, from: column, to: column, headings: 0 };
+  const run = { row, from: column, to: column };
   while (isFilled(run.from - 1)) run.from -= 1;
   while (isFilled(run.to + 1)) run.to += 1;
   const cells = new Set<GridCell | undefined>();
   for (let place = run.from; place <= run.to; place += 1) cells.add(cellOn(place));
-  return { ...run, headings: [...cells].filter((cell) => isHeading(cell?.text)).length };
-}
-
-/** Beside bold labels, what isn't bold is a value: "**Đại diện** Ông An". */
-function isValue(view: SheetGrid, cell: GridCell | undefined, { row, from, to }: Run): boolean {
-  if (styleOf(view, cell).font.bold) return false;
-  return view.cells.some(
-    (other) =>
-      other.row === row &&
-      other.column >= from &&
-      other.column <= to &&
-      isHeading(other.text) &&
-      styleOf(view, other).font.bold,
-  );
+  const headings = [...cells].filter((cell) => isHeading(cell?.text));
+  const hasBoldHeading = headings.some((cell) => cell!.row === row && styleOf(view, cell).font.bold);
+  return { ...run, headings: headings.length, hasBoldHeading };
 }
 
 const isFramed = (view: SheetGrid, cell: GridCell | undefined) =>
@@ -60,7 +51,8 @@ function headingRow(view: SheetGrid, { row, column }: GridCell): Run | undefined
     const cell = cellCovering(view, { row: above, column });
     if (!isBlank(cell?.text)) {
       const run = runAt(view, above, column);
-      if (isValue(view, cell, run)) continue;
+      // Beside bold labels, what isn't bold is a value: "**Đại diện** Ông An".
+      if (run.hasBoldHeading && !styleOf(view, cell).font.bold) continue;
       if (isApart) return run.headings > 1 && run.headings * 2 > run.to - run.from + 1 ? run : undefined;
       const isLike = found?.headings === run.headings && found.from === run.from && found.to === run.to;
       if (run.headings > (found?.headings ?? 1) || isLike) found = run;
@@ -81,7 +73,10 @@ function boldHeaderAbove(view: SheetGrid, { row, column }: GridCell): ColumnHead
   for (let above = row - 1; above > 0; above -= 1) {
     const cell = cellCovering(view, { row: above, column });
     if (cell && isHeading(cell.text) && styleOf(view, cell).font.bold)
-      return { text: cell.text, run: { row: above, from: column, to: column, headings: 1 } };
+      return {
+        text: cell.text,
+        run: { row: above, from: column, to: column, headings: 1, hasBoldHeading: true },
+      };
   }
   return undefined;
 }
