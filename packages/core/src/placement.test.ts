@@ -66,6 +66,7 @@ it.each([
   ['Phí: [...] đồng', '5.000', 'Phí: 5.000 đồng'],
   ['Mắt: - Không kính: mắt phải: …… mắt trái: ……', '9/10', 'Mắt: - Không kính: mắt phải: 9/10 mắt trái: ……'],
   ['Kết luận: □ Đạt  □ Không đạt', '', 'Kết luận: □ Đạt  □ Không đạt'],
+  ['Kết luận: ☑ Đạt  □ Không đạt', '', 'Kết luận: '],
   ['Giới: Nam □  Nữ □   Tuổi: ……', '28', 'Giới: Nam □  Nữ □   Tuổi: 28'],
   ['Hôm nay, tại ……, chúng tôi gồm:', 'Huế', 'Hôm nay, tại Huế, chúng tôi gồm:'],
   ['Bên A: Công ty Minh An, đại diện bởi ông:', 'Ba', 'Bên A: Công ty Minh An, đại diện bởi ông: Ba'],

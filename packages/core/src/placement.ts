@@ -372,9 +372,9 @@ export function insertionRange(
 
   const blank =
     placement === 'colon' && (/[:.…_]$/.test(token) ? behindCaption(text, token) : behindLabel(text, blanks));
-  // Where nothing is typed, boxes stay to be ticked by hand.
+  // Where nothing is typed, boxes stay to be ticked by hand, but not with the tick of an earlier paper.
   const { start, end: until } = blank || { start: 0, end };
-  if (value === '' && /[□☐]/.test(text.slice(start, until))) {
+  if (value === '' && /^[^☑☒]*[□☐][^☑☒]*$/.test(text.slice(start, until))) {
     return { start: end, end, gap: '', value, trailer: '' };
   }
   if (blank) return writtenInto(text, blank, value);
