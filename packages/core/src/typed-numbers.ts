@@ -93,13 +93,16 @@ const MULTIPLE = /trăm|nghìn|ngàn|triệu|tỷ|tỉ|chục|^\s*tr$/iu;
 /** What was typed with the unit in which it is counted: "20 cái", "2,5 kg", "2 triệu". Null for any other text. */
 export function readQuantity(text: string): TypedFigure | null {
   const typed = text.normalize('NFC').trim();
-  const [, amount, scale = '', ...scales] = ROUND_AMOUNT.exec(typed) ?? [];
-  const [, digits = '', unit = ''] = amount ? [typed, amount, scale] : (QUANTITY.exec(typed) ?? []);
-  const figure = !amount && MULTIPLE.test(unit) ? null : readFigure(digits);
-  if (!figure || !amount) return figure && { ...figure, unit };
-  const thousands = scales.findIndex(Boolean) + 1;
-  const value = Number((figure.value * 1000 ** thousands).toPrecision(CELL_DIGITS));
-  return { ...figure, unit, value, thousands };
+  const [round, amount = '', scale = '', ...scales] = ROUND_AMOUNT.exec(typed) ?? [];
+  if (round) {
+    const figure = readFigure(amount);
+    const thousands = scales.findIndex(Boolean) + 1;
+    const value = Number(((figure?.value ?? 0) * 1000 ** thousands).toPrecision(CELL_DIGITS));
+    return figure && { ...figure, unit: scale, value, thousands };
+  }
+  const [, digits = '', unit = ''] = QUANTITY.exec(typed) ?? [];
+  const figure = MULTIPLE.test(unit) ? null : readFigure(digits);
+  return figure && { ...figure, unit };
 }
 
 const ENTRY = /^[+-]?(?!0\d)[\d.,\s]+$/;
