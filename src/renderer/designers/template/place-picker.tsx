@@ -140,18 +140,24 @@ function blankBehind(
   return next ?? blanks.at(-1);
 }
 
-/** The empty cell beside a label in a table. Without it, a value would take the label's place. */
+/**
+ * The empty cell beside a label in a table. Without it, a value would take the label's place. Words without a colon that
+ * stand behind others are what an earlier paper says.
+ */
 function emptyBeside(label: FillTarget, targets: readonly FillTarget[]): FillTarget | undefined {
   const { placement, type } = guessFieldFromText(label);
-  const isLabel = placement === 'after' || (placement === 'replace' && !type && !label.text.includes(':'));
+  const isWords = placement === 'replace' && !type && !label.text.includes(':');
+  const isLabel = label.kind === 'paragraph' && (isWords || placement === 'after');
   if (!isLabel || !/\p{L}/u.test(label.text)) return undefined;
   const [own] = label.rects as [PageRect];
-  const [next] = targets
+  const row = targets
     .filter(({ kind, page, rects: [rect] }) => {
-      const isBeside = rect && rect.x > own.x && rect.y < own.y + own.height && rect.y + rect.height > own.y;
-      return isBeside && kind === 'paragraph' && page === label.page;
+      const isLevel = rect && rect.y < own.y + own.height && rect.y + rect.height > own.y;
+      return isLevel && kind === 'paragraph' && page === label.page;
     })
     .sort(({ rects: [one] }, { rects: [other] }) => one!.x - other!.x);
+  const [before, next] = [-1, 1].map((step) => row[row.indexOf(label) + step]);
+  if (isWords && /\p{L}/u.test(before?.text ?? '')) return undefined;
   return next?.text.trim() === '' ? next : undefined;
 }
 

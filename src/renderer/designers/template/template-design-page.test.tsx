@@ -343,6 +343,10 @@ it('takes the blank or the empty cell behind the words that are pressed, but a d
     target('P2.1', line, 'Huế, ngày ', [100, 60]),
     target('P3', 'Nơi sinh', '', [0, 100]),
     target('P4', '', '', [60, 100]),
+    target('P5', 'Ông ……', '', [0, 140]),
+    target('P5.1', 'Ông ……', 'Ông ', [25, 140], 25),
+    target('P6', 'Kế toán', '', [60, 140]),
+    target('P7', '', '', [120, 140]),
   ];
   const view = {
     kind: 'pages' as const,
@@ -361,7 +365,7 @@ it('takes the blank or the empty cell behind the words that are pressed, but a d
   await press('P1', 0.9);
   await press('P1', 0.1);
   await press('P2', 0.1);
-  await press('P3', 0.5);
+  for (const place of ['P3', 'P5.1', 'P6']) await press(place, 0.5);
   await button(texts.save).click();
   await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
   expect(saved().fields.map(({ cell, label }) => [cell, label])).toEqual([
@@ -369,6 +373,8 @@ it('takes the blank or the empty cell behind the words that are pressed, but a d
     ['P1.1', 'Tôi là'],
     ['P2', texts.documentDate],
     ['P4', 'Nơi sinh'],
+    ['P5.1', 'Ông'],
+    ['P6', 'Kế toán'],
   ]);
 });
 
