@@ -122,14 +122,17 @@ group('marks in template files', () => {
   });
 
   it('ask anew in the columns of a second list, but not in a second copy of the first', () => {
-    const rows = { 3: ['vat_tu', 'sl', 'gia'], 6: ['nhan_cong', 'sl', 'gia'], 9: ['vat_tu', 'sl', 'gia'] };
+    const rows = {
+      ...{ 3: ['vat_tu', 'sl', 'gia'], 6: ['nhan_cong', 'sl', 'gia'], 9: ['vat_tu', 'sl', 'gia'] },
+      12: ['vat_tu', 'nguoi_nhan'],
+    };
     const places = Object.entries(rows).flatMap(([row, tokens]) =>
       tokens.map((token, index) => ({ sheet: 'A', cell: 'BCD'[index] + row, token })),
     );
     const fields = fieldsFromPlaceholders(places, () => '');
     expect(fields.map(({ label, pattern }) => pattern ?? label)).toEqual([
       ...['Vat tu', 'Sl', 'Gia', 'Nhan cong', 'Sl (2)', 'Gia (2)'],
-      ...['{Vat tu}', '{Sl}', '{Gia}'],
+      ...['{Vat tu}', '{Sl}', '{Gia}', '{Vat tu}', 'Nguoi nhan'],
     ]);
   });
 

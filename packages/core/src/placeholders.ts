@@ -166,23 +166,23 @@ export function fieldsFromPlaceholders(
     if (!firstCells.has(name)) firstCells.set(name, place);
   }
   /** The cells with marks that stand beside each other with that of the place, as those of a table's line do. */
-  const lineOf = (sheet: string, cell: string) => {
+  const lineOf = (sheet: string, cell: string, steps = [-1, 1]) => {
     const { row = 0, column = 0 } = parseCell(cell) ?? {};
     const run = [`${cell}/${sheet}`];
-    for (const step of [-1, 1]) {
+    for (const step of steps) {
       const at = (distance: number) => `${cellName({ row, column: column + step * distance })}/${sheet}`;
       for (let distance = 1; tokensIn.has(at(distance)); distance += 1) run.push(at(distance));
     }
     return run;
   };
   const isBesideMark = ({ sheet, cell }: PlaceholderPlace) => lineOf(sheet, cell).length > 1;
-  /** "Vật tư" and "Nhân công" are two lists, each with a column {{Số lượng}}: their lines have other marks too. */
+  /** "Vật tư" and "Nhân công" are two lists, each with a column {{Số lượng}}: what their lines are about stands before it. */
   const isOfOtherList = ({ sheet, cell, token }: PlaceholderPlace) => {
     const [first = ''] = (firstCells.get(`${markName(token)}/${sheet}`) ?? '').split('/');
     const [own, other] = [parseCell(cell), parseCell(first)];
     if (!own || !other || own.column !== other.column || own.row === other.row) return false;
     const isNew = (place: string) => tokensIn.get(place)!.some((name) => firstCells.get(name) === place);
-    return lineOf(sheet, first).length > 1 && lineOf(sheet, cell).some(isNew);
+    return lineOf(sheet, first).length > 1 && lineOf(sheet, cell, [-1]).some(isNew);
   };
 
   return places.map((place) => {
