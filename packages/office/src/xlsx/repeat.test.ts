@@ -591,10 +591,10 @@ describe('the report of an earlier month as the form', () => {
       { A6: 'Người lập', B6: 'Trưởng phòng' },
     ],
     [
-      'work that has no day yet',
-      { A5: 'Kho', B5: 46331, A6: 'Lương', B6: 46332, A7: 'Đào tạo', B7: 'Chưa rõ' },
-      [5, 6, 7],
-      {},
+      'work that has no day yet, above a remark',
+      { A5: 'Kho', B5: 46331, A6: 'Lương', A7: 'Đào tạo', B7: 'Chưa rõ', A8: 'Kiến nghị', B8: 'Không' },
+      [5, 6, 7, 8],
+      { A6: 'Kiến nghị', B6: 'Không' },
     ],
     [
       'days in place of numbers',

@@ -34,8 +34,8 @@ interface OldList extends ListLines {
 
 /** "Tổng hợp số liệu" is a piece of work. */
 const TOTAL = /^(?:tổng (?:cộng|số)(?!\p{L})|(?:tổng|cộng)\s*(?::|$))/iu;
-/** Some forms have the signatures in the frame of the lines. */
-const SIGNING = /^người (?:lập|báo cáo)(?!\p{L})/iu;
+/** Some forms have remarks and signatures in the frame of the lines. "Kiến nghị bổ sung" is a piece of work. */
+const REMARK = /^(?:người (?:lập|báo cáo)|ý kiến|nhận xét|kiến nghị(?=\s*:?$))(?!\p{L})/iu;
 /** The steps of a piece of work have no whole numbers of their own. */
 const STEP = /^(?:[-–+•]|\d+[.,]\d|\p{Ll}[.)]$)/u;
 
@@ -106,7 +106,7 @@ function isUncounted(sheet: Sheet, lines: OldList, row: number): boolean {
   const isDated = [lines.row, row].every(
     (line) => numberIn(sheet, { row: line, column: lines.runs[0]!.start }) > 0,
   );
-  const isEnd = TOTAL.test(text) || texts.some((other) => SIGNING.test(other));
+  const isEnd = TOTAL.test(text) || texts.some((other) => REMARK.test(other));
   return (isDated || isFramed || sheet.dataRows(row) !== null) && cells.length > 1 && !isEnd;
 }
 
