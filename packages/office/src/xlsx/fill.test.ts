@@ -125,6 +125,12 @@ test('the total of what was typed has its decimals too', () => {
   ]);
 });
 
+test('a total stays whole where the decimals of an earlier amount do not show', () => {
+  const form = workbookOf({ Sheet1: { B1: 1234567.89, B3: '=SUM(B1:B2)' } }).sheets[0]!;
+  new SheetEditor(form.workbook, 'Sheet1').format({ range: 'B1:B3', numberFormat: '#,##0' });
+  expect(fill(form, {}, '1.000.000').displayText(at('B3'))).toBe('2,234,568');
+});
+
 test('no figure is shown as "####", nor a total', () => {
   const form = workbookOf({ Sheet1: { A2: '=B2*2', C2: '=B2+1', D2: 'x' } }).sheets[0]!;
   const shrinksAfter = (width: number, properties: Partial<TemplateField>, value: string) => {

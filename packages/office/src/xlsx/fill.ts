@@ -95,12 +95,9 @@ export function fillWorkbookMarked(
     return { key: `${field.id}:${offset}`, sheet: field.sheet, address: target.address };
   });
   const { changed, hasKept } = recalculate(workbook, { now });
-  dressCopies(
-    readers,
-    cells.map(({ target }) => target),
-    formats,
-  );
-  dressSums(changed, formats);
+  const filled = cells.map(({ target }) => target);
+  dressCopies(readers, filled, formats);
+  dressSums(changed, filled, formats);
   storeDrawnValues(workbook);
   const nameOf = (sheet: Sheet, row: number) => `${row}!${sheet.name}`;
   const lines = new Set(

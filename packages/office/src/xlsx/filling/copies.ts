@@ -1,4 +1,4 @@
-import { rangeContains } from '@qor/core/cells';
+import { type CellRange, rangeContains } from '@qor/core/cells';
 import type { CellReaders } from '../calculation/cell-readers';
 import { storedValue } from '../calculation/stored-value';
 import { readableFormula } from '../cell-formulas';
@@ -6,27 +6,47 @@ import type { ChangedFormats } from '../changed-formats';
 import { referencesOf } from '../editing/own-row';
 import { OPEN_FORMATS } from './content';
 import type { FieldTarget } from './target';
-import { withDecimals } from './write';
+import { typedDecimals, withDecimals } from './write';
 
 /** SUM(B5:B9), C4-B4. */
 const SUM = /^(?:(?:SUM|SUBTOTAL)\([^()]+\)|[-+$A-Z\d]+)$/i;
 
-/** Shows 5,5 below the 3,5 and 2 that were typed. What the lines calculate is rounded as the form has it. */
-export function dressSums(calculated: readonly FieldTarget[], formats: ChangedFormats): void {
-  const sums = new Set<unknown>();
-  for (const { sheet, address } of calculated) {
+/**
+ * Shows 5,5 below the 3,5 and 2 that were typed. What the lines calculate is rounded as the form has it, and so is what
+ * stood in them before.
+ */
+export function dressSums(
+  calculated: readonly FieldTarget[],
+  filled: readonly FieldTarget[],
+  formats: ChangedFormats,
+): void {
+  const isDate = ({ sheet, address }: FieldTarget) => sheet.workbook.styles.isDate(sheet.styleIndex(address));
+  const amounts = filled.flatMap((target) => {
+    const value = storedValue(target.sheet, target.address);
+    const decimals = typeof value === 'number' && !isDate(target) ? typedDecimals(value) : 0;
+    return decimals > 0 ? [{ ...target, decimals }] : [];
+  });
+  if (amounts.length === 0) return;
+  for (const target of calculated) {
+    const { sheet, address } = target;
     const formula = readableFormula(sheet, address) ?? '';
+    const ranges = (SUM.test(formula) && referencesOf(formula)) || [];
+    const added = amounts.filter(
+      (amount) =>
+        amount.sheet === sheet &&
+        ranges.some(
+          ({ sheet: other, from, to }) =>
+            other === null && rangeContains({ from, to: to ?? from } as CellRange, amount.address),
+        ),
+    );
     const value = storedValue(sheet, address);
-    const added = SUM.test(formula) ? (referencesOf(formula) ?? []) : [];
-    const isTyped = added.every(({ sheet: other, from: { row, column } }) => {
-      const cell = row && column ? { row, column } : null;
-      return !other && cell && (!sheet.hasFormula(cell) || sums.has(sheet.cell(cell)));
-    });
+    if (added.length === 0 || typeof value !== 'number' || isDate(target)) continue;
+    const decimals = Math.max(...added.map((amount) => amount.decimals));
+    // Another total may add this one.
+    amounts.push({ ...target, decimals });
     const { styles } = sheet.workbook;
     const index = sheet.styleIndex(address);
-    if (added.length === 0 || !isTyped || typeof value !== 'number' || styles.isDate(index)) continue;
-    sums.add(sheet.cell(address));
-    const code = withDecimals(styles.formatCode(index), value);
+    const code = withDecimals(styles.formatCode(index), Number(value.toFixed(decimals)));
     sheet.setStyle(
       address,
       formats.change(index, code, () => styles.withNumberFormat(index, code)),

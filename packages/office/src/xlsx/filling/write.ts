@@ -109,20 +109,26 @@ export function fitted(
 }
 
 /** More of them come from calculations, which the form rounds. */
-const TYPED_DECIMALS = 4;
+const MOST_TYPED_DECIMALS = 4;
+
+/** How many decimals were typed. */
+export function typedDecimals(value: number): number {
+  const [, { length } = ''] = /\.(\d+)$/.exec(String(steady(value))) ?? [];
+  return length > MOST_TYPED_DECIMALS ? 0 : length;
+}
+
 /** The last digit before the point, and the decimals; not in fractions, exponents or thousands. */
 const DECIMALS = /[0#](\.[0#?]*)?(?=[^0#?.,/e]*$)/i;
 
 /** The number format with as many decimals as were typed: 3,5 is no 4, and 7,5% no 8%. */
 export function withDecimals(code: string, value: number): string {
-  const shown = steady(masked(code).includes('%') ? value * 100 : value);
-  const [, decimals = ''] = /\.(\d+)$/.exec(String(shown)) ?? [];
-  if (decimals === '' || decimals.length > TYPED_DECIMALS) return code;
+  const decimals = typedDecimals(masked(code).includes('%') ? value * 100 : value);
+  if (decimals === 0) return code;
   const sections = splitSections(code).map((section) => {
     const found = DECIMALS.exec(masked(section));
-    if (!found || (found[1]?.length ?? 0) > decimals.length) return section;
+    if (!found || (found[1]?.length ?? 0) > decimals) return section;
     const end = section.slice(found.index + found[0].length);
-    return `${section.slice(0, found.index)}0.${'0'.repeat(decimals.length)}${end}`;
+    return `${section.slice(0, found.index)}0.${'0'.repeat(decimals)}${end}`;
   });
   return sections.join(';');
 }
