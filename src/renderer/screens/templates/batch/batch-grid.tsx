@@ -76,12 +76,12 @@ export function BatchGrid(props: BatchGridProps) {
     if (!cell || isRunning || !/[\t\n\r]/.test(text.trimEnd())) return;
     event.preventDefault();
     const from = { row: Number(cell.dataset.row), column: Number(cell.dataset.column) };
-    const pasted = pasteIntoBatch(rows, columns, from, readClipboardList(event.clipboardData));
-    // A row that was made goes on showing what its document holds.
-    const after = pasted.rows.map((row, index) => (states[row.key]?.kind === 'done' ? rows[index]! : row));
+    const isMade = ({ key }: BatchRow) => states[key]?.kind === 'done';
+    const table = readClipboardList(event.clipboardData);
+    const { rows: after, note } = pasteIntoBatch(rows, columns, from, table, isMade);
     pastes.current.push({ before: rows, after });
     setRows(after);
-    onPaste(pasted.note);
+    onPaste(note);
   }
 
   const widths = columns.map((column) => `minmax(${widthOf(column)}rem, ${widthOf(column)}fr)`).join(' ');

@@ -2,7 +2,14 @@ import { DEFAULT_PROFILE } from '@qor/core/account';
 import { fieldsFromPlaceholders } from '@qor/core/placeholders';
 import { newField } from '@qor/core/template-fields';
 import { expect, it } from 'vitest';
-import { batchColumns, cellText, rowsFromTable } from './batch-rows';
+import {
+  type BatchRow,
+  batchColumns,
+  cellText,
+  pasteIntoBatch,
+  rowsFromTable,
+  startingRows,
+} from './batch-rows';
 
 const MARKS = ['Họ tên', 'Chức vụ', 'Ngày sinh', 'Lương cơ bản'];
 const fields = fieldsFromPlaceholders(
@@ -21,6 +28,12 @@ function take(list: string) {
   const taken = rowsFromTable([{ name: 'Tháng 12', rows: filled, hidden: [] }], columns);
   const people = taken?.rows.map((row) => columns.slice(2).map((column) => cellText(row, column)));
   return { people: people?.map((values) => values.join('|')), note: taken?.note };
+}
+
+function pasteNames(rows: BatchRow[], list: string, made?: BatchRow): BatchRow[] {
+  const table = list.split('\n').map((name, index) => ({ number: index + 1, cells: [name] }));
+  const place = { row: 0, column: 2 };
+  return pasteIntoBatch(rows, columns, place, { rows: table, hidden: [] }, (row) => row === made).rows;
 }
 
 it.each<[string, string, string[], string]>([
@@ -233,6 +246,13 @@ it("says where the user's own details stand because the list has none", () => {
   const { people, note } = take('Họ đệm|Tên\nTrần Văn|An');
   expect(people).toEqual(['Trần Văn An|Văn thư||']);
   expect(note).toContain('Lấy theo hồ sơ của bạn: Chức danh.');
+});
+
+it('gives a row of their own to people who are pasted over a document that is made', () => {
+  const made = pasteNames(startingRows(), 'An\nBình\nCúc');
+  const pasted = (list: string) => pasteNames(made, list, made[1]).map((row) => cellText(row, columns[2]!));
+  expect(pasted('Dung\nBình\nHoa')).toEqual(['Dung', 'Bình', 'Hoa']);
+  expect(pasted('Họ tên\nDung\nHoa')).toEqual(['Dung', 'Bình', 'Cúc', 'Hoa']);
 });
 
 it.each([

@@ -316,42 +316,50 @@ function writeOver(before: readonly BatchRow[], { records, places }: FoundList):
 
 /**
  * Writes a table from a cell on. One with headings goes where these say; of any other, columns beyond the last are left
- * out, and every row that is in sight is written: the user has picked them. Rows beyond those that a batch holds are left
- * out.
+ * out, and every row that is in sight is written: the user has picked them. A row that was made goes on showing what its
+ * document holds, and who would stand there instead gets a new row. Rows beyond those that a batch holds are left out.
  */
 export function pasteIntoBatch(
   rows: readonly BatchRow[],
   columns: readonly BatchColumn[],
   from: BatchPlace,
   table: Omit<ReadSheet, 'name'>,
+  isMade: (row: BatchRow) => boolean = () => false,
 ): TakenRows {
   const copied = table.rows.map(({ number, cells }) => ({
     number,
     cells: cells.map((cell) => (ACCOUNT_ZERO.test(textOf(cell)) ? '0' : cell && textOf(cell).trim())),
   }));
-  const isFilled = ({ cells }: ReadRow) => cells.some(Boolean);
-  const room = MAX_BATCH_ROWS - from.row;
   const targetsOf = (records: readonly ReadRow[]) =>
-    records.slice(0, room).map((_, index) => rows[from.row + index] ?? newBatchRow());
-  const withRows = (written: readonly BatchRow[]) => [
-    ...rows.slice(0, from.row),
-    ...written,
-    ...rows.slice(from.row + written.length),
-  ];
+    records.map((_, index) => {
+      const row = rows[from.row + index];
+      return row && !isMade(row) ? row : newBatchRow();
+    });
 
-  const list = findList({ rows: copied.filter(isFilled), hidden: table.hidden }, columns);
+  function withRows(written: readonly BatchRow[], places: Places): { rows: BatchRow[]; cut: number } {
+    const changed = new Map(written.map((row) => [row.key, row]));
+    const added = written.filter((row, index) => {
+      const before = rows[from.row + index];
+      const isNew = (column: BatchColumn) => cellText(row, column) !== cellText(before!, column);
+      return !before || (isMade(before) && [...places.keys()].some(isNew));
+    });
+    const all = [...rows.map((row) => changed.get(row.key) ?? row), ...added];
+    const beyond = all.slice(MAX_BATCH_ROWS).filter((row) => !isBlankBatchRow(row));
+    return { rows: all.slice(0, MAX_BATCH_ROWS), cut: beyond.length };
+  }
+
+  const filled = copied.filter(({ cells }) => cells.some(Boolean));
+  const list = findList({ rows: filled, hidden: table.hidden }, columns);
   if (list?.isSure) {
     const { records, places, left } = list;
-    const written = writeOver(targetsOf(records), list);
-    const cut = records.length - written.length;
+    const { rows: all, cut } = withRows(writeOver(targetsOf(records), list), places);
     const missing = without(places, columns);
-    return { rows: withRows(written), note: describe({ count: written.length, missing, left, cut }) };
+    return { rows: all, note: describe({ count: records.length - cut, missing, left, cut }) };
   }
 
   const width = Math.max(0, ...copied.map(({ cells }) => cells.length));
   const covered = columns.slice(from.column, from.column + width);
   const places: Places = new Map(covered.map((column, index) => [column, [index]]));
-  const written = fillRows(targetsOf(copied), copied, places);
-  const cut = copied.slice(room).filter(isFilled).length;
-  return { rows: withRows(written), note: describe({ left: { hidden: table.hidden.length }, cut }) };
+  const { rows: all, cut } = withRows(fillRows(targetsOf(copied), copied, places), places);
+  return { rows: all, note: describe({ left: { hidden: table.hidden.length }, cut }) };
 }
