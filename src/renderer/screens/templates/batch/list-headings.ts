@@ -40,8 +40,8 @@ const FAMILY_NAME = /^ho(?:va)?(?:(?:ten|chu)?(?:dem|lot))?$/;
 const MIDDLE_NAME = /^(?:ten|chu)?(?:dem|lot)$/;
 const GIVEN_NAME = 'ten';
 
-/** "Họ và tên" and "Họ tên" are one. */
-const AND_IN_NAME = /(?<=^h[ọo])v[àa](?=t[êe]n)/;
+/** "Họ và tên" and "Họ tên" are one, and so are "Ngày, tháng, năm sinh" and "Ngày sinh". Tones stand late here: "ngaỳ". */
+const FILLER = /(?<=^h[ọo])v[àa](?=t[êe]n)|(?<=^nga[yỳ])th[áa]ngn[ăa]m(?=\p{L})/u;
 
 /** A heading, or the name or the mark of a column, as they are compared: without a note such as "(đồng)". */
 interface Title {
@@ -56,7 +56,7 @@ interface Title {
 function titleOf(text: string): Title {
   const letters = markName(text.replace(/\s*\([^)]*\)?\s*$/, ''))
     .replace(/[^\p{L}\d]/gu, '')
-    .replace(AND_IN_NAME, '');
+    .replace(FILLER, '');
   const plain = normalizeSearchText(letters);
   const usual = USUAL.findIndex((beginning) => beginning.test(plain));
   return { letters, plain, usual, isBare: USUAL[usual]?.exec(plain)?.[0] === plain };
