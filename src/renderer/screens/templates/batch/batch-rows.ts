@@ -278,7 +278,8 @@ export function rowsFromTable(
 ): TakenRows | null {
   for (const sheet of sheets) {
     const list = findList(sheet, columns);
-    if (!list) continue;
+    // A cover sheet may name the department.
+    if (!list || (!list.isSure && list.records.length === 0)) continue;
     const { records, places, left } = list;
     const filled = fillRows(records.map(newBatchRow), records, places).flatMap((row, index) =>
       isBlankBatchRow(row) ? [] : [{ row, number: records[index]!.number }],
