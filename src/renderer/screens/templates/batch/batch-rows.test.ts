@@ -236,10 +236,29 @@ it.each<[string, string, string[], string]>([
     ['An|Văn thư||9.000.000', 'Bình|Văn thư||8.000.000'],
     'Không lấy 1 dòng: 1 dòng tổng cộng.',
   ],
+  [
+    'with a heading over two amounts, beside a table that counts people',
+    `STT|Họ tên|Ngày, tháng, năm sinh|Lương cơ bản|<||Chức vụ|Số người
+     1|An|5/3/1990|0|9.000.000||Thủ kho|2
+     2|Bình|6/3/1990|100.000|8.000.000||Lái xe|1
+     3|Cúc|7/3/1990|0|7.000.000`,
+    ['An|Văn thư|1990-03-05|', 'Bình|Văn thư|1990-03-06|', 'Cúc|Văn thư|1990-03-07|'],
+    'Lấy theo hồ sơ của bạn: Chức danh. Trang tính: Tháng 12.',
+  ],
 ])('takes the people of a list %s', (_, list, people, reasons) => {
   const taken = take(list);
   expect(taken.people).toEqual(people);
   expect(taken.note?.endsWith(reasons), taken.note).toBe(true);
+});
+
+it('finds the list behind a cover sheet that names one of its columns', () => {
+  const sheetOf = (name: string, texts: string[]) => ({
+    name,
+    rows: texts.map((text, index) => ({ number: index + 1, cells: text.split('|') })),
+    hidden: [],
+  });
+  const sheets = [sheetOf('Bìa', ['Chức vụ']), sheetOf('Kho', ['Họ tên|Chức vụ', 'An|Thủ kho'])];
+  expect(rowsFromTable(sheets, columns)?.rows).toHaveLength(1);
 });
 
 it("says where the user's own details stand because the list has none", () => {

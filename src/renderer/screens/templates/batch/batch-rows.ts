@@ -177,6 +177,32 @@ function fillRows(rows: readonly BatchRow[], records: readonly ReadRow[], places
   );
 }
 
+/**
+ * Without a heading that stands over several figures, which would all be written, and without what stands behind an empty
+ * column and ends before the list does: there the people of each department are counted.
+ */
+function ownPlaces(places: Places, headings: readonly string[], records: readonly ReadRow[]): Places {
+  const start = headings.findIndex(Boolean);
+  const gap = headings.findIndex(
+    (heading, place) => place > start && !heading && records.every(({ cells }) => !textOf(cells[place])),
+  );
+  // Notes of a few people would stand alone in their rows.
+  const behind = records.map(({ cells }) => cells.slice(gap).filter(textOf).length);
+  const isTable = gap > 0 && behind.at(-1) === 0 && behind.some(Boolean) && !behind.includes(1);
+  const end = isTable ? gap : headings.length;
+  const areFigures = ({ cells }: ReadRow, own: readonly number[]) => {
+    const texts = own.map((place) => textOf(cells[place])).filter(Boolean);
+    return texts.length > 1 && texts.every((text) => readFigure(text) !== null);
+  };
+  return new Map(
+    [...places].filter(([{ field }, own]) => {
+      // A day may stand in three columns.
+      const isOne = field?.type === 'dateTime' || !records.some((record) => areFigures(record, own));
+      return own[0]! < end && isOne;
+    }),
+  );
+}
+
 interface FoundList {
   records: readonly ReadRow[];
   places: Places;
@@ -200,12 +226,14 @@ function findList(
     const unnamed = { end: heading + 1, places: new Map() as Places, texts: own[heading]!.cells.map(textOf) };
     const { end, places, texts } =
       findHeadings(index ? own.slice(0, MOST_HEADING_ROWS) : own, columns) ?? unnamed;
-    return { end, places, top: own[end - 1]!.number, ...findRecords(own.slice(end), texts) };
+    return { end, places, texts, top: own[end - 1]!.number, ...findRecords(own.slice(end), texts) };
   });
-  const taken = lists.filter(({ places }) => places.has(name));
+  const taken = lists
+    .filter(({ places }) => places.has(name))
+    .map((list) => ({ ...list, places: ownPlaces(list.places, list.texts, list.records) }));
   if (!taken[0]) return null;
   const { top } = taken[0];
-  const others = lists.filter((list) => !taken.includes(list));
+  const others = lists.filter(({ places }) => !places.has(name));
   const count = (reason: keyof (typeof taken)[0]['left']) => sum(taken.map(({ left }) => left[reason]));
   return {
     records: taken.flatMap(({ records, places }) =>
