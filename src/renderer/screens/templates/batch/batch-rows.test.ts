@@ -286,11 +286,28 @@ it.each([
 it.each([
   ['1/15/2027 1/4/2027', '2027-01-15 2027-01-04'],
   ['15/1/2027 1/4/2027', '2027-01-15 2027-04-01'],
+  ['15/1/2027(hoãn) 1/4/2027', '15/1/2027(hoãn) 2027-04-01'],
   ['15/1/2027 1/4/2027 1/20/2027', '15/1/2027 1/4/2027 1/20/2027'],
 ])('reads the days %s in one order as %s', (days, expected) => {
   const rows = days.split(' ').map((day, index) => `Người ${index}|${day}`);
   const { people } = take(['Họ tên|Ngày sinh', ...rows].join('\n'));
   expect(people?.map((values) => values.split('|')[2]).join(' ')).toBe(expected);
+});
+
+it.each([
+  ['Thời gian', '2027-01-05 08:30', '2027-01-05 08:30'],
+  ['Thời gian', '2027-01-05 00:00:00.000', '2027-01-05'],
+  ['Ngày giao dịch', '2027-01-05 08:30', '2027-01-05'],
+])('reads for the day "%s" the moment %s as %s', (label, moment, expected) => {
+  const field = newField({ id: 'a', sheet: 'Word', label, type: 'dateTime' });
+  const list = {
+    name: '',
+    rows: [label, moment].map((text, number) => ({ number, cells: [text] })),
+    hidden: [],
+  };
+  expect(rowsFromTable([list], batchColumns([field], DEFAULT_PROFILE))?.rows[0]?.values).toEqual({
+    a: expected,
+  });
 });
 
 it.each([

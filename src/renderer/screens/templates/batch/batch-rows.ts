@@ -1,6 +1,6 @@
 import type { Profile } from '@qor/core/account';
 import { MAX_TITLE_LENGTH } from '@qor/core/documents';
-import { isMoment } from '@qor/core/moments';
+import { isMoment, usesClock } from '@qor/core/moments';
 import { sum } from '@qor/core/numbers';
 import {
   type FieldType,
@@ -10,7 +10,8 @@ import {
   WORD_SHEET,
 } from '@qor/core/template-fields';
 import { normalizeBatchValue, sourceValue } from '@qor/core/template-forms';
-import { cutText } from '@qor/core/text';
+import { cutText, normalizeSearchText } from '@qor/core/text';
+import { readTypedMoment } from '@qor/core/typed-moments';
 import { readFigure } from '@qor/core/typed-numbers';
 import type { ReadCell, ReadRow, ReadSheet } from '@qor/office/tables/read-table';
 import { uiTexts } from '../../../texts/ui-texts';
@@ -106,6 +107,19 @@ const DASH = /^[-–—]$/;
 /** These take a number or a date as it is, and the others as the workbook shows it. */
 export const EXACT_TYPES: readonly FieldType[] = ['number', 'money', 'dateTime'];
 
+/** Some exported times have them. */
+const PARTS_OF_SECOND = /(?<=:\d\d)\.\d+Z?$/;
+
+/**
+ * Whether a day stands with something that the field would lose: "31/12/2026 (gia hạn)", or the hour of a meeting. Exported
+ * days have an hour that nobody asks for.
+ */
+function saysMore(text: string, { label, time }: TemplateField): boolean {
+  const { date, clock, isWhole } = readTypedMoment(text.replace(PARTS_OF_SECOND, ''));
+  const losesHour = !usesClock(time) && clock !== null && !clock.startsWith('00:00');
+  return date !== null && (!isWhole || (losesHour && !/ngay|date/.test(normalizeSearchText(label))));
+}
+
 /**
  * A column of days is written in one order of day and month, which some of them tell: 1/15/2027 makes 1/4/2027 the
  * fourth of January. Where they tell different ones nobody can know, and the texts stay for the user to correct.
@@ -119,6 +133,7 @@ function readDays(days: readonly string[], field: TemplateField): string[] {
   const isDayFirst = written.every(({ second }) => second <= MONTHS);
   const isMonthFirst = written.every(({ first }) => first <= MONTHS);
   return days.map((text) => {
+    if (saysMore(text, field)) return text;
     if (isDayFirst || !WRITTEN_DAY.test(text)) return normalizeBatchValue(field, text);
     return isMonthFirst ? normalizeBatchValue(field, text.replace(WRITTEN_DAY, '$3$2$1')) : text;
   });
