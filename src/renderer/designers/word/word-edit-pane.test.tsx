@@ -206,9 +206,15 @@ describe('the pane', () => {
     expect(dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(true);
   });
 
-  it('types into the paragraph that was added below, not over the one above', async () => {
+  it.each([
+    [
+      'insertParagraph',
+      () => page.getByLabelText(uiTexts.word.paragraph, { exact: true }).selectOptions(uiTexts.word.addBelow),
+    ],
+    ['insertTable', () => page.getByRole('button', { name: uiTexts.word.insertTable }).click()],
+  ])('types into what %s added below, not over the paragraph above', async (kind, add) => {
     const sent = await open(1);
-    await page.getByLabelText(uiTexts.word.paragraph, { exact: true }).selectOptions(uiTexts.word.addBelow);
+    await add();
     await userEvent.keyboard('a');
     // Paragraph 2 stands for one in a text box of the first.
     await showNext({
@@ -216,7 +222,7 @@ describe('the pane', () => {
       paragraphs: VIEW.paragraphs!.map((shown) => (shown.number === 3 ? { ...shown, text: '' } : shown)),
     });
     await userEvent.keyboard('xy{Enter}');
-    expect(sent).toEqual([{ kind: 'insertParagraph', paragraph: 1 }, setText(3, 'axy')]);
+    expect(sent).toEqual([expect.objectContaining({ kind, paragraph: 1 }), setText(3, 'axy')]);
   });
 
   it('counts the dragged rows for its menus', async () => {

@@ -53,7 +53,7 @@ function pasteEdit(selection: WordSelection, data: DataTransfer): WordEditObject
 /** The pages of a Word template, on which paragraphs and table cells are selected and changed in place. */
 export function WordEditPane({ view, edits }: WordEditPaneProps) {
   const [chosen, setChosen] = useState<WordSelection | null>(null);
-  /** A paragraph was added below this one. Until the pages show it nothing is selected, and what is typed waits. */
+  /** A paragraph or table was added below this one. Until the pages show it nothing is selected, and what is typed waits. */
   const [added, setAdded] = useState<{ below: number; since: WordView } | null>(null);
   if (added && added.since !== view) {
     // The paragraphs of a text box come between the two.
@@ -92,7 +92,7 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
 
   function editFromRibbon(edit: WordEditObject): void {
     fromRibbon(() => apply(edit));
-    if (edit.kind !== 'insertParagraph' || edit.isBefore) return;
+    if (edit.kind !== 'insertTable' && (edit.kind !== 'insertParagraph' || edit.isBefore)) return;
     setChosen(null);
     setAdded({ below: edit.paragraph, since: view });
   }
