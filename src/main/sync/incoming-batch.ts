@@ -1,10 +1,11 @@
 import { PERSONAL_KIND } from '@qor/core/workspaces';
-import { type ClockStamp, type HybridClock, isUsableStamp } from '../base/hlc';
+import { type HybridClock, isUsableStamp } from '../base/hlc';
 import type { SqlValue } from '../database/connection';
 import { prepared, quote } from '../database/statements';
 import { type ChangeLog, type Row, type SyncChange, type TaskParts, yielding } from './change-log';
 import { isLive, type RowVersion, RowWriter } from './row-writer';
 import {
+  FILE_TABLES,
   keyColumn,
   PERSONAL,
   SYNC_TABLE,
@@ -13,6 +14,7 @@ import {
   WORKSPACE_COLUMNS,
 } from './sync-tables';
 
+const WORK_TABLES = ['tasks', 'documents', 'document_templates', 'report_templates'];
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
 
 export interface AppliedBatch {
@@ -181,8 +183,8 @@ function takeWorkspace(
   }
   if (isLive(taken.row) && !isLive(here)) takeCopyBack(receiver, taken);
   // Whoever removed it has not seen what was done here since, and gets it all back.
-  if (!isLive(taken.row) && isLive(here) && holdsWork(receiver.log, taken.key, { since: taken.hlc }))
-    return { ...taken, row: here, hlc: receiver.clock.amend(taken.hlc) };
+  if (!isLive(taken.row) && isLive(here) && hasWorkSince(receiver.log, taken))
+    return { ...withColumns(taken, { deleted_at: null }), hlc: receiver.clock.amend(taken.hlc) };
   return taken;
 }
 
@@ -233,17 +235,20 @@ function takeCopyBack({ log, refused }: Receiver, { key }: RowVersion): void {
   refused.add(key);
 }
 
-function holdsWork(
-  { db }: ChangeLog,
-  workspaceId: string,
-  { evenRemoved = false, since = '' }: { evenRemoved?: boolean; since?: ClockStamp } = {},
-): boolean {
+function holdsWork({ db }: ChangeLog, workspaceId: string, { evenRemoved = false } = {}): boolean {
   const isCounted = evenRemoved ? '' : 'AND deleted_at IS NULL';
-  return ['tasks', 'documents', 'document_templates', 'report_templates'].some((table) =>
+  return WORK_TABLES.some((table) =>
+    prepared(db, `SELECT 1 FROM ${table} WHERE workspace_id = ? ${isCounted}`).get(workspaceId),
+  );
+}
+
+/** Whoever adds a file leaves the row of its task or document as it was. */
+function hasWorkSince({ db }: ChangeLog, { key, hlc }: RowVersion): boolean {
+  return [...WORK_TABLES, ...FILE_TABLES].some((table) =>
     prepared(
       db,
-      `SELECT 1 FROM ${table} JOIN sync_rows ON table_name = '${table}' AND row_key = id
-       WHERE ${table}.workspace_id = ? ${isCounted} AND hlc > ?`,
-    ).get(workspaceId, since),
+      `SELECT 1 FROM sync_rows AS entry JOIN ${table} ON id = row_key
+       WHERE table_name = '${table}' AND entry.workspace_id = ? AND hlc > ? AND deleted_at IS NULL`,
+    ).get(key, hlc),
   );
 }

@@ -3,7 +3,7 @@ import type { ClockStamp, HybridClock } from '../base/hlc';
 import type { Database, SqlValue } from '../database/connection';
 import { prepared, quote } from '../database/statements';
 import { joinItems } from '../modules/labels/choice-list-service';
-import type { ChangeLog, Row, TaskParts } from './change-log';
+import { type ChangeLog, type Row, type TaskParts, yielding } from './change-log';
 import { keyColumn, type Reference, SYNC_TABLE, SYNC_TABLES, type SyncTableSpec } from './sync-tables';
 
 /** Aliases lead to ever smaller ids, so only a damaged table can make a longer chain. */
@@ -300,9 +300,11 @@ export class RowWriter {
 
   /** A step or a file that was added after another device removed its task or document would be out of sight. */
   #reviveOwner({ owner }: SyncTableSpec, row: Row, hlc: ClockStamp): void {
+    const table = owner && SYNC_TABLE.get(owner.table)!;
     const key = owner && row[owner.column];
-    if (typeof key !== 'string' || hlc < (this.#log.entry(owner!.table, key)?.hlc ?? hlc)) return;
-    const table = SYNC_TABLE.get(owner!.table)!;
+    if (!table || typeof key !== 'string') return;
+    // Both without their century: a removal that yields was no earlier for that.
+    if (yielding(hlc) < yielding(this.#log.entry(table.name, key)?.hlc ?? hlc)) return;
     const removedAt = this.#removedAt(table.name, key);
     if (this.#revive(table, 'id = ? AND deleted_at IS NOT NULL', key).length === 0) return;
     this.#reviveOwned(table, key, removedAt);
