@@ -298,11 +298,14 @@ export class RowWriter {
     }
   }
 
-  /** A step or a file that was added after another device removed its task or document would be out of sight. */
+  /**
+   * A step or a file that was added after another device removed its task or document would be out of sight. The
+   * owner of an option may have been merged away, and stays so.
+   */
   #reviveOwner({ owner }: SyncTableSpec, row: Row, hlc: ClockStamp): void {
     const table = owner && SYNC_TABLE.get(owner.table)!;
     const key = owner && row[owner.column];
-    if (!table || typeof key !== 'string') return;
+    if (!table || table.naturalKey || typeof key !== 'string') return;
     // Both without their century: a removal that yields was no earlier for that.
     if (yielding(hlc) < yielding(this.#log.entry(table.name, key)?.hlc ?? hlc)) return;
     const removedAt = this.#removedAt(table.name, key);

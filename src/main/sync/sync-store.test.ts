@@ -256,6 +256,25 @@ describe('twins', () => {
     },
   );
 
+  it('stay merged for a device that never saw them, also when an option was added to the one that went', () => {
+    const { a, b, c, workspaceId } = paired(3);
+    const made = [a, b].map((device) => ({
+      device,
+      id: device.classifications.create({ workspaceId, name: 'Phòng' }).id,
+    }));
+    const [kept, gone] = made.sort((one, other) => (one.id < other.id ? -1 : 1)) as [
+      (typeof made)[0],
+      (typeof made)[0],
+    ];
+    pull(kept.device, gone.device);
+    kept.device.classifications.update({ id: kept.id, name: 'Ban' });
+    gone.device.options.create({ classificationId: gone.id, name: 'Kế toán', color });
+    pull(c, kept.device);
+    settle(a, b, c);
+    const names = 'SELECT name FROM classifications WHERE deleted_at IS NULL';
+    expect([a, b, c].map(({ column }) => column(names))).toEqual(Array(3).fill(['Ban']));
+  });
+
   it('are not made of a status and the one that took over its name', () => {
     const { a, b, workspaceId } = paired();
     const { id } = b.tasks.create({ workspaceId, title: 'T' });
