@@ -5,7 +5,6 @@ import { prepared, quote } from '../database/statements';
 import { type ChangeLog, type Row, type SyncChange, type TaskParts, yielding } from './change-log';
 import { isLive, type RowVersion, RowWriter } from './row-writer';
 import {
-  FILE_TABLES,
   keyColumn,
   PERSONAL,
   SYNC_TABLE,
@@ -14,7 +13,6 @@ import {
   WORKSPACE_COLUMNS,
 } from './sync-tables';
 
-const WORK_TABLES = ['tasks', 'documents', 'document_templates', 'report_templates'];
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
 
 export interface AppliedBatch {
@@ -182,9 +180,6 @@ function takeWorkspace(
     return withOwnCopy(receiver, taken, here);
   }
   if (isLive(taken.row) && !isLive(here)) takeCopyBack(receiver, taken);
-  // Whoever removed it has not seen what was done here since, and gets it all back.
-  if (!isLive(taken.row) && isLive(here) && hasWorkSince(receiver.log, taken))
-    return { ...withColumns(taken, { deleted_at: null }), hlc: receiver.clock.amend(taken.hlc) };
   return taken;
 }
 
@@ -237,18 +232,7 @@ function takeCopyBack({ log, refused }: Receiver, { key }: RowVersion): void {
 
 function holdsWork({ db }: ChangeLog, workspaceId: string, { evenRemoved = false } = {}): boolean {
   const isCounted = evenRemoved ? '' : 'AND deleted_at IS NULL';
-  return WORK_TABLES.some((table) =>
+  return ['tasks', 'documents', 'document_templates', 'report_templates'].some((table) =>
     prepared(db, `SELECT 1 FROM ${table} WHERE workspace_id = ? ${isCounted}`).get(workspaceId),
-  );
-}
-
-/** Whoever adds a file leaves the row of its task or document as it was. */
-function hasWorkSince({ db }: ChangeLog, { key, hlc }: RowVersion): boolean {
-  return [...WORK_TABLES, ...FILE_TABLES].some((table) =>
-    prepared(
-      db,
-      `SELECT 1 FROM sync_rows AS entry JOIN ${table} ON id = row_key
-       WHERE table_name = '${table}' AND entry.workspace_id = ? AND hlc > ? AND deleted_at IS NULL`,
-    ).get(key, hlc),
   );
 }

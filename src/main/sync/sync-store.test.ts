@@ -482,33 +482,20 @@ describe('a row that one computer removed and another one edited later', () => {
     }
     expect(contentOf(b.db)).toEqual(contentOf(a.db));
   });
-});
 
-it('a removed workspace comes back with work that another computer did in it later, and with no earlier one', async () => {
-  const { a, b, workspaceId } = paired();
-  const [files, other] = ['Hồ sơ', 'Dự án'].map(
-    (name) => a.workspaces.create({ name, kind: 'project', color }).id,
-  );
-  const old = a.tasks.create({ workspaceId, title: 'Kho' });
-  const left = a.tasks.create({ workspaceId: other!, title: 'Thầu' });
-  const paper = a.documents.create({ workspaceId: files!, title: 'Hợp đồng' });
-  settle(a, b);
-  b.tasks.update({ ...left, notes: 'Nộp sớm' });
-  const removed = a.tasks.create({ workspaceId, title: 'Bỏ' });
-  await a.attachments.add(removed.id, 'nháp.docx');
-  a.tasks.remove(removed);
-  a.workspaces.update({ id: workspaceId, name: 'Công ty mới' });
-  for (const id of [workspaceId, files!, other!]) a.workspaces.remove({ id });
-  b.tasks.create({ workspaceId, title: 'Gọi khách' });
-  await b.documentFiles.add(paper.id, 'bản ký.pdf');
-  settle(a, b);
-  for (const { workspaces, tasks, documentFiles } of [a, b]) {
-    expect(workspaces.list().map(({ name }) => name)).toEqual(['Cá nhân', 'Công ty mới', 'Hồ sơ']);
-    expect(tasks.get(old)).toMatchObject({ title: 'Kho' });
-    expect(() => tasks.get(removed)).toThrow('not found');
-    expect(documentFiles.list({ documentId: paper.id })).toHaveLength(1);
-  }
-  expect(contentOf(b.db)).toEqual(contentOf(a.db));
+  it('stays removed with its files when the workspace, removed after it, comes back', async () => {
+    const { a, b, workspaceId } = paired();
+    const task = a.tasks.create({ workspaceId, title: 'Bỏ' });
+    await a.attachments.add(task.id, 'nháp.docx');
+    a.tasks.remove(task);
+    a.workspaces.remove({ id: workspaceId });
+    b.workspaces.update({ id: workspaceId, name: 'Công ty mới' });
+    settle(a, b);
+    for (const { column, workspaces } of [a, b]) {
+      expect(workspaces.list()).toHaveLength(2);
+      expect(column('SELECT title FROM tasks WHERE deleted_at IS NULL')).toEqual([]);
+    }
+  });
 });
 
 describe('a workspace that is not shared', () => {
