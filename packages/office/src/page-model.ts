@@ -131,6 +131,8 @@ export interface FillTarget {
   field?: Partial<Pick<TemplateField, 'type' | 'time' | 'options' | 'allowsOther'>>;
   page: number;
   rects: PageRect[];
+  /** Where the captions of a paragraph without blanks begin, by their places in its text. */
+  captions?: (PageRect & { start: number })[];
 }
 
 /** Where a filled value stands in the text of a Word paragraph; `end` is exclusive. */

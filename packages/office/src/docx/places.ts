@@ -1,4 +1,4 @@
-import type { TextRange } from '@qor/core/placement';
+import { captionsIn, type TextRange } from '@qor/core/placement';
 import type { FontMetrics } from '../font-metrics';
 import type {
   FillTarget,
@@ -176,8 +176,12 @@ function targetsOf(line: PageLine, fillable: Fillable, metrics: FontMetrics): Fi
       rects,
     },
   ];
-  if (fillable.blanks.length === 0) return targets;
+  const captions = fillable.blanks.length === 0 ? captionsIn(text) : [];
+  if (fillable.blanks.length === 0 && captions.length < 2) return targets;
   const spans = spansOf(line);
+  targets[0]!.captions = captions.flatMap(({ start }) =>
+    overlaps(line, spans, { start, end: start + 1 }, metrics).map((rect) => ({ start, ...rect })),
+  );
   const last = spans.findLast(({ start }) => start >= 0);
   for (const blank of fillable.blanks) {
     const { address, kind, before, field } = blank;
@@ -280,7 +284,10 @@ export function collectTargets(
     for (const found of targetsOf(line, paragraphs.get(number)!, metrics)) {
       const known = targets.get(found.address);
       if (!known) targets.set(found.address, found);
-      else if (known.page === found.page) for (const rect of found.rects) known.rects.push(rect);
+      else if (known.page === found.page) {
+        for (const rect of found.rects) known.rects.push(rect);
+        known.captions?.push(...(found.captions ?? []));
+      }
     }
   }
   return [...targets.values()];

@@ -156,6 +156,15 @@ describe('places', () => {
     expect(shown).toEqual(places);
   });
 
+  it('tell where each caption of an earlier paper begins', () => {
+    const { targets } = renderWord(docxOf(paragraph('Tên: Lê An   Lớp: 5A') + paper(150, 50)), { metrics });
+    const starts = targets[0]!.captions!.map(({ start, x, y }) => [start, x, y]);
+    expect(starts).toEqual([
+      [0, 0, 0],
+      [13, 0, 10],
+    ]);
+  });
+
   it('are the whole line of an empty text field that stands alone', () => {
     const mark = (type: string, inside = '') =>
       inRun(`<w:fldChar w:fldCharType="${type}">${inside}</w:fldChar>`);

@@ -60,12 +60,24 @@ export function PlacePicker({ view, fields, activeId, onPick, onPickAll }: Place
         blanks={unboundBlanks(targets, fields)}
         onAdd={(blanks) => onPickAll(blanks.map(propose))}
       />
-      <PlacesPreview rendered={view} marks={marks} onPick={(target) => onPick(propose(standing(target)))} />
+      <PlacesPreview
+        rendered={view}
+        marks={marks}
+        onPick={(target, caption) => onPick({ ...propose(standing(target)), ...caption })}
+      />
     </>
   );
 }
 
-/** Of several captions in a cell the one at which the pointer is, or the last one before it. */
+type CaptionedPlace = ReturnType<typeof captionedPlaces>[number];
+
+/** Of several captions the one at which the pointer is, or the last one before it. `starts` are their first letters. */
+function captionAt(places: readonly CaptionedPlace[], starts: readonly DOMRect[], x: number, y: number) {
+  const found = starts.findLastIndex(({ top, bottom, left }) => bottom < y || (top <= y && left <= x));
+  const { start, ...place } = places[Math.max(0, found)]!;
+  return place;
+}
+
 function captionUnder(cell: GridCell, { target, clientX, clientY }: MouseEvent) {
   const places = captionedPlaces(cell.text);
   const table = (target as Element).closest('table');
@@ -84,11 +96,20 @@ function captionUnder(cell: GridCell, { target, clientX, clientY }: MouseEvent) 
     }
     offset += length;
   }
-  const found = starts.findLastIndex(
-    ({ top, bottom, left }) => bottom < clientY || (top <= clientY && left <= clientX),
-  );
-  const { start, ...place } = places[Math.max(0, found)]!;
-  return place;
+  return captionAt(places, starts, clientX, clientY);
+}
+
+/** The same in a paragraph, whose page has a scale of its own. */
+function captionOnPage(
+  { text, captions = [] }: FillTarget,
+  pressed: SVGGraphicsElement,
+  { clientX, clientY }: MouseEvent,
+) {
+  const places = captionedPlaces(text).filter(({ start }) => captions.some((shown) => shown.start === start));
+  if (places.length === 0) return undefined;
+  const { x, y } = new DOMPoint(clientX, clientY).matrixTransform(pressed.getScreenCTM()!.inverse());
+  const starts = captions.map((shown) => DOMRect.fromRect(shown));
+  return captionAt(places, starts, x, y);
 }
 
 function CellPicker({
@@ -164,7 +185,7 @@ function emptyBeside(label: FillTarget, targets: readonly FillTarget[]): FillTar
 interface PlacesPreviewProps {
   rendered: RenderedPages;
   marks: PlaceMarks;
-  onPick(target: FillTarget): void;
+  onPick(target: FillTarget, caption?: Omit<CaptionedPlace, 'start'>): void;
 }
 
 function PlacesPreview({ rendered: { pages, images, targets }, marks, onPick }: PlacesPreviewProps) {
@@ -178,7 +199,7 @@ function PlacesPreview({ rendered: { pages, images, targets }, marks, onPick }: 
   }, [pages, targets]);
 
   function pick(press: MouseEvent): void {
-    const pressed = (press.target as Element).closest<SVGElement>('[data-place]');
+    const pressed = (press.target as Element).closest<SVGGraphicsElement>('[data-place]');
     if (!pressed) return;
     const targetOf = ({ dataset }: SVGElement) => targets.find(({ address }) => address === dataset.place);
     const blank = pressed.matches('[data-taken]') ? undefined : blankBehind(pressed, press);
@@ -187,7 +208,8 @@ function PlacesPreview({ rendered: { pages, images, targets }, marks, onPick }: 
     const isWhole = !found || (isOfDateLine(found) && !blank.matches('[data-taken]'));
     const target = (isWhole ? targetOf(pressed) : found)!;
     const beside = blank || pressed.matches('[data-taken]') ? undefined : emptyBeside(target, targets);
-    onPick(beside ? { ...beside, text: target.text } : target);
+    if (beside) onPick({ ...beside, text: target.text });
+    else onPick(target, captionOnPage(target, pressed, press));
   }
 
   return (
