@@ -10,7 +10,7 @@ import { PageColumn } from '../../ui/pages/page-viewer';
 import { type PlaceMarks, withSpareCells } from '../sheet/grid';
 import { mergedCellRef } from '../sheet/selection';
 import { SheetGridView } from '../sheet/sheet-grid-view';
-import { cellShownAt, meantCell } from './pressed-cell';
+import { cellShownAt, EARLIER_VALUE, meantCell } from './pressed-cell';
 import {
   captionedPlaces,
   guessFieldFromCell,
@@ -63,7 +63,7 @@ export function PlacePicker({ view, fields, activeId, onPick, onPickAll }: Place
       <PlacesPreview
         rendered={view}
         marks={marks}
-        onPick={(target, caption) => onPick({ ...propose(standing(target)), ...caption })}
+        onPick={(target, known) => onPick({ ...propose(standing(target)), ...known })}
       />
     </>
   );
@@ -182,13 +182,37 @@ function emptyBeside(label: FillTarget, targets: readonly FillTarget[]): FillTar
   return next?.text.trim() === '' ? next : undefined;
 }
 
+/** What an earlier paper says in the cell beside a label that ends in a colon, or is bold where no value is. */
+function earlierBeside(
+  label: FillTarget,
+  { cells = [], paragraphs = [], targets }: RenderedPages,
+): FillTarget | undefined {
+  const { label: name, placement, type } = guessFieldFromText(label);
+  const own = cells.find(
+    (cell) => cell.paragraphs.length === 1 && label.address === `P${cell.paragraphs[0]}`,
+  );
+  if (!own || !name || type || placement === 'colon') return undefined;
+  const isBold = (number: number | undefined) =>
+    paragraphs.some((paragraph) => paragraph.number === number && paragraph.look.bold);
+  const column = cells.filter(
+    (cell) => cell.table === own.table && cell.column === own.column + own.columnSpan,
+  );
+  const isNamed = isBold(own.paragraphs[0]) && !column.some((cell) => cell.paragraphs.some(isBold));
+  const beside = column.find(({ row }) => row === own.row);
+  if (beside?.paragraphs.length !== 1 || (placement !== 'after' && !isNamed)) return undefined;
+  const value = targets.find(({ address }) => address === `P${beside.paragraphs[0]}`);
+  return value && EARLIER_VALUE.test(value.text.trim()) ? value : undefined;
+}
+
 interface PlacesPreviewProps {
   rendered: RenderedPages;
   marks: PlaceMarks;
-  onPick(target: FillTarget, caption?: Omit<CaptionedPlace, 'start'>): void;
+  /** `known` is what the place itself doesn't tell. */
+  onPick(target: FillTarget, known?: Partial<PlacedProposal>): void;
 }
 
-function PlacesPreview({ rendered: { pages, images, targets }, marks, onPick }: PlacesPreviewProps) {
+function PlacesPreview({ rendered, marks, onPick }: PlacesPreviewProps) {
+  const { pages, images, targets } = rendered;
   // Blanks come last: they lie on the paragraphs that hold them, and catch their clicks.
   const targetsByPage = useMemo(() => {
     const byPage = pages.map((): FillTarget[] => []);
@@ -207,8 +231,11 @@ function PlacesPreview({ rendered: { pages, images, targets }, marks, onPick }: 
     // A date line is one place, unless its blanks have fields of their own.
     const isWhole = !found || (isOfDateLine(found) && !blank.matches('[data-taken]'));
     const target = (isWhole ? targetOf(pressed) : found)!;
-    const beside = blank || pressed.matches('[data-taken]') ? undefined : emptyBeside(target, targets);
-    if (beside) onPick({ ...beside, text: target.text });
+    const isLabel = !blank && !pressed.matches('[data-taken]');
+    const empty = isLabel && emptyBeside(target, targets);
+    const earlier = isLabel && earlierBeside(target, rendered);
+    if (empty) onPick({ ...empty, text: target.text });
+    else if (earlier) onPick(earlier, { label: guessFieldFromText(target).label, placement: 'replace' });
     else onPick(target, captionOnPage(target, pressed, press));
   }
 

@@ -19,7 +19,7 @@ import { guessFieldFromCell } from './proposals';
 const ENDS_IN_DOTS = /[.…_]{2,}\s*$/;
 const MAX_LABEL_LENGTH = 40;
 /** Neither the unit of an amount, "đồng" or "VNĐ", nor a box or the next label. */
-const EARLIER_VALUE = /^[\p{Lu}\d](?=.*[\p{Ll}\d\s])(?:[^:]|:\d)*$/u;
+export const EARLIER_VALUE = /^[\p{Lu}\d](?=.*[\p{Ll}\d\s])(?:[^:]|:\d)*$/u;
 /** On the own sheet alone. */
 const REFERENCES = /(?<![\w!'.:$])\$?[A-Z]{1,3}\$?\d+(?::\$?[A-Z]{1,3}\$?\d+)?(?![\w(])/g;
 
