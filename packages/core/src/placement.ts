@@ -135,6 +135,22 @@ export function captionsIn(text: string): (TextRange & { caption: string })[] {
   }));
 }
 
+const DATE_PHRASES = new RegExp(DATE_PHRASE, 'gi');
+const MAX_LEAD = 40;
+
+/** The days of a text, from their day word on, each with the words up to it: "từ ngày", "đến ngày". */
+export function daysIn(text: string): (TextRange & { lead: string; leadStart: number })[] {
+  let leadStart = 0;
+  return [...text.matchAll(DATE_PHRASES)].map(({ 0: phrase, index }) => {
+    const start = index + /^\S+?(?=[\s.…_\d])/.exec(phrase)![0].length;
+    const end = index + phrase.trimEnd().length;
+    const lead = text.slice(leadStart, start).slice(-MAX_LEAD).trim();
+    const day = { start, end, lead, leadStart };
+    leadStart = end;
+    return day;
+  });
+}
+
 /** Behind one of several captions, else behind everything, so that no other one loses its value. */
 function behindCaption(text: string, name: string): TextRange {
   const { length } = text;
@@ -369,6 +385,10 @@ export function insertionRange(
 
   const box = type === 'checkbox' ? text.search(TICKS) : -1;
   if (box >= 0) return { start: box, end: box + 1, gap: '', value, trailer: '' };
+
+  const named = placement === 'colon' && token !== '';
+  const day = named && daysIn(text).find(({ start }) => text.slice(0, start).endsWith(token));
+  if (day) return writtenInto(text, day, value);
 
   const blank =
     placement === 'colon' && (/[:.…_]$/.test(token) ? behindCaption(text, token) : behindLabel(text, blanks));

@@ -1,4 +1,4 @@
-import { captionsIn, type TextRange } from '@qor/core/placement';
+import { captionsIn, daysIn, type TextRange } from '@qor/core/placement';
 import type { FontMetrics } from '../font-metrics';
 import type {
   FillTarget,
@@ -176,10 +176,14 @@ function targetsOf(line: PageLine, fillable: Fillable, metrics: FontMetrics): Fi
       rects,
     },
   ];
-  const captions = fillable.blanks.length === 0 ? captionsIn(text) : [];
-  if (fillable.blanks.length === 0 && captions.length < 2) return targets;
+  const captions = new Set<number>();
+  if (fillable.blanks.length === 0) {
+    for (const { start } of captionsIn(text)) captions.add(start);
+    for (const { leadStart } of daysIn(text)) captions.add(leadStart);
+    if (captions.size < 2) return targets;
+  }
   const spans = spansOf(line);
-  targets[0]!.captions = captions.flatMap(({ start }) =>
+  targets[0]!.captions = [...captions].flatMap((start) =>
     overlaps(line, spans, { start, end: start + 1 }, metrics).map((rect) => ({ start, ...rect })),
   );
   const last = spans.findLast(({ start }) => start >= 0);

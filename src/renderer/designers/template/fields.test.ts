@@ -1,3 +1,4 @@
+import { insertionRange } from '@qor/core/placement';
 import { fieldsSchema, newField } from '@qor/core/template-fields';
 import { describe, expect, it } from 'vitest';
 import { sheetPreview } from '../../testing/sheet-previews';
@@ -251,6 +252,19 @@ it('finds a caption in brackets beside another one', () => {
   expect(places.map(({ label, start }) => [label, start])).toEqual([
     ['Số tiền', 0],
     ['(Viết bằng chữ)', 19],
+  ]);
+});
+
+it('has a field for each of several days in a text', () => {
+  const text = 'Nghỉ từ ngày 03 tháng 02 năm 2026 đến hết ngày 06 tháng 02 năm 2026.';
+  const filled = captionedPlaces(text).map(({ start: at, ...place }) => {
+    const field = fromFieldDraft(newTemplateField('S', place));
+    const { start, end, gap, value } = insertionRange(field, text, 'ngày 9 tháng 3 năm 2026');
+    return [field.label, `${text.slice(0, start)}${gap}${value}${text.slice(end)}`];
+  });
+  expect(filled).toEqual([
+    ['Nghỉ từ ngày', 'Nghỉ từ ngày 9 tháng 3 năm 2026 đến hết ngày 06 tháng 02 năm 2026.'],
+    ['đến hết ngày', 'Nghỉ từ ngày 03 tháng 02 năm 2026 đến hết ngày 9 tháng 3 năm 2026.'],
   ]);
 });
 

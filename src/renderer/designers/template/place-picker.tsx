@@ -107,8 +107,9 @@ function captionOnPage(
 ) {
   const places = captionedPlaces(text).filter(({ start }) => captions.some((shown) => shown.start === start));
   if (places.length === 0) return undefined;
+  const ofPlaces = captions.filter((shown) => places.some(({ start }) => shown.start === start));
   const { x, y } = new DOMPoint(clientX, clientY).matrixTransform(pressed.getScreenCTM()!.inverse());
-  const starts = captions.map((shown) => DOMRect.fromRect(shown));
+  const starts = ofPlaces.map((shown) => DOMRect.fromRect(shown));
   return captionAt(places, starts, x, y);
 }
 

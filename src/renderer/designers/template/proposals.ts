@@ -1,7 +1,7 @@
 import { lastCellOf, parseCell } from '@qor/core/cells';
 import { DEFAULT_TIME } from '@qor/core/moments';
 import { describe, placeholdersIn } from '@qor/core/placeholders';
-import { behindLabel, captionsIn, DATE_PHRASE } from '@qor/core/placement';
+import { behindLabel, captionsIn, DATE_PHRASE, daysIn } from '@qor/core/placement';
 import { MAX_LABEL, MAX_TOKEN_LENGTH, type TemplateField } from '@qor/core/template-fields';
 import { cutText } from '@qor/core/text';
 import type { FillTarget } from '@qor/office/page-model';
@@ -144,10 +144,20 @@ function sharesCaption(
   return isFilled && isBold(cellCovering(view, { row: run.row, column })) && !isBold(caption);
 }
 
+/** Of several days in a text, "từ ngày … đến ngày …", each can have a field. */
+function daysApart(text: string): (Proposal & { start: number })[] {
+  const days = daysIn(text);
+  return days.flatMap(({ leadStart: start, end, lead }, index) => {
+    const day = days.length > 1 ? proposeDay(text.slice(start, end)) : undefined;
+    return day ? { ...day, start, placement: 'colon', token: lead, isFirstCaption: index === 0 } : [];
+  });
+}
+
 /** Where a cell has several captions, each can have a field: the places at which they begin, and those fields. */
 export function captionedPlaces(text: string): (Proposal & { start: number })[] {
   const captions = captionsIn(text);
-  if (captions.length < 2 || markedPlace(text) || DATE_PHRASE.test(text) || TICK_SIGNS.test(text)) return [];
+  if (markedPlace(text) || TICK_SIGNS.test(text)) return [];
+  if (captions.length < 2 || DATE_PHRASE.test(text)) return daysApart(text);
   return captions.map(({ start, end, caption }, index) => {
     // The first needs no name, unless the others would go with its earlier value.
     const isPlain = index === 0 && (behindLabel(text)?.end ?? 0) <= end;
