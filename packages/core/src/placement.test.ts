@@ -54,6 +54,8 @@ it.each([
   ['Nghỉ: …/…/2026', '03/5', 'Nghỉ: 03/5/2026'],
   ['Số thẻ: |__|__|__| (nếu có)', 'GD479', 'Số thẻ: GD479 (nếu có)'],
   ['Vì: ……. Em xin hứa sẽ sửa.', 'đi muộn', 'Vì: đi muộn. Em xin hứa sẽ sửa.'],
+  ['(Bằng chữ: Hai triệu (chẵn).)', 'Ba triệu', '(Bằng chữ: Ba triệu)'],
+  ['(Viết bằng chữ: Hai triệu đồng).', 'Ba triệu', '(Viết bằng chữ: Ba triệu).'],
   ['Bên A: ……. Đại diện bởi: ……', 'An', 'Bên A: An Đại diện bởi: ……'],
   ['ĐT: …… - ……', '0905-123-456', 'ĐT: 0905-123-456 - ……'],
   ['Khóa: 20.. - 20..', '2025 - 2026', 'Khóa: 2025 - 2026'],

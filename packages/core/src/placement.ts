@@ -182,7 +182,13 @@ export function behindLabel(text: string, blanks = blanksIn(text)): TextRange | 
     blanks.find(({ start }) => start > colon && start < limit) ?? (rest.trim() ? undefined : blanks[0]);
   if (blank && !TRAILS_OFF.test(rest)) return blank;
   if (!nextLabel && rest.trimEnd().endsWith(':')) return { start: text.length, end: text.length };
-  return { start: Math.min(end, colon + 1 + /^\s*/.exec(rest)![0].length), end };
+  // "(Bằng chữ: Hai triệu đồng)"
+  const isEnclosed = /\([^()]*$/.test(text.slice(0, colon));
+  const [closing = ''] = (isEnclosed && /\)[\s.;]*$/.exec(text.slice(colon + 1, end))) || [];
+  return {
+    start: Math.min(end, colon + 1 + /^\s*/.exec(rest)![0].length),
+    end: end - closing.length,
+  };
 }
 
 /*
