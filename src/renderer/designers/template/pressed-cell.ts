@@ -136,6 +136,13 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
     return Boolean(isMerged(cellOn(column)) || border?.bottom || fill || textIn(cellOn(column)));
   };
   const drawn = places.find((column) => column >= free && isDrawn(column));
+  // Next to long labels the values of the short ones stand further on too, below each other.
+  const isAligned = [row - 1, row + 1].some((other) => {
+    const texts = [label.column, end].map((column) => textIn(cellCovering(grid, { row: other, column })));
+    return texts[0]!.endsWith(':') && EARLIER_VALUE.test(texts[1]!);
+  });
+  if (!drawn && hasColon && isAligned && figure && !figure.isFormula && EARLIER_VALUE.test(textIn(figure)))
+    return figure.ref;
   const isOfTable = !hasColon && columnHeading(grid, label, false) !== undefined;
   if (drawn && !isOfTable) return nameOf(drawn);
   // Behind the place of one label stands the next: "Khách hàng ▁▁▁ Số phiếu".

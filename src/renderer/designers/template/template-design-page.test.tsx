@@ -211,12 +211,18 @@ it('takes the cell beside a label that is pressed, but no title or earlier value
     E3: { text: 'Đại diện', style: 1 },
     F3: { text: 'Ông Lê Minh', style: 2 },
     E5: 'Đơn vị: Công ty An Bình',
+    A21: 'Người nhận:',
+    C21: 'Lê Minh',
+    A22: 'Lý do:',
+    C22: 'Mua vật tư',
+    A24: 'Người lập:',
+    C24: 'Giám đốc',
   };
   const view = sheetPreview(cells, { readElsewhere: ['B9', 'B12'] });
   bridge.answer({ templates: { preview: () => ({ kind: 'grid', ...view }) } });
   await open();
   const earlier = ['A1', 'A3', 'A4', 'A5', 'B6', 'A7', 'A9', 'A11', 'A12', 'A13', 'D14'];
-  for (const name of [...earlier, 'A15', 'A17', 'B18', 'E3', 'F5'])
+  for (const name of [...earlier, 'A15', 'A17', 'B18', 'E3', 'F5', 'A21', 'A24'])
     await userEvent.click(document.querySelector(`[data-cell="${name}"]`)!);
   await button(texts.save).click();
   await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
@@ -237,6 +243,8 @@ it('takes the cell beside a label that is pressed, but no title or earlier value
     'B19',
     'F3',
     'E5',
+    'C21',
+    'B24',
   ]);
 });
 
