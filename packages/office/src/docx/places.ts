@@ -176,12 +176,10 @@ function targetsOf(line: PageLine, fillable: Fillable, metrics: FontMetrics): Fi
       rects,
     },
   ];
-  const captions = new Set<number>();
-  if (fillable.blanks.length === 0) {
-    for (const { start } of captionsIn(text)) captions.add(start);
-    for (const { leadStart } of daysIn(text)) captions.add(leadStart);
-    if (captions.size < 2) return targets;
-  }
+  const seen = fillable.seen.slice(0, MAX_TEXT);
+  const captions = new Set(captionsIn(seen).map(({ start }) => start));
+  for (const { leadStart } of daysIn(seen)) captions.add(leadStart);
+  if (fillable.blanks.length === 0 && captions.size < 2) return targets;
   const spans = spansOf(line);
   targets[0]!.captions = [...captions].flatMap((start) =>
     overlaps(line, spans, { start, end: start + 1 }, metrics).map((rect) => ({ start, ...rect })),

@@ -1,4 +1,5 @@
 import { parseCell } from '@qor/core/cells';
+import { blanksIn } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillTarget, PageRect, RenderedPages } from '@qor/office/page-model';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
@@ -69,13 +70,10 @@ export function PlacePicker({ view, fields, activeId, onPick, onPickAll }: Place
   );
 }
 
-type CaptionedPlace = ReturnType<typeof captionedPlaces>[number];
-
-/** Of several captions the one at which the pointer is, or the last one before it. `starts` are their first letters. */
-function captionAt(places: readonly CaptionedPlace[], starts: readonly DOMRect[], x: number, y: number) {
+/** Of several captions the one at which a point is, or the last one before it. `starts` are their first letters. */
+function captionAt(starts: readonly DOMRect[], x: number, y: number): number {
   const found = starts.findLastIndex(({ top, bottom, left }) => bottom < y || (top <= y && left <= x));
-  const { start, ...place } = places[Math.max(0, found)]!;
-  return place;
+  return Math.max(0, found);
 }
 
 function captionUnder(cell: GridCell, { target, clientX, clientY }: MouseEvent) {
@@ -96,10 +94,14 @@ function captionUnder(cell: GridCell, { target, clientX, clientY }: MouseEvent) 
     }
     offset += length;
   }
-  return captionAt(places, starts, clientX, clientY);
+  const { start, ...place } = places[captionAt(starts, clientX, clientY)]!;
+  return place;
 }
 
-/** The same in a paragraph, whose page has a scale of its own. */
+/**
+ * The same in a paragraph, whose page has a scale of its own. Its blanks are places themselves: null behind a later caption,
+ * which a field on the paragraph doesn't fill.
+ */
 function captionOnPage(
   { text, captions = [] }: FillTarget,
   pressed: SVGGraphicsElement,
@@ -110,7 +112,10 @@ function captionOnPage(
   const ofPlaces = captions.filter((shown) => places.some(({ start }) => shown.start === start));
   const { x, y } = new DOMPoint(clientX, clientY).matrixTransform(pressed.getScreenCTM()!.inverse());
   const starts = ofPlaces.map((shown) => DOMRect.fromRect(shown));
-  return captionAt(places, starts, x, y);
+  const index = captionAt(starts, x, y);
+  const { start, ...place } = places[index]!;
+  if (blanksIn(text.slice(start, places[index + 1]?.start)).length === 0) return place;
+  return index > 0 ? null : undefined;
 }
 
 function CellPicker({
@@ -227,17 +232,24 @@ function PlacesPreview({ rendered, marks, onPick }: PlacesPreviewProps) {
     const pressed = (press.target as Element).closest<SVGGraphicsElement>('[data-place]');
     if (!pressed) return;
     const targetOf = ({ dataset }: SVGElement) => targets.find(({ address }) => address === dataset.place);
-    const blank = pressed.matches('[data-taken]') ? undefined : blankBehind(pressed, press);
+    const paragraph = targetOf(pressed)!;
+    const caption = paragraph.kind === 'paragraph' ? captionOnPage(paragraph, pressed, press) : undefined;
+    if (caption) {
+      onPick(paragraph, caption);
+      return;
+    }
+    const isTaken = pressed.matches('[data-taken]') && caption !== null;
+    const blank = isTaken ? undefined : blankBehind(pressed, press);
     const found = blank && targetOf(blank);
     // A date line is one place, unless its blanks have fields of their own.
     const isWhole = !found || (isOfDateLine(found) && !blank.matches('[data-taken]'));
     const target = (isWhole ? targetOf(pressed) : found)!;
-    const isLabel = !blank && !pressed.matches('[data-taken]');
+    const isLabel = !blank && !isTaken;
     const empty = isLabel && emptyBeside(target, targets);
     const earlier = isLabel && earlierBeside(target, rendered);
     if (empty) onPick({ ...empty, text: target.text });
     else if (earlier) onPick(earlier, { label: guessFieldFromText(target).label, placement: 'replace' });
-    else onPick(target, captionOnPage(target, pressed, press));
+    else onPick(target);
   }
 
   return (

@@ -147,10 +147,13 @@ function sharesCaption(
 /** Of several days in a text, "từ ngày … đến ngày …", each can have a field. */
 function daysApart(text: string): (Proposal & { start: number })[] {
   const days = daysIn(text);
-  return days.flatMap(({ leadStart: start, end, lead }, index) => {
-    const day = days.length > 1 ? proposeDay(text.slice(start, end)) : undefined;
-    return day ? { ...day, start, placement: 'colon', token: lead, isFirstCaption: index === 0 } : [];
+  const places = days.flatMap(({ leadStart: start, end, lead }, index) => {
+    const day = proposeDay(text.slice(start, end));
+    return day
+      ? { ...day, start, placement: 'colon' as const, token: lead, isFirstCaption: index === 0 }
+      : [];
   });
+  return days.length > 1 && places.length === days.length ? places : [];
 }
 
 /** Where a cell has several captions, each can have a field: the places at which they begin, and those fields. */
