@@ -113,6 +113,8 @@ describe('proposals', () => {
     ['paragraph', 'Theo Quyết định số …/QĐ ngày … tháng … năm …', 'Theo Quyết định số', 'colon'],
     ['paragraph', 'Theo Hợp đồng số 5/HĐ ngày 5 tháng 3 năm 2025', 'Theo Hợp đồng số 5/HĐ ngày', 'replace'],
     ['paragraph', 'Kiểm kê lúc 8 giờ 00 ngày 31 tháng 12 năm 2025', 'Kiểm kê lúc 8 giờ 00 ngày', 'replace'],
+    ['paragraph', 'Thời gian: 8 giờ 30 phút, ngày 5 tháng 2 năm 2026', 'Thời gian', 'colon'],
+    ['paragraph', 'Bắt đầu: 08h30 ngày 5 tháng 2 năm 2026', 'Bắt đầu', 'colon'],
     ['paragraph', 'Hôm nay, hồi … giờ … phút, ngày … tháng … năm …', 'Ngày lập', 'replace'],
     ['paragraph', 'Giới: Nam □  Nữ □   Tuổi: ……', 'Tuổi', 'colon'],
     ['paragraph', 'Mẹ:    Lớp:', 'Mẹ', 'colon'],

@@ -41,6 +41,9 @@ const OTHER_DAY =
 const EARLIER_BLANK = /(?<!giờ[\s.…_]*)(?:[._]{2}|…)[.…_]*(?![.…_]|\s*(?:giờ|phút))/;
 const HOUR_OF_TODAY = /hôm nay[^:;]*(?:giờ|phút)[\s\d.…_,]*$/iu;
 
+/** "Thời gian: 08 giờ 30 phút, ngày …" of an earlier paper gives way as a whole, or its hour would stay. */
+const EARLIER_HOUR = /:\s*\d{1,2}\s?(?:giờ|h|g|:)\s?(?:\d{2})?(?:\s?phút)?[\s,]*$/iu;
+
 const DOCUMENT_DATE_PRESET: Proposal = {
   label: uiTexts.template.documentDate,
   placement: 'replace',
@@ -93,6 +96,7 @@ function proposeDay(text: string): Proposal | undefined {
   const phrase = DATE_PHRASE.exec(text);
   if (!phrase) return undefined;
   const before = text.slice(0, phrase.index).normalize('NFC');
+  if (EARLIER_HOUR.test(before)) return undefined;
   if (HOUR_OF_TODAY.test(before) || !OTHER_DAY.test(before)) return DOCUMENT_DATE_PRESET;
   if (EARLIER_BLANK.test(before)) return undefined;
   const [day] = phrase[0].split(/[\s.…_\d]/);
