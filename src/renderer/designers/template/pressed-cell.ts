@@ -157,7 +157,7 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
 /** The cell that a press on the one of that name means; `used` is the number of columns that the sheet has. */
 export function meantCell(grid: SheetGrid, name: string, marks: PlaceMarks, used: number): string {
   const label = marks.has(name) ? undefined : cellShownAt(grid, parseCell(name)!);
-  const meant =
-    label?.ref === name ? cellOfLabel(grid, label, marks, used) : label && cellBehind(grid, label);
-  return meant ?? name;
+  if (!label) return name;
+  const behind = label.ref === name ? undefined : cellBehind(grid, label);
+  return behind ?? cellOfLabel(grid, label, marks, used) ?? name;
 }

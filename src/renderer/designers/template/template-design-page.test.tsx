@@ -159,12 +159,14 @@ it('takes the first cell that a long label leaves free, and names a list without
           A2: 'Ngày:',
           B3: { text: 'Mã số', style: 1 },
           A4: '1',
+          A6: 'Người đề nghị thanh toán:',
+          C6: 'Lê Minh',
         }),
       }),
     },
   });
   await open();
-  for (const name of ['B1', 'B2', 'B4'])
+  for (const name of ['B1', 'B2', 'B6', 'B4'])
     await userEvent.click(document.querySelector(`[data-cell="${name}"]`)!);
   await button(texts.moreOptions).click();
   await page.getByLabelText(texts.isRepeated).click();
@@ -173,6 +175,7 @@ it('takes the first cell that a long label leaves free, and names a list without
   expect(saved().fields.map(({ cell, label }) => [cell, label])).toEqual([
     ['D1', 'Nhập tại kho (ghi rõ địa điểm)'],
     ['B2', 'Ngày'],
+    ['C6', 'Người đề nghị thanh toán'],
     ['B4', 'Mã số'],
   ]);
 });
