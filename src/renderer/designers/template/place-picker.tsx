@@ -207,7 +207,9 @@ function earlierBeside(
   const beside = column.find(({ row }) => row === own.row);
   if (beside?.paragraphs.length !== 1 || (placement !== 'after' && !isNamed)) return undefined;
   const value = targets.find(({ address }) => address === `P${beside.paragraphs[0]}`);
-  return value && EARLIER_VALUE.test(value.text.trim()) ? value : undefined;
+  // "GIÁM ĐỐC" beside "Nơi nhận:" signs there.
+  const isValue = EARLIER_VALUE.test(value?.text.trim() ?? '') && /[\p{Ll}\d]/u.test(value!.text);
+  return isValue ? value : undefined;
 }
 
 interface PlacesPreviewProps {
