@@ -29,6 +29,12 @@ export const DATE_PHRASE = new RegExp(
   'i',
 );
 
+const DAY_TO_WRITE = new RegExp(`^(?:${DAY})?${SLOT}${MONTH}${SLOT}${YEAR}${SLOT}$`, 'i');
+const WHOLE_DAY = /^[^\d.…_]*\d+[^\d.…_]+\d+[^\d.…_]+\d{4}\s*$/;
+
+/** Whether a place is a day with blanks, "ngày … tháng … năm 20…", which stays for a pen when nothing is typed. */
+export const isOpenDay = (place: string) => DAY_TO_WRITE.test(place) && !WHOLE_DAY.test(place);
+
 const LABEL = String.raw`\p{L}[^\s:]*(?: [^\s:]+){0,7} ?:(?!\d|//)`;
 /** The colon of a label, not that of "8:30" or "https://". */
 const COLON = /(?<!\d):(?!\/\/)|:(?!\d|\/\/)/g;

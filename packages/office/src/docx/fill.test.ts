@@ -95,6 +95,8 @@ describe('filling a Word template', () => {
     ['……/…/…… tại', field('P1.1'), '5/3/1990', '5/3/1990 tại', '5/3/1990'],
     ['(Bằng chữ) (.....)', field('P1.1'), 'một', '(Bằng chữ) (một)', 'một'],
     ['Mã: |__|__|__| (nếu có)', field('P1.1'), '479', 'Mã: |479| (nếu có)', '479'],
+    ['Sinh ngày … tháng … năm …', date, '', 'Sinh ngày … tháng … năm …', 'ngày … tháng … năm …'],
+    ['Sinh ngày 5 tháng 3 năm 1990', date, '', 'Sinh ', ''],
     [
       'Huế, ngày .. tháng .. năm ..',
       date,

@@ -5,6 +5,7 @@ import {
   type InsertionRange,
   insertionRange,
   isMarkGone,
+  isOpenDay,
   writtenAmong,
   writtenInto,
 } from '@qor/core/placement';
@@ -86,7 +87,8 @@ class WordPlaces {
     }
     if (isMarkGone(field, text, this.#texts())) return 'placeholder';
     const blanks = textBlanks(paragraph).sort((one, other) => one.start - other.start);
-    return { ...found, ...insertionRange(field, text, value, blanks) };
+    const range = insertionRange(field, text, value, blanks);
+    return { ...found, isKept: isOpenDay(text.slice(range.start, range.end)), ...range };
   }
 
   /** Comes first: what the fields show is part of the text in which places are counted. */

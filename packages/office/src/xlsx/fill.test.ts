@@ -1,4 +1,5 @@
 import { cellName, parseCell, parseRange } from '@qor/core/cells';
+import { defaultTime } from '@qor/core/moments';
 import { captionsIn } from '@qor/core/placement';
 import { newField, type TemplateField } from '@qor/core/template-fields';
 import { describe, expect, test } from 'vitest';
@@ -382,6 +383,14 @@ test.each([
   }));
   const { bytes } = fillWorkbookMarked(workbook.save(), items, OPTIONS);
   expect(Workbook.open(bytes).sheets[0]!.displayText(at('A1'))).toBe(filled);
+});
+
+test('a day that nobody types stays to be written in by hand', () => {
+  const text = 'Sinh ngày … tháng … năm ……';
+  const workbook = workbookOf({ Sheet1: { A1: text } });
+  const day = field({ cell: 'A1', type: 'dateTime', time: { ...defaultTime(), dateStyle: 'words' } });
+  const { bytes } = fillWorkbookMarked(workbook.save(), [{ field: day, value: '', offset: 0 }], OPTIONS);
+  expect(Workbook.open(bytes).sheets[0]!.displayText(at('A1'))).toBe(text);
 });
 
 test('says why a cell cannot be filled', () => {

@@ -1,5 +1,5 @@
 import { groupedFormat } from '@qor/core/cell-content';
-import { insertionRange } from '@qor/core/placement';
+import { insertionRange, isOpenDay } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FontMetrics } from '../../font-metrics';
 import { formatNumber } from '../../formula/format';
@@ -36,22 +36,18 @@ function insertText(
   const text = runs.map((run) => run.text).join('');
   const { start, end, gap, value: written, trailer } = insertionRange(field, text, value);
   // An empty blank among other words stays, to be filled in by hand.
-  if (
-    value === '' &&
-    field.placement === 'colon' &&
-    end < text.length &&
-    /^[\s.…_]+$/.test(text.slice(start, end))
-  )
-    return [...runs];
+  const place = text.slice(start, end);
+  const isBlank = field.placement === 'colon' && end < text.length && /^[\s.…_]+$/.test(place);
+  if (value === '' && (isBlank || isOpenDay(place))) return [...runs];
   const isWhole = start === 0 && end === text.length;
   const leadingSpace = isWhole && value !== '' ? (INDENT.exec(text)?.[0] ?? '') : '';
-  const [place = runs.at(-1)] = sliceRuns(runs, start, text.length);
+  const [first = runs.at(-1)] = sliceRuns(runs, start, text.length);
   const rest = sliceRuns(runs, end, text.length);
   // A mark may stand more than once in its cell.
   const isRepeated = field.placement === 'placeholder' && text.includes(`{{${field.token}}}`, end);
   return [
     ...sliceRuns(runs, 0, start),
-    { text: leadingSpace + gap + written + trailer, properties: place?.properties ?? null },
+    { text: leadingSpace + gap + written + trailer, properties: first?.properties ?? null },
     ...(isRepeated ? insertText(rest, field, value) : rest),
   ];
 }
