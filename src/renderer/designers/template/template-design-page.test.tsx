@@ -334,7 +334,7 @@ it('picks the blank that lies on a paragraph, and adds the other blanks at once'
   expect(cards()).toEqual(['Ông', 'Tại', 'Tại 2'].map((label, index) => texts.fieldTitle(index + 1, label)));
 });
 
-it('takes the blank or the empty cell behind the words that are pressed, but a date line as a whole', async () => {
+it('takes the blank, the empty cell or the earlier value behind the words that are pressed, but a date line as a whole', async () => {
   const target = (
     address: string,
     text: string,
@@ -345,7 +345,9 @@ it('takes the blank or the empty cell behind the words that are pressed, but a d
     ...{ address, text, before, kind: address.includes('.') ? 'blank' : 'paragraph', page: 0 },
     rects: [{ x: x!, y: y!, width, height: 20 }],
   });
+  const caption = (start: number, x: number) => ({ start, x, y: 140, width: 5, height: 20 });
   const [sentence, line] = ['Tôi là …… lớp …… đồng ý', 'Huế, ngày … tháng 5 năm 2026'];
+  const earlier = 'Họ tên: An   Quê: Huế   Tổ: ……';
   const targets = [
     target('P1', sentence, '', [0, 20], 300),
     target('P1.1', sentence, 'Tôi là ', [60, 20]),
@@ -354,16 +356,50 @@ it('takes the blank or the empty cell behind the words that are pressed, but a d
     target('P2.1', line, 'Huế, ngày ', [100, 60]),
     target('P3', 'Nơi sinh', '', [0, 100]),
     target('P4', '', '', [60, 100]),
-    target('P5', 'Ông ……', '', [0, 140]),
-    target('P5.1', 'Ông ……', 'Ông ', [25, 140], 25),
-    target('P6', 'Kế toán', '', [60, 140]),
-    target('P7', '', '', [120, 140]),
+    {
+      ...target('P5', earlier, '', [0, 140], 300),
+      captions: [caption(0, 0), caption(13, 150), caption(24, 220)],
+    },
+    target('P5.1', earlier, '   Tổ: ', [250, 140]),
+    ...['Nơi cấp:', 'Sở Y tế', 'Tên', 'Tổ', 'Lê Tám', 'Kho', 'Nơi nhận:', 'GIÁM ĐỐC'].map((text, index) =>
+      target(`P${index + 6}`, text, '', [(index % 2) * 60, 170 + Math.floor(index / 2) * 20]),
+    ),
+    target('P14', 'Ông ……', '', [0, 260]),
+    target('P14.1', 'Ông ……', 'Ông ', [25, 260], 25),
+    target('P15', 'Kế toán', '', [60, 260]),
+    target('P16', '', '', [120, 260]),
   ];
+  // A form, and a list whose headings and names are bold.
+  const cells = [6, 7, 8, 9, 10, 11, 12, 13].map((number) => ({
+    ...{
+      table: number < 8 ? 1 : 2,
+      row: Math.floor(number / 2),
+      column: number % 2,
+      rowSpan: 1,
+      columnSpan: 1,
+    },
+    ...{
+      vertical: 'top' as const,
+      paragraphs: [number],
+      fill: null,
+      page: 0,
+      x: 0,
+      y: 0,
+      width: 50,
+      height: 20,
+    },
+  }));
+  const bold = { name: 'Arial', size: 12, bold: true, italic: false, underline: false, color: '000000' };
+  const paragraphs = [8, 9, 10].map((number) => ({
+    number,
+    text: '',
+    look: { ...bold, align: 'left' as const },
+  }));
   const view = {
     kind: 'pages' as const,
     name: 'Word',
-    pages: [{ width: 400, height: 200, items: [] }],
-    images: {},
+    pages: [{ width: 400, height: 300, items: [] }],
+    ...{ images: {}, cells, paragraphs, tables: [] },
   };
   bridge.answer({ templates: { preview: () => ({ ...view, targets, warnings: [], missingFonts: [] }) } });
   await open({ format: 'docx', sourceKind: 'word', sheets: sheetsOf('Word') });
@@ -376,7 +412,14 @@ it('takes the blank or the empty cell behind the words that are pressed, but a d
   await press('P1', 0.9);
   await press('P1', 0.1);
   await press('P2', 0.1);
-  for (const place of ['P3', 'P5.1', 'P6']) await press(place, 0.5);
+  await press('P3', 0.5);
+  await press('P5', 0.6);
+  await press('P5', 0.4);
+  await press('P5', 0.8);
+  await press('P6', 0.5);
+  await press('P10', 0.5);
+  await press('P12', 0.5);
+  for (const place of ['P14.1', 'P15']) await press(place, 0.5);
   await button(texts.save).click();
   await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
   expect(saved().fields.map(({ cell, label }) => [cell, label])).toEqual([
@@ -384,8 +427,14 @@ it('takes the blank or the empty cell behind the words that are pressed, but a d
     ['P1.1', 'Tôi là'],
     ['P2', texts.documentDate],
     ['P4', 'Nơi sinh'],
-    ['P5.1', 'Ông'],
-    ['P6', 'Kế toán'],
+    ['P5', 'Quê'],
+    ['P5', 'Họ tên'],
+    ['P5.1', 'Tổ'],
+    ['P7', 'Nơi cấp'],
+    ['P10', 'Lê Tám'],
+    ['P12', 'Nơi nhận'],
+    ['P14.1', 'Ông'],
+    ['P15', 'Kế toán'],
   ]);
 });
 
