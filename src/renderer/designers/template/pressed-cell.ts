@@ -68,6 +68,95 @@ function cellOfHeading(grid: SheetGrid, heading: GridCell): string | undefined {
   return isHeading && isOpen ? below.ref : undefined;
 }
 
+/** What stands behind a label in its row, by columns. */
+interface LineBehind {
+  row: number;
+  /** As in "Họ tên:". The colon may have a column of its own. */
+  hasColon: boolean;
+  next: number;
+  /** The first that the label's text leaves free. */
+  free: number;
+  /** From `next` on, those that are empty or have a field, and the first that is neither. */
+  places: readonly number[];
+  end: number;
+}
+
+const nameIn = (grid: SheetGrid, row: number, column: number) =>
+  mergedCellRef(grid, cellName({ row, column }));
+
+function lineBehind(grid: SheetGrid, label: GridCell, endsInColon: boolean, marks: PlaceMarks): LineBehind {
+  const { row } = label;
+  const cellOn = (column: number) => cellCovering(grid, { row, column });
+  const behind = cellOn(lastCellOf(label).column + 1);
+  const colon = textIn(behind) === ':' ? behind : undefined;
+  const next = lastCellOf(colon ?? label).column + 1;
+  // Words further on are those of somebody else who signs, also with a field.
+  const isFree = (column: number) =>
+    (marks.has(nameIn(grid, row, column)) && (column === next || !/\p{L}/u.test(textIn(cellOn(column))))) ||
+    (!cellOn(column)?.isFormula && isBlank(cellOn(column)?.text));
+  let end = next;
+  while (end <= grid.columns.length && isFree(end)) end += 1;
+  return {
+    row,
+    hasColon: endsInColon || colon !== undefined,
+    next,
+    free: Math.max(next, columnBehind(grid, label)),
+    places: Array.from({ length: end - next }, (_, index) => next + index),
+    end,
+  };
+}
+
+/** The cell behind a label that a formula reads: an empty one, or the only figure that an earlier paper has there. */
+function readBehind(grid: SheetGrid, { row, next, places, end }: LineBehind): string | undefined {
+  const references = grid.cells.flatMap(({ formula }) => formula?.match(REFERENCES) ?? []);
+  const ranges = [...references, ...(grid.readElsewhere ?? [])]
+    .flatMap((reference) => parseRange(reference) ?? [])
+    .filter(({ from, to }) => from.row <= row && to.row >= row)
+    .map((range) => ({ ...range, isCell: cellName(range.from) === cellName(range.to) }));
+  const read = places.find((column) =>
+    ranges.some((range) => (range.isCell || column === next) && rangeContains(range, { row, column })),
+  );
+  if (read) return nameIn(grid, row, read);
+  const [figure, behind] = [end, end + 1].map((column) => cellCovering(grid, { row, column }));
+  const isRead = ranges.some(({ isCell, from }) => isCell && from.column === end);
+  // In a line of a table other numbers follow.
+  const isSole = !behind || !isNumeric(behind);
+  return figure && isNumeric(figure) && !figure.isFormula && isRead && isSole ? figure.ref : undefined;
+}
+
+/** The empty cell behind a label that the form has drawn, or the one that the label's text leaves free. */
+function drawnBehind(
+  grid: SheetGrid,
+  label: GridCell,
+  { row, hasColon, free, places, end }: LineBehind,
+  marks: PlaceMarks,
+  used: number,
+): string | undefined {
+  const isDrawn = (column: number) => {
+    const cell = cellCovering(grid, { row, column });
+    const { border, fill } = styleOf(grid, cell);
+    return Boolean(isMerged(cell) || border?.bottom || fill || textIn(cell));
+  };
+  const drawn = places.find((column) => column >= free && isDrawn(column));
+  const last = cellCovering(grid, { row, column: end });
+  // Next to long labels the values of the short ones stand further on too, below each other.
+  const isAligned = [row - 1, row + 1].some((other) => {
+    const texts = [label.column, end].map((column) => textIn(cellCovering(grid, { row: other, column })));
+    return texts[0]!.endsWith(':') && EARLIER_VALUE.test(texts[1]!);
+  });
+  if (!drawn && hasColon && isAligned && last && !last.isFormula && EARLIER_VALUE.test(textIn(last)))
+    return last.ref;
+  const isOfTable = !hasColon && columnHeading(grid, label, false) !== undefined;
+  if (drawn && !isOfTable) return nameIn(grid, row, drawn);
+  // Behind the place of one label stands the next: "Khách hàng ▁▁▁ Số phiếu".
+  const before = label.column - 1;
+  const isNext = before > 0 && (marks.has(nameIn(grid, row, before)) || isDrawn(before));
+  // A sentence goes on behind its colon, and a formula has the value of "Bằng chữ:".
+  const isShort =
+    (hasColon || (isNext && !isOfTable)) && label.text.length <= MAX_LABEL_LENGTH && !last?.isFormula;
+  return isShort && free <= used && places.includes(free) ? nameIn(grid, row, free) : undefined;
+}
+
 /**
  * The cell beside a label that was pressed itself, which is empty or has a field. Words without a colon may as well be a
  * title, or what an earlier paper said: they are a label where that cell is one that a formula reads, or that the form has
@@ -79,15 +168,9 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
   const { placement } = guessFieldFromCell(grid, label.ref);
   if (placement !== 'after' && (placement !== 'replace' || label.text.includes(':'))) return undefined;
 
-  const { row } = label;
+  const line = lineBehind(grid, label, placement === 'after', marks);
+  const { row, hasColon, next, free } = line;
   const cellOn = (column: number) => cellCovering(grid, { row, column });
-  const nameOf = (column: number) => mergedCellRef(grid, cellName({ row, column }));
-  // The colons may have a column of their own.
-  const behind = cellOn(lastCellOf(label).column + 1);
-  const colon = textIn(behind) === ':' ? behind : undefined;
-  const hasColon = placement === 'after' || colon !== undefined;
-  const next = lastCellOf(colon ?? label).column + 1;
-  const free = Math.max(next, columnBehind(grid, label));
   let value = next;
   while (value < free && !textIn(cellOn(value))) value += 1;
   const beside = cellOn(value);
@@ -105,53 +188,7 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
     ? EARLIER_VALUE.test(textIn(beside))
     : textIn(beside) && (isNamed || (isPrinted(value) && !isPrinted(label.column)));
   if (beside && isEarlier && !beside.isFormula) return beside.ref;
-
-  // Words further on are those of somebody else who signs, also with a field.
-  const isFree = (column: number) =>
-    (marks.has(nameOf(column)) && (column === next || !/\p{L}/u.test(textIn(cellOn(column))))) ||
-    (!cellOn(column)?.isFormula && isBlank(cellOn(column)?.text));
-  let end = next;
-  while (end <= grid.columns.length && isFree(end)) end += 1;
-  const places = Array.from({ length: end - next }, (_, index) => next + index);
-
-  const references = grid.cells.flatMap(({ formula }) => formula?.match(REFERENCES) ?? []);
-  const ranges = [...references, ...(grid.readElsewhere ?? [])]
-    .flatMap((reference) => parseRange(reference) ?? [])
-    .filter(({ from, to }) => from.row <= row && to.row >= row);
-  const isRead = (column: number) =>
-    ranges.some((range) => {
-      const isCell = cellName(range.from) === cellName(range.to);
-      return (isCell || column === next) && rangeContains(range, { row, column });
-    });
-  const read = places.find(isRead);
-  if (read) return nameOf(read);
-  const [figure, behindFigure] = [cellOn(end), cellOn(end + 1)];
-  const isCounted = ranges.some(({ from, to }) => cellName(from) === cellName(to) && from.column === end);
-  // In a line of a table other numbers follow.
-  const isSole = !behindFigure || !isNumeric(behindFigure);
-  if (figure && isNumeric(figure) && !figure.isFormula && isCounted && isSole) return figure.ref;
-
-  const isDrawn = (column: number) => {
-    const { border, fill } = styleOf(grid, cellOn(column));
-    return Boolean(isMerged(cellOn(column)) || border?.bottom || fill || textIn(cellOn(column)));
-  };
-  const drawn = places.find((column) => column >= free && isDrawn(column));
-  // Next to long labels the values of the short ones stand further on too, below each other.
-  const isAligned = [row - 1, row + 1].some((other) => {
-    const texts = [label.column, end].map((column) => textIn(cellCovering(grid, { row: other, column })));
-    return texts[0]!.endsWith(':') && EARLIER_VALUE.test(texts[1]!);
-  });
-  if (!drawn && hasColon && isAligned && figure && !figure.isFormula && EARLIER_VALUE.test(textIn(figure)))
-    return figure.ref;
-  const isOfTable = !hasColon && columnHeading(grid, label, false) !== undefined;
-  if (drawn && !isOfTable) return nameOf(drawn);
-  // Behind the place of one label stands the next: "Khách hàng ▁▁▁ Số phiếu".
-  const isNext = label.column > 1 && (marks.has(nameOf(label.column - 1)) || isDrawn(label.column - 1));
-  // A sentence goes on behind its colon, and a formula has the value of "Bằng chữ:".
-  const isShort =
-    (hasColon || (isNext && !isOfTable)) && label.text.length <= MAX_LABEL_LENGTH && !cellOn(end)?.isFormula;
-  if (isShort && free <= used && places.includes(free)) return nameOf(free);
-  return cellOfHeading(grid, label);
+  return readBehind(grid, line) ?? drawnBehind(grid, label, line, marks, used) ?? cellOfHeading(grid, label);
 }
 
 /** The cell that a press on the one of that name means; `used` is the number of columns that the sheet has. */
