@@ -32,7 +32,6 @@ describe('suggested report fields', () => {
     ['Mức độ ưu tiên', 'task.priority'],
     ['Mã hồ sơ', 'task.code'],
     ['Công việc chính', 'task.parent'],
-    ['Thời gian thực hiện', null],
     ['Công ty', null],
   ])('reads the heading %s', (text, source) => {
     expect(headingOf(text)).toBe(source);

@@ -51,7 +51,7 @@ const HEADINGS: readonly (readonly [TaskSource, RegExp])[] = [
   ['task.lateDays', /^(so ngay tre|tre( han)?( \(ngay\))?)$/],
   ['task.classification', /^(nha cung cap|ncc|doi tac|phu trach|nguoi phu trach|nhom)$/],
   ['task.text', /^(key|khoa)$/],
-  ['task.worked', /^(thoi gian( lam)?|thoi luong)$/],
+  ['task.worked', /^(thoi gian( lam| thuc hien)?|thoi luong)$/],
   ['task.workspace', /^(khong gian|du an|khach hang)$/],
   ['task.notes', /^ghi chu$/],
 ];
