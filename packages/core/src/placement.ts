@@ -376,6 +376,12 @@ export function isMarkGone(
   return true;
 }
 
+/** What belongs to the caption or the day word of that name, or without one to the first label. */
+function behindName(text: string, name: string, blanks?: TextRange[]): TextRange | undefined {
+  const day = name && daysIn(text).find(({ start }) => text.slice(0, start).endsWith(name));
+  return day || (/[:.…_]$/.test(name) ? behindCaption(text, name) : behindLabel(text, blanks));
+}
+
 /** Where a value goes in the text that its place already has. Word draws blanks that can't be told from the text alone. */
 export function insertionRange(
   { placement, type, time, token }: Pick<TemplateField, 'placement' | 'type' | 'time' | 'token'>,
@@ -398,12 +404,7 @@ export function insertionRange(
   const box = type === 'checkbox' ? text.search(TICKS) : -1;
   if (box >= 0) return { start: box, end: box + 1, gap: '', value, trailer: '' };
 
-  const named = placement === 'colon' && token !== '';
-  const day = named && daysIn(text).find(({ start }) => text.slice(0, start).endsWith(token));
-  if (day) return writtenInto(text, day, value);
-
-  const blank =
-    placement === 'colon' && (/[:.…_]$/.test(token) ? behindCaption(text, token) : behindLabel(text, blanks));
+  const blank = placement === 'colon' && behindName(text, token, blanks);
   // Where nothing is typed, boxes stay to be ticked by hand, but not with the tick of an earlier paper.
   const { start, end: until } = blank || { start: 0, end };
   if (value === '' && /^[^☑☒]*[□☐][^☑☒]*$/.test(text.slice(start, until))) {
