@@ -66,9 +66,13 @@ const FILE_ROWS = Object.entries(OWNERS)
 /** Every file that a live row names, with its owner, which may be removed. */
 const FILES = `(${FILE_ROWS}) AS file`;
 
-/** A stage comes back with its task. */
-const IN_LIVE_TASK = `AND (owner.parent_id IS NULL OR owner.parent_id IN (
-      SELECT id FROM tasks WHERE deleted_at IS NULL))`;
+/** A removed workspace comes back only from a backup, and a stage with its task. */
+const canRestore = (
+  ownerId: string,
+  workspace: string,
+) => `${workspace}.deleted_at IS NULL AND ${ownerId} NOT IN (
+  SELECT stage.id FROM tasks AS stage JOIN tasks AS task ON task.id = stage.parent_id
+  WHERE task.deleted_at IS NOT NULL)`;
 
 /** Removed tasks and papers that have no file, but can come back as well: each is a row without a file name. */
 const FILELESS_ROWS = (['task', 'document'] as const)
@@ -77,15 +81,10 @@ const FILELESS_ROWS = (['task', 'document'] as const)
   SELECT '${kind}' AS fileKind, owner.id, '' AS fileName, 0 AS sizeBytes, owner.deleted_at AS createdAt,
     owner.id AS ownerId, owner.title AS ownerTitle, owner.workspace_id AS workspaceId, 1 AS isRemoved, 0 AS isCurrent
   FROM ${OWNERS[kind].table} AS owner JOIN workspaces AS home ON home.id = owner.workspace_id
-  WHERE owner.deleted_at IS NOT NULL AND home.deleted_at IS NULL AND NOT EXISTS (
-    SELECT 1 FROM ${FILE_TABLES[kind]} AS own WHERE own.${OWNERS[kind].key} = owner.id AND own.deleted_at IS NULL)
-    ${kind === 'task' ? IN_LIVE_TASK : ''}`,
+  WHERE owner.deleted_at IS NOT NULL AND ${canRestore('owner.id', 'home')} AND NOT EXISTS (
+    SELECT 1 FROM ${FILE_TABLES[kind]} AS own WHERE own.${OWNERS[kind].key} = owner.id AND own.deleted_at IS NULL)`,
   )
   .join(' UNION ALL ');
-
-const CAN_RESTORE_SQL = `w.deleted_at IS NULL AND file.ownerId NOT IN (
-  SELECT stage.id FROM tasks AS stage JOIN tasks AS task ON task.id = stage.parent_id
-  WHERE task.deleted_at IS NOT NULL)`;
 
 const KIND_SQL: Readonly<Record<DatabaseKind, string>> = {
   document: `NOT file.isRemoved AND file.fileKind = 'document'`,
@@ -138,7 +137,7 @@ export function listFiles(
     db,
     `SELECT file.fileKind, file.id, file.fileName, file.sizeBytes, file.createdAt, file.ownerId, file.ownerTitle,
        w.name AS workspaceName, file.isCurrent AND NOT file.isRemoved AS isCurrent,
-       ${CAN_RESTORE_SQL} AS canRestoreOwner
+       ${canRestore('file.ownerId', 'w')} AS canRestoreOwner
      FROM ${kind === 'removed' ? `(${FILE_ROWS} UNION ALL ${FILELESS_ROWS}) AS file` : FILES}
      LEFT JOIN workspaces AS w ON w.id = file.workspaceId
      WHERE ${KIND_SQL[kind]} ${unusedOnly ? 'AND NOT file.isCurrent' : ''} ORDER BY ${ORDERS[sort]}`,
