@@ -107,10 +107,9 @@ const lettersOf = (words: string) => words.replace(/\s/g, '');
  * The rows that another program has copied. Word processors put every paragraph of a table on a line of its own, some
  * without any tabs: where the text has the words of the clipboard's HTML table but more rows, the table has the shape.
  */
-export function readClipboardTable(data: DataTransfer): string[][] {
+export function readClipboardTable(data: DataTransfer, table = copiedTable(data)): string[][] {
   const text = data.getData('text/plain');
   const rows = parseClipboardTable(text);
-  const table = copiedTable(data);
   if (!table || table.rows.length >= rows.length) return rows;
   const cells = htmlTableRows(table);
   return lettersOf(cells.flat().join('')) === lettersOf(text) ? cells : rows;
@@ -121,8 +120,8 @@ export function readClipboardTable(data: DataTransfer): string[][] {
  * which are either marked or missing there, and which cells are merged.
  */
 export function readClipboardList(data: DataTransfer): Omit<ReadSheet, 'name'> {
-  const texts = readClipboardTable(data);
   const table = copiedTable(data);
+  const texts = readClipboardTable(data, table);
   const merged = table && htmlTableRows(table, (text, across) => (across > 0 ? null : text));
   const shown = [...(table?.rows ?? [])].flatMap((row, index) =>
     row.hidden ? [] : [{ letters: lettersOf(row.textContent), cells: merged![index]! }],
