@@ -228,6 +228,27 @@ interface FoundList {
 /** A long list repeats its headings on a hundred pages. */
 const MOST_HEADING_ROWS = 5;
 
+interface SheetList extends ReturnType<typeof findRecords> {
+  places: Places;
+  /** How many of its rows are headings, and the number of the last. */
+  end: number;
+  top: number;
+}
+
+/** Of several lists one, whose columns are those of the batch. */
+function joined(lists: readonly SheetList[], columns: readonly BatchColumn[]) {
+  const records = lists.flatMap((list) =>
+    list.records.map(({ number, cells }) => ({
+      number,
+      cells: columns.map((column) => cellOf({ number, cells }, list.places.get(column) ?? [])),
+    })),
+  );
+  const found = columns.flatMap((column, index): [BatchColumn, number[]][] =>
+    lists.some(({ places }) => places.has(column)) ? [[column, [index]]] : [],
+  );
+  return { records, places: new Map(found) };
+}
+
 /** People may stand in several lists of a sheet. One that lacks the first column of the fullest lists something else. */
 function findList(
   { rows, hidden }: Omit<ReadSheet, 'name'>,
@@ -237,38 +258,29 @@ function findList(
   if (!fullest) return null;
   const named = [...fullest.places].sort(([, [one]], [, [other]]) => one! - other!);
   const [name] = named.find(([{ field }]) => field?.source === 'displayName') ?? named[0]!;
-  const lists = separateLists(rows, fullest).map(({ rows: own, heading }, index) => {
-    const unnamed = { end: heading + 1, places: new Map() as Places, texts: own[heading]!.cells.map(textOf) };
-    const { end, places, texts } =
-      findHeadings(index ? own.slice(0, MOST_HEADING_ROWS) : own, columns) ?? unnamed;
-    return { end, places, texts, top: own[end - 1]!.number, ...findRecords(own.slice(end), texts) };
-  });
-  const taken = lists
-    .filter(({ places }) => places.has(name))
-    .map((list) => ({ ...list, places: ownPlaces(list.places, list.texts, list.records) }));
-  if (!taken[0]) return null;
-  const { top } = taken[0];
-  const others = lists.filter(({ places }) => !places.has(name));
-  const count = (reason: keyof (typeof taken)[0]['left']) => sum(taken.map(({ left }) => left[reason]));
+  const taken: SheetList[] = [];
+  let others = 0;
+  for (const [index, { rows: own, heading }] of separateLists(rows, fullest).entries()) {
+    const headings = findHeadings(index ? own.slice(0, MOST_HEADING_ROWS) : own, columns);
+    const { end, texts } = headings ?? { end: heading + 1, texts: own[heading]!.cells.map(textOf) };
+    const found = findRecords(own.slice(end), texts);
+    if (headings?.places.has(name)) {
+      const places = ownPlaces(headings.places, texts, found.records);
+      taken.push({ ...found, places, end, top: own[end - 1]!.number });
+    } else others += found.records.length;
+  }
+  const [first, ...further] = taken;
+  if (!first) return null;
+  const count = (reason: keyof SheetList['left']) => sum(taken.map(({ left }) => left[reason]));
   return {
-    records: taken.flatMap(({ records, places }) =>
-      records.map((record) => ({
-        number: record.number,
-        cells: columns.map((column) => cellOf(record, places.get(column) ?? [])),
-      })),
-    ),
-    places: new Map(
-      columns.flatMap((column, index) =>
-        taken.some(({ places }) => places.has(column)) ? [[column, [index]]] : [],
-      ),
-    ),
+    ...joined(taken, columns),
     left: {
-      hidden: hidden.filter((number) => number > top).length,
+      hidden: hidden.filter((number) => number > first.top).length,
       totals: count('totals'),
-      groups: count('groups') + sum(taken.slice(1).map(({ end }) => end)),
+      groups: count('groups') + sum(further.map(({ end }) => end)),
       below: count('below'),
       blank: count('blank'),
-      others: sum(others.map(({ records }) => records.length)),
+      others,
     },
     isSure: fullest.isSure,
   };
