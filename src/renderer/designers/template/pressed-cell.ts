@@ -32,8 +32,11 @@ function columnBehind(grid: SheetGrid, label: GridCell): number {
   const isInside = isMerged(label) || isNumeric(label) || wrapsText(style);
   if (isInside || textAlignOf(label, style) !== 'left') return next;
   let free = label.column;
-  for (let rest = textWidth(textIn(label), style.font); rest > 0; free += 1)
+  for (let rest = textWidth(textIn(label), style.font); rest > 0; free += 1) {
+    // Words end a text that would run on.
+    if (free >= next && textIn(cellCovering(grid, { row: label.row, column: free }))) break;
     rest -= grid.columns[free - 1] ?? rest;
+  }
   return free;
 }
 
@@ -169,11 +172,9 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
   if (placement !== 'after' && (placement !== 'replace' || label.text.includes(':'))) return undefined;
 
   const line = lineBehind(grid, label, placement === 'after', marks);
-  const { row, hasColon, next, free } = line;
+  const { row, hasColon, free } = line;
   const cellOn = (column: number) => cellCovering(grid, { row, column });
-  let value = next;
-  while (value < free && !textIn(cellOn(value))) value += 1;
-  const beside = cellOn(value);
+  const beside = cellOn(free);
   // In a frame, and unlike headings, bold labels have values that aren't.
   const { font, border } = styleOf(grid, beside);
   const isValue = beside && border?.bottom && !font.bold && !columnHeading(grid, beside, false);
@@ -186,7 +187,7 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
   const isPrinted = (column: number) => grid.readElsewhere?.includes(cellName({ row, column }));
   const isEarlier = hasColon
     ? EARLIER_VALUE.test(textIn(beside))
-    : textIn(beside) && (isNamed || (isPrinted(value) && !isPrinted(label.column)));
+    : textIn(beside) && (isNamed || (isPrinted(free) && !isPrinted(label.column)));
   if (beside && isEarlier && !beside.isFormula) return beside.ref;
   return readBehind(grid, line) ?? drawnBehind(grid, label, line, marks, used) ?? cellOfHeading(grid, label);
 }
