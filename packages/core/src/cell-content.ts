@@ -10,6 +10,11 @@ export type CellContent =
   /** `value` is the moment as written; `moment` is the moment itself, to be stored as a date. */
   | { kind: 'moment'; value: string; moment: string; format: string };
 
+/** The boxes that forms draw to be ticked, and those that are. For use in the classes of regular expressions. */
+export const OPEN_BOXES = '□☐❏❑❒▢◻';
+export const TICKED_BOXES = '☑☒';
+export const BOXES = OPEN_BOXES + TICKED_BOXES;
+
 const TICKED = '☑';
 const NOT_TICKED = '☐';
 const GROUPED = '#,##0';

@@ -18,7 +18,7 @@ it.each<[Partial<TemplateField>, string, string]>([
   [{ placement: 'colon' }, 'Số: 12', 'Số: An'],
   [{ placement: 'colon' }, 'Số:12: 13', 'Số: An'],
   [{ placement: 'colon' }, 'Số 12', 'An'],
-  [{ type: 'checkbox' }, '□ Tiền mặt', 'An Tiền mặt'],
+  [{ type: 'checkbox' }, '❑ Tiền mặt', 'An Tiền mặt'],
   [{ placement: 'placeholder', token: 'họ tên' }, 'Gửi {{họ tên}}.', 'Gửi An.'],
   [{ placement: 'placeholder', token: 'họ tên' }, 'Gửi ông', 'Gửi ông An'],
   [{}, 'Họ tên', 'An'],

@@ -1,3 +1,4 @@
+import { BOXES, OPEN_BOXES, TICKED_BOXES } from './cell-content';
 import type { TemplateField } from './template-fields';
 
 /* Where in a text a value goes, and how it keeps apart from the words that stay around it. */
@@ -171,7 +172,8 @@ function behindCaption(text: string, name: string): TextRange {
 /** "xem mặt sau..." is an earlier value without a blank. */
 const TRAILS_OFF = /^[^.…_]*\p{L}(?:…|\.{3})\s*$/u;
 /** "Nam □  Nữ □" is to be ticked, and no earlier value while the text has a blank. */
-const TICKS = /[□☐☑☒]/;
+const TICKS = new RegExp(`[${BOXES}]`);
+const ALL_OPEN = new RegExp(`^[^${TICKED_BOXES}]*[${OPEN_BOXES}][^${TICKED_BOXES}]*$`);
 
 /**
  * Behind the first label: its blank, or else its earlier value, up to the next label. Where the text ends with its label,
@@ -407,7 +409,7 @@ export function insertionRange(
   const blank = placement === 'colon' && behindName(text, token, blanks);
   // Where nothing is typed, boxes stay to be ticked by hand, but not with the tick of an earlier paper.
   const { start, end: until } = blank || { start: 0, end };
-  if (value === '' && /^[^☑☒]*[□☐][^☑☒]*$/.test(text.slice(start, until))) {
+  if (value === '' && ALL_OPEN.test(text.slice(start, until))) {
     return { start: end, end, gap: '', value, trailer: '' };
   }
   if (blank) return writtenInto(text, blank, value);

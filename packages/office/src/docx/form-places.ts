@@ -1,3 +1,4 @@
+import { BOXES, TICKED_BOXES } from '@qor/core/cell-content';
 import { defaultTime } from '@qor/core/moments';
 import { placeholdersIn } from '@qor/core/placeholders';
 import type { TextRange } from '@qor/core/placement';
@@ -30,8 +31,8 @@ export interface FormPlace extends TextRange {
 const FIELD_ROOM = 10_000;
 /** More of them, and Word calls the file damaged. */
 const MAX_ENTRIES = 25;
-const BOX = /[□☐☑☒❏❑❒▢◻]/g;
-const TICKED = /[☑☒]/;
+const BOX = new RegExp(`[${BOXES}]`, 'g');
+const TICKED = new RegExp(`[${TICKED_BOXES}]`);
 const TICK = '☑';
 /** Word's own prompts, and "Nhập họ tên...". LibreOffice doesn't keep which controls show theirs. */
 const PROMPT =

@@ -40,7 +40,7 @@ describe('proposals', () => {
     A13: 'Chiết khấu',
     B13: '1,000,000',
     A14: '☐ Tiền mặt',
-    B14: 'Chuyển khoản □',
+    B14: 'Chuyển khoản ❑',
   });
 
   it.each([

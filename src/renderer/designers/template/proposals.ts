@@ -1,3 +1,4 @@
+import { BOXES } from '@qor/core/cell-content';
 import { lastCellOf, parseCell } from '@qor/core/cells';
 import { DEFAULT_TIME } from '@qor/core/moments';
 import { describe, placeholdersIn } from '@qor/core/placeholders';
@@ -82,9 +83,9 @@ function firstAlike(view: SheetGrid, cell: GridCell): string | undefined {
   return first;
 }
 
-const TICK_SIGNS = /[□☐☑☒]/;
+const TICK_SIGNS = new RegExp(`[${BOXES}]`);
 /** "☐ Tiền mặt" and "Nam □" are ticked. */
-const TICK_BOX = /^(?:[□☐☑☒]([^□☐☑☒:….]+)|([^□☐☑☒:….]+)[□☐☑☒])$/;
+const TICK_BOX = new RegExp(`^(?:[${BOXES}]([^${BOXES}:….]+)|([^${BOXES}:….]+)[${BOXES}])$`);
 
 function tickedPlace(text: string): Proposal | undefined {
   const [, behind, before = behind] = TICK_BOX.exec(text.trim()) ?? [];
@@ -104,6 +105,9 @@ function proposeDay(text: string): Proposal | undefined {
   return { ...DOCUMENT_DATE_PRESET, label, source: 'none' };
 }
 
+/** Behind a box or a wide space. */
+const LAST_WORDS = new RegExp(`(?:[^${BOXES},\\s]|\\s(?!\\s))*$`);
+
 /** The place behind the first label of a text, unless a blank is all there is. */
 function labelledPlace(text: string): Pick<Proposal, 'label' | 'placement'> | undefined {
   const place = behindLabel(text);
@@ -117,7 +121,7 @@ function labelledPlace(text: string): Pick<Proposal, 'label' | 'placement'> | un
     .split(/:(?!\d)/);
   // Of "Giới: Nam □  Nữ □   Tuổi: ……" the last, and of "Kính gửi: ông ……" the first.
   const isDirect = labels.length > 2 && labels.at(-1)!.trim() === '';
-  const [named] = isDirect ? /(?:[^□☐☑☒,\s]|\s(?!\s))*$/.exec(labels.at(-2)!.slice(-MAX_LABEL))! : labels;
+  const [named] = isDirect ? LAST_WORDS.exec(labels.at(-2)!.slice(-MAX_LABEL))! : labels;
   return { label: cleanFieldLabel(named!), placement: place.start === text.length ? 'after' : 'colon' };
 }
 
@@ -199,7 +203,7 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
 
   // Beside its label or under it, "…… đồng" keeps its unit.
   const placement = named?.placement ?? 'replace';
-  const kind = /^\s*[□☐☑☒]\s*$/.test(text) ? { type: 'checkbox' as const } : {};
+  const kind = TICK_SIGNS.test(text) && text.trim().length === 1 ? { type: 'checkbox' as const } : {};
   const left = view.cells.filter(
     (other) => other.row === cell.row && other.column < cell.column && !isBlank(other.text),
   );
@@ -225,6 +229,8 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   return { label: words.map(cleanFieldLabel).find(Boolean) ?? '', placement, ...kind };
 }
 
+const BOX_OR_END = new RegExp(`[${BOXES}]|[,;]\\s*$`, 'g');
+
 export function guessFieldFromText({
   kind,
   text,
@@ -232,7 +238,7 @@ export function guessFieldFromText({
   field,
 }: Pick<FillTarget, 'kind' | 'text' | 'before' | 'field'>): Proposal {
   if (kind === 'box') {
-    const label = cleanFieldLabel(before.replace(/[□☐☑☒]|[,;]\s*$/g, ''));
+    const label = cleanFieldLabel(before.replace(BOX_OR_END, ''));
     return { label, placement: 'replace', ...field };
   }
   if (kind === 'blank') {
