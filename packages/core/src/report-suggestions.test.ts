@@ -67,6 +67,7 @@ describe('suggested report fields', () => {
     [['I. VIỆC TRONG TUẦN']],
     [['A', 'Việc chính']],
     [['TỔNG SỐ', '=COUNTA(B4:B9)']],
+    [['Cộng:', '=COUNTA(B4:B9)']],
     [['', 'PHÒNG KẾ TOÁN']],
   ])('starts below the title %j of the first section', (title) => {
     expect(suggested(sheet(['STT', 'Công việc'], title, ['1', 'In']))).toEqual([

@@ -33,6 +33,12 @@ const REQUIRED_MARKS = /[*:]+\s*$/;
 const LAST_REMARK = /\s*\([^()]*\)$/;
 const LABEL_END = /:\s*$/;
 
+/** How the sum below a list begins, or the name of somebody called "Cộng". */
+export const TOTAL = /^(?:tổng|cộng|(?:grand )?total)(?!\p{L})/iu;
+/** What can't be a line either: "Tổng hợp số liệu" is a piece of work, and "Tổng công ty Sông Đà" a customer. */
+export const SURE_TOTAL =
+  /^(?:(?:tổng|cộng|(?:grand )?total)\s*(?:$|[:(])|tổng (?:cộng|số|tiền|lương)(?!\p{L}))/iu;
+
 /** What people write over the columns of a list of work, folded for search. The first match counts. */
 const HEADINGS: readonly (readonly [TaskSource, RegExp])[] = [
   ['task.number', /^(stt|so tt|so thu tu|tt|no\.?|#)$/],
@@ -137,7 +143,7 @@ const WORD = /\p{L}{2}/u;
 /** "(1)", "A" and "5=3+4" number a column. */
 const isColumnNumber = (text: string) => /[\p{L}\d]/u.test(text) && !WORD.test(text);
 /** "I. Công việc trong tuần", "A | Việc thường xuyên" and "Tổng số" stand over the first lines. */
-const FIRST_SECTION = /^(?:[AI]\s*(?:[.):–-]|$)|(?:Tổng (?:số|cộng)|TỔNG (?:SỐ|CỘNG))(?!\p{L}))/u;
+const isFirstSection = (text: string) => /^[AI]\s*(?:[.):–-]|$)/.test(text) || SURE_TOTAL.test(text);
 /** What stands over it without a number, such as "PHÒNG KẾ TOÁN", is a title too. */
 const FIRST_NUMBER = /^0*1[./)]?$/;
 
@@ -185,7 +191,7 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
     const [first, ...others] = textsIn(row);
     const isAboveFirst = WORD.test(first?.text ?? '') && FIRST_NUMBER.test(textsIn(row + 1)[0]?.text ?? '');
     const isTitle = others.filter(({ isFormula }) => !isFormula).length < 2;
-    return isTitle && (isAboveFirst || FIRST_SECTION.test(first?.text ?? ''));
+    return isTitle && (isAboveFirst || isFirstSection(first?.text ?? ''));
   };
   while (isSection()) row += 1;
   return { headings: [...headings.values()], row };

@@ -3,6 +3,7 @@ import { lastCellOf, parseCell } from '@qor/core/cells';
 import { DEFAULT_TIME } from '@qor/core/moments';
 import { describe, placeholdersIn } from '@qor/core/placeholders';
 import { behindLabel, captionsIn, DATE_PHRASE, daysIn } from '@qor/core/placement';
+import { TOTAL } from '@qor/core/report-suggestions';
 import { MAX_LABEL, MAX_TOKEN_LENGTH, type TemplateField } from '@qor/core/template-fields';
 import { cutText } from '@qor/core/text';
 import type { FillTarget } from '@qor/office/page-model';
@@ -124,8 +125,6 @@ function labelledPlace(text: string): Pick<Proposal, 'label' | 'placement'> | un
   const [named] = isDirect ? LAST_WORDS.exec(labels.at(-2)!.slice(-MAX_LABEL))! : labels;
   return { label: cleanFieldLabel(named!), placement: place.start === text.length ? 'after' : 'colon' };
 }
-
-const TOTAL = /^(?:tổng|cộng)(?!\p{L})/iu;
 
 /**
  * Whether the caption of a table's line alone doesn't name a cell, as another column of it is to be filled too. Below the

@@ -1,4 +1,5 @@
 import { type CellAddress, type CellRange, cellName, parseCell, rangeContains } from '@qor/core/cells';
+import { SURE_TOTAL } from '@qor/core/report-suggestions';
 import type { FillItem } from '@qor/core/template-values';
 import { storedValue } from '../calculation/stored-value';
 import { readableFormula } from '../cell-formulas';
@@ -32,8 +33,6 @@ interface OldList extends ListLines {
   taken: ReadonlySet<string>;
 }
 
-/** "Tổng hợp số liệu" is a piece of work. */
-const TOTAL = /^(?:tổng (?:cộng|số)(?!\p{L})|(?:tổng|cộng)\s*(?::|$))/iu;
 /** Some forms have remarks and signatures in the frame of the lines. "Kiến nghị bổ sung" is a piece of work. */
 const REMARK = /^(?:người (?:lập|báo cáo)|ý kiến|nhận xét|kiến nghị(?=\s*:?$))(?!\p{L})/iu;
 /** The steps of a piece of work have no whole numbers of their own. */
@@ -101,12 +100,12 @@ function isUncounted(sheet: Sheet, lines: OldList, row: number): boolean {
   if (lines.numbers.length > 0) {
     const isDay = (cell: CellAddress) =>
       typeof storedValue(sheet, cell) === 'number' && sheet.workbook.styles.isDate(sheet.styleIndex(cell));
-    return STEP.test(text) || (isFramed && cells.some(isDay) && !TOTAL.test(text));
+    return STEP.test(text) || (isFramed && cells.some(isDay) && !SURE_TOTAL.test(text));
   }
   const isDated = [lines.row, row].every(
     (line) => numberIn(sheet, { row: line, column: lines.runs[0]!.start }) > 0,
   );
-  const isEnd = TOTAL.test(text) || texts.some((other) => REMARK.test(other));
+  const isEnd = SURE_TOTAL.test(text) || texts.some((other) => REMARK.test(other));
   return (isDated || isFramed || sheet.dataRows(row) !== null) && cells.length > 1 && !isEnd;
 }
 

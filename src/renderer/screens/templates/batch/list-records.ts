@@ -1,3 +1,4 @@
+import { SURE_TOTAL, TOTAL } from '@qor/core/report-suggestions';
 import { readFigure } from '@qor/core/typed-numbers';
 import type { ReadCell, ReadRow } from '@qor/office/tables/read-table';
 
@@ -28,18 +29,13 @@ export const isCounterHeading = (heading: string) => COUNTER.test(heading.trim()
 const COUNT = /^\d+(?:\.\d+)*[.)]?$/;
 const LETTER = /^(?:[IVXLC]+|\p{Lu})[.)]?$/u;
 
-const TOTAL = /^(?:tổng|cộng|(?:grand )?total)(?!\p{L})/iu;
 const GROUPS =
   'phòng|ban|tổ|đội|bộ phận|khối|xưởng|phân xưởng|chi nhánh|nhóm|khoa|đơn vị|khu vực|thôn|ấp|xóm|lớp';
 const GROUP = new RegExp(`^(?:${GROUPS})\\s`, 'iu');
 const OF_GROUPS = new RegExp(`(?<!\\p{L})(?:${GROUPS})(?!\\p{L})`, 'iu');
 
-/** Where records have no numbers, "Tổng công ty Sông Đà", "Cộng Hòa" and "Cộng tác viên" may be some. */
-const SURE_TOTAL = new RegExp(
-  `^(?:(?:tổng|cộng|(?:grand )?total)(?:\\s*[:(].*)?|tổng (?:cộng|số|tiền|lương|${GROUPS})(?!\\p{L}).*)$`,
-  'iu',
-);
-const SUBTOTAL = /^Cộng (?!tác|đồng)\p{Ll}/u;
+/** Of a group, where records have no numbers: "Cộng Hòa" and "Cộng tác viên" may be some. */
+const SUBTOTALS = [/^Cộng (?!tác|đồng)\p{Ll}/u, new RegExp(`^tổng (?:${GROUPS})(?!\\p{L})`, 'iu')];
 /** What ends a table: the amount in words, a note, the day and who signs. */
 const ENDING =
   /ngày[\s.…_\d]*tháng[\s.…_\d]*năm|^\(?(?:(?:số tiền )?(?:viết )?bằng chữ|(?:ghi chú|lưu ý)\s*:|ký(?!\p{L})|người (?:lập|duyệt|đề nghị)|lập (?:biểu|bảng))/iu;
@@ -77,7 +73,7 @@ export function findRecords(
     const words = filled.filter((text) => readFigure(text) === null);
     const [label] = words;
     if (label === undefined) return texts[first] && (!isNumbered || areNamedByFigures) ? null : 'totals';
-    const isSure = words.length === 1 && (SURE_TOTAL.test(label) || SUBTOTAL.test(label));
+    const isSure = words.length === 1 && [SURE_TOTAL, ...SUBTOTALS].some((total) => total.test(label));
     if (isNumbered ? TOTAL.test(label) : isSure) return 'totals';
 
     const isApart = index > 0 && number > rows[index - 1]!.number + 1;
