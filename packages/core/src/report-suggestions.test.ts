@@ -165,7 +165,7 @@ describe('suggested report fields', () => {
   });
 
   it('needs two headings in a row', () => {
-    expect(suggested(sheet(['STT'], ['Công việc', 'Phòng ban:']))).toEqual(['B2 report.department keeps']);
+    expect(suggested(sheet(['STT'], ['Công việc', 'Khoa phòng:']))).toEqual(['B2 report.department keeps']);
   });
 
   it('guesses one cell from the nearest heading above it, else from its own text', () => {

@@ -62,11 +62,17 @@ const HEADINGS: readonly (readonly [TaskSource, RegExp])[] = [
   ['task.notes', /^ghi chu$/],
 ];
 
+/**
+ * What people call the department, without accents, for regular expressions. "Phòng" may be a room and "Đơn vị" a company
+ * or what is counted: they mean it only where nothing else can be meant.
+ */
+export const DEPARTMENT = 'phong ?ban|bo ?phan|khoa ?phong|department';
+
 /** What people write before a value about the whole report. */
 const LABELS: readonly (readonly [ReportSource, RegExp])[] = [
   ['report.displayName', /^(nguoi (bao cao|lap|thuc hien)|ho ten|ho va ten|nhan vien)$/],
   ['report.jobTitle', /^chuc (danh|vu)$/],
-  ['report.department', /^(phong ban|bo phan|phong)$/],
+  ['report.department', new RegExp(`^(${DEPARTMENT}|phong)$`)],
   ['report.organization', /^(don vi|cong ty)$/],
   ['report.period', /^(ky bao cao|thoi gian( bao cao)?|ky)$/],
   ['report.from', /^tu ngay$/],

@@ -1,4 +1,5 @@
 import { markName } from '@qor/core/placeholders';
+import { DEPARTMENT } from '@qor/core/report-suggestions';
 import { headerColumns } from '@qor/core/template-forms';
 import { normalizeSearchText } from '@qor/core/text';
 import type { ReadRow } from '@qor/office/tables/read-table';
@@ -30,7 +31,7 @@ const MOST_ROWS_ABOVE = 100;
 const USUAL: readonly RegExp[] = [
   /^(?:ho(?:chudem)?(?:va)?ten(?!dem|lot)|(?:full|employee)name|(?:ten|name)$|(?:ten)?(?=(?:nhan|hoc|hoi|sinh)vien|khachhang|hocsinh|benhnhan))/,
   /^(?:chuc(?:vu|danh)|vitri|position|jobtitle)/,
-  /^(?:phongban|bophan|department|dept$|khoaphong|(?:phong|donvi)(?:congtac)?$)/,
+  new RegExp(`^(?:${DEPARTMENT}|dept$|(?:phong|donvi)(?:congtac)?$)`),
   /^(?:(?:ten)?congty|company)/,
   /^(?:diachi)?email/,
   /^(?:(?:so)?dienthoai|so?dt|dt(?:lienhe)?$|didong|phone|tel$)/,
