@@ -294,13 +294,15 @@ export function cellTextItems(scaled: ScaledCells, range: CellRange, box: PageRe
   });
 }
 
-/** The text of a cell at full size, in sheet points. Merged ranges and hidden columns size nothing. */
+const isAcross = ({ from, to }: CellRange) => from.column < to.column;
+
+/** The text of a cell at full size, in sheet points. Ranges of several rows and hidden columns size nothing. */
 function ownText(cells: MeasuredCells, address: CellAddress): CellText | null {
   const { sheet, columns } = cells;
   const range = sheet.range(address);
-  const isMerged = range.from.column !== range.to.column || range.from.row !== range.to.row;
-  if (isMerged || address.column > MAX_COLUMNS) return null;
-  const box = { x: columns.start(address.column), y: 0, width: columns.sizeOf(address.column), height: 0 };
+  const { from, to } = range;
+  if (from.row !== to.row || from.column !== address.column || to.column > MAX_COLUMNS) return null;
+  const box = { x: columns.start(from.column), y: 0, width: columns.span(from.column, to.column), height: 0 };
   return box.width > 0 ? readText({ ...cells, scale: 1, budget: cells.sizing }, range, box) : null;
 }
 
@@ -313,8 +315,9 @@ export function fittingHeight(cells: MeasuredCells, row: number, least: number):
     const mayGrow = wrap || ALIGNMENTS.get(horizontal) === 'justify' || font.size > least / LINE_OF_SIZE;
     const cell = mayGrow && ownText(cells, { row, column });
     if (!cell) continue;
-    const lines =
-      cell.wraps && !cell.isNumber && !cell.style.isRotated && textLines({ ...cells, scale: 1 }, cell);
+    // A title over several columns counts with one line, as in the program that opens the file.
+    const isFitted = cell.wraps && !isAcross(cell.range) && !cell.isNumber && !cell.style.isRotated;
+    const lines = isFitted && textLines({ ...cells, scale: 1 }, cell);
     height = Math.max(height, lines ? heightOfLines(lines) : metrics.line(cell.font).height);
   }
   return height;
@@ -323,7 +326,8 @@ export function fittingHeight(cells: MeasuredCells, row: number, least: number):
 /** In sheet points, how far right the text of a cell reaches when nothing stops it; 0 for one that can't run on. */
 export function overflowEdge(cells: MeasuredCells, address: CellAddress): number {
   const cell = ownText(cells, address);
-  if (!cell || cell.wraps || cell.isNumber || cell.style.shrinks || cell.align === 'right') return 0;
+  if (!cell || isAcross(cell.range) || cell.isNumber) return 0;
+  if (cell.wraps || cell.style.shrinks || cell.align === 'right') return 0;
   const scaled = { ...cells, scale: 1 };
   const last = placePieces(singleLine(scaled, runsOf(scaled, cell)), cell.left, cell.right, cell.align).at(
     -1,

@@ -23,15 +23,17 @@ const STYLE = {
   across: 10,
   moment: 11,
   capitals: 12,
+  title: 13,
 };
-const STYLES = `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="GENERAL"/></numFmts><fonts><font><sz val="12"/><name val="Thử"/></font></fonts>
+const STYLES = `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="GENERAL"/></numFmts><fonts><font><sz val="12"/><name val="Thử"/></font><font><sz val="30"/><name val="Thử"/></font></fonts>
   <fills><fill/><fill><patternFill patternType="solid"><fgColor rgb="FFFFEE00"/></patternFill></fill></fills>
   <borders><border/><border><left style="thick"/><bottom style="dashed"/></border></borders>
   <cellXfs><xf/><xf numFmtId="3"/><xf numFmtId="14"/><xf><alignment horizontal="right"/></xf>
   <xf><alignment wrapText="1"/></xf><xf fillId="1"/><xf borderId="1"/>
   <xf><alignment horizontal="justify" vertical="top"/></xf><xf numFmtId="3"><alignment wrapText="1"/></xf>
   <xf numFmtId="3"><alignment shrinkToFit="1"/></xf>
-  <xf><alignment horizontal="centerContinuous"/></xf><xf numFmtId="22"/><xf numFmtId="164"/></cellXfs></styleSheet>`;
+  <xf><alignment horizontal="centerContinuous"/></xf><xf numFmtId="22"/><xf numFmtId="164"/>
+  <xf fontId="1"><alignment wrapText="1"/></xf></cellXfs></styleSheet>`;
 
 /** Columns of 60 points with room for 9 characters, 8 to a page; rows of 20 points, 36 to a page. */
 const SIZES = '<sheetFormatPr defaultColWidth="10" defaultRowHeight="20" customHeight="1"/>';
@@ -161,6 +163,15 @@ describe('planning', () => {
     const sheet = sheetOf({ A1: ['một hai ba bốn năm sáu', STYLE.wrapped], A2: 'dưới' });
     const [page] = render(fileOf([sheet.replace(' customHeight="1"', '')])).pages;
     expect(linesOf(page!)).toEqual(['một hai', 'ba bốn', 'năm sáu', 'dưới']);
+  });
+
+  it.each([
+    ['B1', 30],
+    ['B2', 20],
+  ])('makes such a row as tall as one line of a title merged with %s', (last, height) => {
+    const sheet = sheetOf({ A1: ['PHIẾU ĐỀ NGHỊ', STYLE.title] }, merged(`A1:${last}`));
+    const workbook = Workbook.open(fileOf([sheet.replace(' customHeight="1"', '')]));
+    expect(pageLayout(workbook, 'Sheet1', { metrics }).rowHeight(1)).toBe(height);
   });
 
   it.each<[string, string[], number]>([
