@@ -89,7 +89,8 @@ function examineDatabase(filePath: string, vaultKey: Uint8Array) {
     if (!checkIntegrity(db)) throw backupInvalid();
     return {
       workspaces: countLive(db, 'workspaces'),
-      tasks: countLive(db, 'tasks'),
+      // The window counts a task and its steps as one.
+      tasks: countLive(db, 'tasks', 'parent_id IS NULL'),
       documents: version >= DOCUMENTS_VERSION ? countLive(db, 'documents') : 0,
       files: listStoredFiles(db),
     };
@@ -101,8 +102,9 @@ function examineDatabase(filePath: string, vaultKey: Uint8Array) {
   }
 }
 
-function countLive(db: Database, table: 'workspaces' | 'tasks' | 'documents'): number {
-  return db.prepare<number>(`SELECT count(*) FROM ${table} WHERE deleted_at IS NULL`).pluck().get() ?? 0;
+function countLive(db: Database, table: 'workspaces' | 'tasks' | 'documents', condition = 'true'): number {
+  const query = `SELECT count(*) FROM ${table} WHERE deleted_at IS NULL AND ${condition}`;
+  return db.prepare<number>(query).pluck().get() ?? 0;
 }
 
 async function isIntact(

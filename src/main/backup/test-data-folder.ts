@@ -49,6 +49,7 @@ export async function openDataFolder(root = mkdtempSync(join(tmpdir(), 'qor-back
     const statusId = insertRecord(db, 'task_statuses', status, clock.now);
     const task = { workspaceId, statusId, title: name, searchText: name, sortOrder: 1 };
     const taskId = insertRecord(db, 'tasks', task, clock.now);
+    insertRecord(db, 'tasks', { ...task, parentId: taskId }, clock.now);
     const fileId = await fileStore.addContent('a.txt', Buffer.from(fileContent), (file) =>
       insertRecord(db, 'attachments', { ...file, taskId }, clock.now),
     );
