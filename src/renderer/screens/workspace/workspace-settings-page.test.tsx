@@ -144,7 +144,7 @@ it('backs the workspace up with a passphrase of eight characters or none', async
   expect(bridge.sent('backup.exportWorkspace')).toEqual([]);
   await userEvent.keyboard('678{Enter}');
   await expect
-    .element(page.getByText('Đã sao lưu không gian 2 tệp đính kèm bị thiếu nên không có trong bản sao lưu.'))
+    .element(page.getByText('Đã sao lưu không gian. 2 tệp đính kèm bị thiếu nên không có trong bản sao lưu.'))
     .toBeVisible();
   bridge.answer({ backup: { exportWorkspace: () => ({ canceled: true }) } });
   await start('');

@@ -50,7 +50,7 @@ it('follows its own backup to the answer, and lists it', async () => {
   await expect.element(page.getByText('1.0 KB')).toBeVisible();
   await expect.element(progress).not.toBeInTheDocument();
   expect(lastToast()).toMatchObject({
-    text: 'Đã tạo bản sao lưu 3 tệp đính kèm bị thiếu nên không có trong bản sao lưu.',
+    text: 'Đã tạo bản sao lưu. 3 tệp đính kèm bị thiếu nên không có trong bản sao lưu.',
     tone: 'danger',
   });
 });

@@ -171,7 +171,7 @@ function BackupList({ backups }: { backups: readonly BackupListItem[] }) {
 function announceBackup({ missingFiles }: BackupResult): void {
   const { created, missing } = uiTexts.backup;
   const { showToast } = useUiStore.getState();
-  if (missingFiles > 0) showToast({ text: `${created} ${missing(missingFiles)}`, tone: 'danger' });
+  if (missingFiles > 0) showToast({ text: `${created}. ${missing(missingFiles)}`, tone: 'danger' });
   else showToast({ text: created });
 }
 

@@ -81,7 +81,7 @@ async function exportFiles(ids: string[]): Promise<void> {
   if (answer.canceled) return;
   const text = texts.exported(answer.count);
   const failures = answer.failed.length;
-  showToast(failures > 0 ? { text: `${text} ${texts.exportFailed(failures)}`, tone: 'danger' } : { text });
+  showToast(failures > 0 ? { text: `${text}. ${texts.exportFailed(failures)}`, tone: 'danger' } : { text });
 }
 
 /** Asks before the files of these documents leave the vault. */

@@ -136,7 +136,7 @@ it('exports every match to a workbook, and the files of all that have some', asy
   await buttonWith('Xuất hồ sơ').click();
   await buttonWith('Xuất tệp ra thư mục').click();
   await buttonWith('Chọn thư mục').click();
-  await expect.poll(() => toasts().at(-1)).toBe('danger: Đã xuất 499 tệp 1 tệp không xuất được.');
+  await expect.poll(() => toasts().at(-1)).toBe('danger: Đã xuất 499 tệp. 1 tệp không xuất được.');
   expect(bridge.sent('documents.exportFiles')).toEqual([
     { ids: Array.from({ length: 600 }, (_, index) => `d${2 * index + 1}`) },
   ]);

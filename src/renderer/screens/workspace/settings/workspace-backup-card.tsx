@@ -60,7 +60,7 @@ export function WorkspaceBackupCard({ workspaceId }: { workspaceId: string }) {
     if (missingFiles === 0) showToast({ text: uiTexts.workspace.backedUp });
     else
       showToast({
-        text: `${uiTexts.workspace.backedUp} ${uiTexts.backup.missing(missingFiles)}`,
+        text: `${uiTexts.workspace.backedUp}. ${uiTexts.backup.missing(missingFiles)}`,
         tone: 'danger',
       });
   }
