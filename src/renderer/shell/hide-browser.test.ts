@@ -43,3 +43,15 @@ it("shows the browser's menu only where there is a text to edit or copy", () => 
   getSelection()!.selectAllChildren(text);
   expect(isLeftAlone(rightClick(), text)).toBe(true);
 });
+
+it('scrolls past a number that has the focus, and leaves it as it is', async () => {
+  document.body.innerHTML =
+    '<div style="height: 100px; overflow: auto"><input type="number" value="7"><p style="height: 500px"></div>';
+  const [area, field] = [document.querySelector('div')!, document.querySelector('input')!];
+  await userEvent.click(field);
+  await userEvent.wheel(field, { delta: { y: 10 } });
+  await expect.poll(() => area.scrollTop).toBe(10);
+  expect(field.value).toBe('7');
+  await userEvent.keyboard('{ArrowUp}');
+  expect(field.value).toBe('8');
+});

@@ -40,11 +40,21 @@ function explainInvalid(event: Event): void {
   useUiStore.getState().showToast({ text: invalidText(field), tone: 'danger' });
 }
 
+/** A number that has the focus would follow the wheel, and be saved. One that is read-only leaves it to the page. */
+function keepNumber({ target }: WheelEvent): void {
+  if (!(target instanceof HTMLInputElement) || target.type !== 'number' || target.readOnly) return;
+  target.readOnly = true;
+  setTimeout(() => {
+    target.readOnly = false;
+  });
+}
+
 /** The window is a browser's. What would show that does nothing, unless a screen takes it. */
 export function hideBrowser(): void {
   window.addEventListener('keydown', refuseKey);
   window.addEventListener('contextmenu', refuseMenu);
   window.addEventListener('invalid', explainInvalid, true);
+  window.addEventListener('wheel', keepNumber, { passive: true });
 }
 
 /** The browser opens a file that is dropped on a page. Here nothing happens, unless a screen takes the file. */
