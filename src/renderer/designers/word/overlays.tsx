@@ -1,12 +1,13 @@
 import { lastCellOf } from '@qor/core/cells';
 import { clamp } from '@qor/core/numbers';
 import type { PageRect, TableCellPlace } from '@qor/office/page-model';
-import { type PointerEvent, type SyntheticEvent, useState } from 'react';
+import { type MouseEvent, type PointerEvent, useState } from 'react';
 import { uiTexts } from '../../texts/ui-texts';
 import { classes } from '../../ui/classes';
 import { toQuarter } from '../ribbon/controls';
 import {
   cellCovering,
+  paragraphNear,
   paragraphOfTarget,
   touches,
   type WordSelection,
@@ -25,12 +26,22 @@ type Axis = 'row' | 'column';
 const keyOf = ({ table, row, column }: TableCellPlace) => `${table}:${row}:${column}`;
 const boxOf = ({ x, y, width, height }: PageRect) => ({ x, y, width, height });
 
-export function targetOfEvent(view: WordView, event: SyntheticEvent): WordTarget | null {
-  const marked = (event.target as Element).closest<SVGElement>('[data-paragraph], [data-cell]');
-  if (!marked) return null;
-  if (marked.dataset.paragraph) return { paragraph: Number(marked.dataset.paragraph) };
-  const [table, row, column] = marked.dataset.cell!.split(':').map(Number);
-  return { cell: cellCovering(view, table!, { row: row!, column: column! }) };
+/** What a mouse event in the column of pages means; null for one in the open editor or on the scroll bar. */
+export function targetOfEvent(view: WordView, event: MouseEvent<HTMLElement>): WordTarget | null {
+  const { currentTarget: region, clientX, clientY } = event;
+  const under = event.target as Element;
+  const isOnScrollBar = under === region && event.nativeEvent.offsetX >= region.clientWidth;
+  if (isOnScrollBar || under instanceof HTMLTextAreaElement) return null;
+  const marked = under.closest<SVGElement>('[data-paragraph], [data-cell]');
+  if (marked?.dataset.paragraph) return { paragraph: Number(marked.dataset.paragraph) };
+  const [table, row, column] = (marked?.dataset.cell ?? '').split(':').map(Number);
+  const cell = cellCovering(view, table!, { row: row!, column: column! });
+
+  const papers = [...region.querySelectorAll<SVGSVGElement>('svg.paper')];
+  const found = papers.findIndex((paper) => clientY < paper.getBoundingClientRect().bottom);
+  const page = found < 0 ? papers.length - 1 : found;
+  const place = new DOMPoint(clientX, clientY).matrixTransform(papers[page]!.getScreenCTM()!.inverse());
+  return { cell, paragraph: paragraphNear(view, page, place, cell) };
 }
 
 interface PageOverlayProps {

@@ -1,5 +1,11 @@
 import { type CellAddress, type CellRange, lastCellOf, rangeContains } from '@qor/core/cells';
-import type { FillTarget, ParagraphPlace, RenderedPages, TableCellPlace } from '@qor/office/page-model';
+import type {
+  FillTarget,
+  PageRect,
+  ParagraphPlace,
+  RenderedPages,
+  TableCellPlace,
+} from '@qor/office/page-model';
 import { quotedField } from '../sheet/clipboard-text';
 
 /*
@@ -7,7 +13,7 @@ import { quotedField } from '../sheet/clipboard-text';
  * on: `currentSelection` fits it to those that are shown now.
  */
 
-export type WordView = Pick<RenderedPages, 'targets' | 'cells' | 'paragraphs' | 'tables'>;
+export type WordView = Pick<RenderedPages, 'pages' | 'targets' | 'cells' | 'paragraphs' | 'tables'>;
 
 /** A rectangle that cuts no merged cell. */
 export interface TableSelection extends CellRange {
@@ -64,6 +70,55 @@ export function paragraphOf(view: WordView, number: number | undefined): Paragra
 /** The number of the paragraph that a target shows; null for a blank. */
 export function paragraphOfTarget({ kind, address }: FillTarget): number | null {
   return kind === 'paragraph' ? Number(address.slice(1)) : null;
+}
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+const gap = (point: number, start: number, length: number) =>
+  Math.max(start - point, point - start - length, 0);
+const across = ({ x, width }: PageRect, point: Point) => gap(point.x, x, width);
+const down = ({ y, height }: PageRect, point: Point) => gap(point.y, y, height);
+
+/** Lines that share less of their height, in points, stand under each other. */
+const MIN_SHARED = 1;
+
+/** The line at a point's height, or else the next one above or below. Of lines side by side it is the nearer one. */
+function lineNear<Line extends PageRect>(lines: readonly Line[], point: Point): Line | undefined {
+  const [next] = lines.toSorted((one, other) => down(one, point) - down(other, point));
+  const isBeside = ({ y, height }: Line) =>
+    Math.min(y + height, next!.y + next!.height) - Math.max(y, next!.y) >= MIN_SHARED;
+  return lines
+    .filter((line) => line === next || isBeside(line))
+    .sort(
+      (one, other) => across(one, point) - across(other, point) || down(one, point) - down(other, point),
+    )[0];
+}
+
+/** The paragraph that a press between the lines of a page means. A press beside a table is one into its next cell. */
+export function paragraphNear(
+  view: WordView,
+  page: number,
+  point: Point,
+  pressed?: TableCellPlace,
+): number | undefined {
+  const cells = view.cells?.filter((shown) => shown.page === page && down(shown, point) === 0) ?? [];
+  const cell = pressed ?? cells.sort((one, other) => across(one, point) - across(other, point))[0];
+  const lines = view.targets.flatMap((target) => {
+    const paragraph = paragraphOfTarget(target);
+    if (!paragraph || (cell && !cell.paragraphs.includes(paragraph))) return [];
+    return target.rects.map((rect) => ({ ...rect, paragraph, page: target.page }));
+  });
+  // Only the first page of a paragraph has its lines. A press on the rest of it, or on a header, means no other one.
+  const begun = cell && lines.findLast((line) => line.page < page)?.paragraph;
+  const texts = view.pages[page]!.items.flatMap((item) => {
+    if (item.type !== 'text' || (cell && (!begun || gap(item.x, cell.x, cell.width) > 0))) return [];
+    const middle = { x: item.x, y: item.y - item.font.size / 2, width: item.width, height: 0 };
+    return down(middle, point) < item.font.size ? [{ ...middle, paragraph: begun }] : [];
+  });
+  return lineNear([...lines.filter((line) => line.page === page), ...texts], point)?.paragraph ?? begun;
 }
 
 export function touches(cell: TableCellPlace, { from, to }: CellRange): boolean {

@@ -1,4 +1,4 @@
-import type { PageRect, RenderedPages, TableCellPlace } from '@qor/office/page-model';
+import type { PageRect, RenderedPages, TableCellPlace, TextItem } from '@qor/office/page-model';
 import type {} from '@vitest/browser-playwright';
 import { beforeAll, describe, expect, it } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
@@ -10,6 +10,7 @@ import {
   currentSelection,
   extendSelection,
   moveWordSelection,
+  paragraphNear,
   selectedParagraphs,
   selectionOf,
   tabWordSelection,
@@ -71,9 +72,14 @@ function rectOf(number: number): PageRect {
   return { x: x + 4, y: y + 4 + paragraphs.indexOf(number) * 14, width: 50, height: 14 };
 }
 
+const FOOTER: TextItem = {
+  ...{ type: 'text', x: 64, y: 150, width: 50, text: 'Trang 2' },
+  font: { ...LOOK, strike: false, vertical: null, spacing: 0 },
+};
+
 const VIEW: RenderedPages & { name: string } = {
   name: 'Word',
-  pages: [0, 1].map(() => ({ width: 300, height: 170, items: [] })),
+  pages: [[], [FOOTER]].map((items) => ({ width: 300, height: 170, items })),
   images: {},
   warnings: [],
   missingFonts: [],
@@ -125,6 +131,20 @@ describe('the selection', () => {
   });
 });
 
+it('takes a press between lines for one of the same column, and for what a cell has begun a page before', () => {
+  const lines = [
+    { x: 0, y: 18 },
+    { x: 60, y: 10 },
+    { x: 60, y: 30 },
+  ].map((place, index) => ({
+    ...VIEW.targets[index]!,
+    rects: [{ ...place, width: 50, height: 14 }],
+  }));
+  expect(paragraphNear({ ...VIEW, targets: lines, cells: [] }, 0, { x: 80, y: 26 })).toBe(2);
+  const rest = { ...cell(1, 1, [7, 8]), page: 1 };
+  expect(paragraphNear({ ...VIEW, cells: [...CELLS, rest] }, 1, { x: 80, y: 50 })).toBe(8);
+});
+
 describe('the pane', () => {
   beforeAll(keepTypedText);
 
@@ -161,6 +181,21 @@ describe('the pane', () => {
     const sent = await open(8);
     await userEvent.keyboard(keys);
     expect(sent).toEqual(edits);
+  });
+
+  it.each([
+    ['left of a line', 0, { x: 5, y: 20 }, 1],
+    ['beside the second line of a cell', 0, { x: 178, y: 65 }, 4],
+    ['right of a table', 0, { x: 290, y: 60 }, 5],
+    ['below all lines', 1, { x: 200, y: 100 }, 10],
+    ['on a footer', 1, { x: 80, y: 145 }, null],
+  ])('types over the nearest paragraph after a press %s', async (_where, index, { x, y }, paragraph) => {
+    const sent = await open(8);
+    const paper = document.querySelectorAll<SVGSVGElement>('svg.paper')[index]!;
+    const { a: scale } = paper.getScreenCTM()!;
+    await userEvent.click(paper, { position: { x: x * scale, y: y * scale } });
+    await userEvent.keyboard('x{Enter}');
+    expect(sent).toEqual(paragraph ? [setText(paragraph, 'x')] : []);
   });
 
   it('lets an input method compose the first letter, and commits once on a click elsewhere', async () => {

@@ -143,7 +143,7 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
     event.stopPropagation();
   }
 
-  function onMouseDown(event: MouseEvent): void {
+  function onMouseDown(event: MouseEvent<HTMLElement>): void {
     const pressed = targetOfEvent(view, event);
     if (!pressed) return;
     event.preventDefault();
@@ -153,7 +153,7 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
     setChosen(event.shiftKey && cell ? extendSelection(view, selection, cell) : selectionOf(view, pressed));
   }
 
-  function onMouseOver(event: MouseEvent): void {
+  function onMouseOver(event: MouseEvent<HTMLElement>): void {
     const under = event.buttons === 1 && !isOpen ? targetOfEvent(view, event) : null;
     const cell = under && (under.cell ?? cellOfParagraph(view, under.paragraph));
     if (cell) setChosen((now) => extendSelection(view, now, cell));
