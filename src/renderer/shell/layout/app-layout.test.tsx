@@ -66,6 +66,11 @@ it('opens dialogs and settings by keyboard, but nothing over an open dialog', as
   await expect.element(page.getByText('Đang ở /settings')).toBeVisible();
 });
 
+it('begins with the focus in the screen, as after the lock screen', async () => {
+  await renderLayout();
+  await expect.element(page.getByRole('main')).toHaveFocus();
+});
+
 it('offers to lock only what has a password, and archived workspaces only when there are some', async () => {
   await renderLayout();
   await expect.element(page.getByRole('link', { name: 'Công ty Minh An 23' })).toBeVisible();

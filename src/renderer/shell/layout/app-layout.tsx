@@ -109,12 +109,18 @@ function Screen() {
     area.current!.scrollTop = 0;
   }, [pathname]);
 
+  // The password's field took the focus with it. Here the keys scroll, Tab goes on in the screen, and letters do nothing.
+  useEffect(() => {
+    if (document.activeElement === document.body) area.current!.focus({ preventScroll: true });
+  }, []);
+
   const [position] = useKeptState('scroll', () => ({ top: 0 }));
   useEffect(() => void scrollBack(area.current!, position.top), [position]);
 
   return (
     <main
       ref={area}
+      tabIndex={-1}
       className="app-layout__screen"
       onScroll={({ currentTarget }) => {
         position.top = currentTarget.scrollTop;
