@@ -99,6 +99,9 @@ export function convertToWorkbook(
   return { sourceKind: 'word', format: 'xlsx', ...converted };
 }
 
+/** The accents of "Ế" stand above the line. On paper they show there; the grid's header would cover them. */
+const ROOM_FOR_MARKS = 1.1;
+
 export function previewSheetFile(
   bytes: Uint8Array,
   sheet: string,
@@ -108,7 +111,10 @@ export function previewSheetFile(
   const grid = previewSheet(workbook, sheet, tools);
   const { rowHeight, ...page } = pageLayout(workbook, grid.name, tools);
   // Most files leave the height of their rows open, to be fitted to the text.
-  const rows = grid.rows.map((height, index) => Math.max(height, rowHeight(index + 1)));
+  const rows = grid.rows.map((height, index) => {
+    const fitted = rowHeight(index + 1);
+    return fitted > height ? fitted * ROOM_FOR_MARKS : height;
+  });
   return { ...grid, rows, page };
 }
 
