@@ -1,4 +1,4 @@
-import { isValidDateKey } from './dates';
+import { daysBetween, isValidDateKey, toDateKey } from './dates';
 
 const YEAR_FIRST = /^(?<year>\d{4})-(?<month>\d{1,2})-(?<day>\d{1,2})(?!\d)/;
 const DAY_FIRST = /^(?<day>\d{1,2})[/.-](?<month>\d{1,2})(?:[/.-](?<year>\d{4}|\d{2}))?(?!\d|[/.-]\d)/;
@@ -59,4 +59,24 @@ export function readTypedMoment(text: string, year?: number): TypedMoment {
   const clock = found && readClock(found.groups as Record<string, string>);
   const isWhole = (clock === null ? rest : rest.replace(found![0], '')).trim() === '';
   return { date, clock, isWhole: isWhole && (date ?? clock) !== null };
+}
+
+const DIGITS_ALONE = /^(\d{2})(\d{2})(\d{4}|\d{2})$/;
+
+/**
+ * Reads what somebody types into a field that shows days as 05/01/2027, or gives null: nothing but a day may stand there,
+ * and its month is never guessed. The marks between its parts may be missing; without a year it is the day closest to
+ * today.
+ */
+export function readTypedDay(text: string): string | null {
+  const typed = text.trim().replace(DIGITS_ALONE, '$1/$2/$3');
+  const found = YEAR_FIRST.exec(typed) ?? DAY_FIRST.exec(typed);
+  if (found?.[0] !== typed) return null;
+  const { year, month = '', day = '' } = found.groups!;
+  const today = toDateKey(new Date());
+  const thisYear = new Date().getFullYear();
+  const years = year ? [wholeYear(year)] : [thisYear, thisYear - 1, thisYear + 1];
+  const days = years.map((each) => [each, twoDigits(month), twoDigits(day)].join('-')).filter(isValidDateKey);
+  const distance = (key: string) => Math.abs(daysBetween(today, key));
+  return days.sort((one, other) => distance(one) - distance(other))[0] ?? null;
 }

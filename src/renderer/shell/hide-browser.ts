@@ -1,4 +1,3 @@
-import { formatDay } from '@qor/core/formats';
 import { useUiStore } from '../client/ui-state';
 import { uiTexts } from '../texts/ui-texts';
 
@@ -22,12 +21,12 @@ function refuseMenu(event: MouseEvent): void {
   if (!isField && getSelection()!.isCollapsed) event.preventDefault();
 }
 
-function invalidText({ type, min, max, minLength, validity }: HTMLInputElement): string {
-  const limit = (value: string) => (type === 'date' ? formatDay(value) : value);
+function invalidText({ min, max, minLength, validity, validationMessage }: HTMLInputElement): string {
+  if (validity.customError) return validationMessage;
   if (validity.valueMissing) return uiTexts.common.missingValue;
   if (validity.tooShort) return uiTexts.common.tooShort(minLength);
-  if (validity.rangeOverflow) return uiTexts.common.tooHigh(limit(max));
-  if (validity.rangeUnderflow) return uiTexts.common.tooLow(limit(min));
+  if (validity.rangeOverflow) return uiTexts.common.tooHigh(max);
+  if (validity.rangeUnderflow) return uiTexts.common.tooLow(min);
   return uiTexts.errors.VALIDATION;
 }
 

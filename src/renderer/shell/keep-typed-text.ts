@@ -4,7 +4,9 @@ import { holdsDraft } from '../client/use-draft';
 /** Those that keep their text when they go in any other way than by being cancelled. */
 const KEEPING_DIALOGS: readonly GlobalDialog[] = ['newTask', 'newDocument', 'newWorkspace'];
 
+/** A day alone is no text: forms begin with that of today. */
 const isFilled = (field: Element) =>
+  !field.matches('.date-input *') &&
   (field instanceof HTMLTextAreaElement || (field instanceof HTMLInputElement && field.type === 'text')) &&
   field.value.trim() !== '';
 

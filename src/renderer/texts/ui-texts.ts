@@ -9,6 +9,7 @@ import { classification } from './classification';
 import { clock } from './clock';
 import { common } from './common';
 import { dashboard } from './dashboard';
+import { day } from './day';
 import { devices } from './devices';
 import { document } from './document';
 import { errors } from './errors';
@@ -38,6 +39,7 @@ import { workspace } from './workspace';
 /** Every text that the window shows, prints or writes into a workbook. */
 export const uiTexts = {
   common,
+  day,
   errors,
   leave,
   nav,

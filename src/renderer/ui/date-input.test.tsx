@@ -1,29 +1,84 @@
-import { expect, it, vi } from 'vitest';
+import { useState } from 'react';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { SETTLE_EVENT } from '../../shared/settling';
+import { toasts } from '../testing/finders';
 import { holdTime } from '../testing/held-time';
 import { holdLoads } from '../testing/slow-loads';
+import { COMMIT_DELAY_MS } from './commit-input';
 import { DateInput } from './date-input';
 
-it('sends whole days and a real clearing, never a date that is half typed', async () => {
-  holdTime();
+const field = page.getByLabelText('Hạn');
+
+beforeEach(holdTime);
+
+it('saves a day that was meant, and shows it in full', async () => {
   const onChange = vi.fn(async (_: string | null) => true);
-  const endLoads = holdLoads();
+  holdLoads();
   await render(<DateInput aria-label="Hạn" value="2026-03-09" onChange={onChange} />);
-  const field = page.getByLabelText('Hạn');
-  await field.click({ position: { x: 12, y: 10 } });
-
-  await userEvent.keyboard('{Backspace}');
-  await expect.element(field).toHaveValue('');
+  await field.click();
+  await userEvent.keyboard('5/1');
+  vi.advanceTimersByTime(COMMIT_DELAY_MS);
+  await userEvent.keyboard('/20');
+  // The screen locks by itself in the middle of 2027.
+  dispatchEvent(new CustomEvent(SETTLE_EVENT, { detail: [] }));
   expect(onChange).not.toHaveBeenCalled();
+  await expect.element(field).toHaveValue('09/03/2026');
 
-  await userEvent.keyboard('04{Enter}{ArrowRight}{ArrowRight}{Backspace}2027{Enter}');
-  await expect.poll(() => onChange.mock.calls).toEqual([['2026-04-09'], ['2027-04-09']]);
+  await userEvent.keyboard('{Control>}a{/Control}5.4{Enter}');
+  await expect.element(field).toHaveValue('05/04/2026');
+  await userEvent.keyboard('6.4.27{Tab}');
+  await field.clear();
+  await userEvent.keyboard('{Tab}');
+  expect(onChange.mock.calls).toEqual([['2026-04-05'], ['2027-04-06'], [null]]);
+});
 
-  onChange.mockClear();
-  await userEvent.keyboard('{Backspace}{ArrowLeft}{Backspace}{ArrowLeft}{Backspace}{Enter}');
-  await expect.poll(() => onChange.mock.calls).toEqual([[null]]);
-  endLoads();
-  await userEvent.keyboard('{Tab}{Tab}{Tab}{Tab}');
-  await expect.element(field).toHaveValue('2026-03-09');
+it('keeps and marks what is no day, until Escape brings the saved one back', async () => {
+  const onChange = vi.fn();
+  await render(<DateInput aria-label="Hạn" value="2026-03-09" onChange={onChange} />);
+  await field.click();
+  await userEvent.keyboard('31/2/2027{Tab}');
+  await expect.element(field).toHaveValue('31/2/2027');
+  await expect.element(field).toBeInvalid();
+  await expect.element(field).toHaveAccessibleDescription(/31\/2\/2027/);
+  expect(toasts()).toHaveLength(1);
+  await field.click();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(field).toHaveValue('09/03/2026');
+  await expect.element(field).toBeValid();
+  expect(onChange).not.toHaveBeenCalled();
+});
+
+function Form({ onSend }: { onSend(day: string | null): void }) {
+  const [day, setDay] = useState<string | null>('2026-03-09');
+  return (
+    <form
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSend(day);
+      }}
+    >
+      <DateInput aria-label="Hạn" value={day} max="2027-12-31" onChange={setDay} />
+      <button type="submit">Thêm</button>
+    </form>
+  );
+}
+
+it('has its form sent with the day that stands there, and with no other', async () => {
+  const onSend = vi.fn();
+  await render(<Form onSend={onSend} />);
+  const send = page.getByRole('button', { name: 'Thêm' });
+  for (const wrong of ['31/2/2027', '5/1/2028']) {
+    await field.fill(wrong);
+    await send.click();
+  }
+  expect(onSend).not.toHaveBeenCalled();
+  await field.fill('5/4');
+  await send.click();
+  await field.fill('6/4/27');
+  await userEvent.keyboard('{Enter}');
+  expect(onSend.mock.calls).toEqual([['2026-04-05']]);
+  await userEvent.keyboard('{Enter}');
+  expect(onSend.mock.calls).toEqual([['2026-04-05'], ['2027-04-06']]);
 });

@@ -1,61 +1,207 @@
 import { isValidDateKey } from '@qor/core/dates';
-import { type ComponentProps, useRef, useState } from 'react';
+import { formatDay } from '@qor/core/formats';
+import { readTypedDay } from '@qor/core/typed-moments';
+import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
+import './controls.css';
+import { useUiStore } from '../client/ui-state';
+import { useLatest } from '../client/use-latest';
+import { useSentValue } from '../client/use-sent-value';
+import { useSettling } from '../client/use-settling';
+import { uiTexts } from '../texts/ui-texts';
+import { IconButton } from './icon-button';
 import { TextInput } from './inputs';
-import { useMeantValue } from './use-meant-value';
 
-interface DateInputProps extends Omit<ComponentProps<'input'>, 'type' | 'value' | 'onChange' | 'onBlur'> {
+const texts = uiTexts.day;
+
+type OwnProps = 'type' | 'value' | 'min' | 'max' | 'onChange' | 'onFocus' | 'onBlur' | 'onKeyDown';
+
+interface DateInputProps extends Omit<ComponentProps<'input'>, OwnProps> {
+  /** A date key, or a text that `onUnread` has given. */
   value: string | null;
+  /** Date keys, too. */
+  min?: string | undefined;
+  max?: string | undefined;
   /**
-   * Gets a whole day, or null when the field was really emptied. A promise gives nothing when that was refused, as
+   * Gets a day that was meant, or null when the field was emptied. A promise gives nothing when that was refused, as
    * useAction does.
    */
   onChange(value: string | null): unknown;
+  /** Gets the day that the text stands for so far. Null when there is none, and when the typing is over. */
+  onType?(day: string | null): void;
+  /** Gets a text that was left and is no day. For whoever sends the day later: the one before must not go instead. */
+  onUnread?(text: string): void;
+}
+
+interface Draft {
+  text: string;
+  /** It was left, and is no day. */
+  isUnread: boolean;
+}
+
+const textOf = (value: string | null) => (value && isValidDateKey(value) ? formatDay(value) : (value ?? ''));
+
+/** Whether the whole year was typed: "5/1/20" may be on its way to 2027, and the year of "5/1" is a guess. */
+function isWhole(text: string): boolean {
+  const day = readTypedDay(text);
+  return day !== null && text.includes(day.slice(0, 4));
 }
 
 /**
- * A day that saves by itself. While it is being typed the field reports an empty value, or years like 0202: those
- * are kept to the field until it is left.
+ * The browser opens its calendar for a date field only. This one lies unseen behind the text, and is gone when the user
+ * turns back to that. The focus never leaves the text.
  */
-export function DateInput({ value: saved, onChange, ...rest }: DateInputProps) {
-  const { value, choose, withdraw, listeners } = useMeantValue(saved, onChange);
-  const [typed, setTyped] = useState<string | null>(null);
-  const isHalfTyped = useRef(false);
+function openCalendar(
+  field: HTMLInputElement,
+  day: Record<'value' | 'min' | 'max', string>,
+): Promise<string> {
+  const calendar = document.createElement('input');
+  Object.assign(calendar, {
+    type: 'date',
+    lang: 'vi',
+    className: 'date-input__calendar',
+    tabIndex: -1,
+    ...day,
+  });
+  calendar.setAttribute('aria-hidden', 'true');
+  // It has no part in the form around it.
+  calendar.setAttribute('form', '');
+  field.after(calendar);
+  for (const end of ['keydown', 'blur']) field.addEventListener(end, () => calendar.remove(), { once: true });
+  // Without a place in the layout, the calendar would open in the corner of the window.
+  calendar.getBoundingClientRect();
+  calendar.showPicker();
+  return new Promise((resolve) => {
+    calendar.addEventListener('change', () => {
+      calendar.remove();
+      resolve(calendar.value);
+    });
+  });
+}
 
-  function read({ value: text, validity, form }: HTMLInputElement, isAtOnce?: boolean): void {
-    isHalfTyped.current = validity.badInput || (text !== '' && !isValidDateKey(text));
-    // An empty field stays so while it has the focus, also where that is not saved: the next day is typed into it.
-    setTyped(isValidDateKey(text) ? null : text);
-    if (isHalfTyped.current) withdraw();
-    // A form saves nothing until it is sent, and what else it shows may depend on the day.
-    else choose(text || null, form ? true : isAtOnce);
+/**
+ * A day, typed as people write it. It counts when the field is left, on Enter, or when it is picked in the calendar, and
+ * then stands there in full. What is no day stays, is marked, and keeps its form from being sent.
+ */
+export function DateInput(props: DateInputProps) {
+  const { value: saved, min = '', max = '', onChange, onType, onUnread, disabled, ...rest } = props;
+  const [value, keep] = useSentValue(saved);
+  const [draft, setDraft] = useState<Draft | null>(null);
+  const latestDraft = useRef(draft);
+  const field = useRef<HTMLInputElement>(null);
+
+  const text = draft ? draft.text : textOf(value);
+  const isUnread = draft ? draft.isUnread : value !== null && !isValidDateKey(value);
+
+  function hold(next: Draft | null): void {
+    latestDraft.current = next;
+    setDraft(next);
+    onType?.(next && readTypedDay(next.text));
   }
 
-  /** The browser tells of no change when the last piece of a date is deleted: the value was empty already. */
-  function readClearing(field: HTMLInputElement): void {
-    if (isHalfTyped.current && !field.value && !field.validity.badInput) read(field, false);
+  function choose(day: string | null): void {
+    hold(null);
+    if (day !== value) void keep(day, onChange(day));
+  }
+
+  /** Gives whether the text is a day, or none at all. */
+  function commit(typed: string): boolean {
+    const day = readTypedDay(typed);
+    const isRead = day !== null || typed.trim() === '';
+    if (isRead) choose(day);
+    else {
+      hold({ text: typed, isUnread: true });
+      onUnread?.(typed);
+    }
+    return isRead;
+  }
+
+  /** The screen locks, the window closes or the field goes, perhaps in the middle of the typing. */
+  function settle(): void {
+    const typed = latestDraft.current?.text;
+    if (typed !== undefined && isWhole(typed)) choose(readTypedDay(typed));
+    else if (typed !== undefined) hold(null);
+  }
+  useSettling(settle);
+  const latest = useLatest({ settle, choose });
+  useLayoutEffect(() => () => latest.current.settle(), [latest]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a day from elsewhere takes the place of what was no day
+  useLayoutEffect(() => {
+    if (saved && latestDraft.current?.isUnread) hold(null);
+  }, [saved]);
+
+  const tooFar = value && max && value > max && uiTexts.common.tooHigh(formatDay(max));
+  const tooEarly = value && min && value < min && uiTexts.common.tooLow(formatDay(min));
+  const problem = isUnread ? texts.unread(text) : tooFar || tooEarly || '';
+  useLayoutEffect(() => field.current!.setCustomValidity(problem), [problem]);
+
+  const tell = (typed: string) =>
+    useUiStore.getState().showToast({ text: texts.unread(typed), tone: 'danger' });
+
+  async function pick(): Promise<void> {
+    const input = field.current!;
+    input.focus();
+    const day = await openCalendar(input, { value: readTypedDay(text) ?? '', min, max });
+    latest.current.choose(day || null);
+  }
+
+  function onKeyDown(event: KeyboardEvent<HTMLInputElement>): void {
+    const { key, nativeEvent, currentTarget: input } = event;
+    if (nativeEvent.isComposing) return;
+    if (key === 'ArrowDown') {
+      event.preventDefault();
+      void pick();
+    } else if (key === 'Escape' && text !== textOf(value)) {
+      // The next press closes the dialog.
+      event.preventDefault();
+      hold(null);
+    } else if (key === 'Enter') {
+      // A form is sent with a day that could be seen: another press does that.
+      if (text.trim() !== '' && !isWhole(text)) event.preventDefault();
+      if (!commit(text)) tell(text);
+      queueMicrotask(() => input.setSelectionRange(0, input.value.length));
+    }
   }
 
   return (
-    <TextInput
-      type="date"
-      // The browser lays the field out before it stands in the page, and so can't know the page's language yet.
-      lang="vi"
-      value={typed ?? value ?? ''}
-      onChange={({ target }) => read(target)}
-      {...listeners}
-      onKeyUp={(event) => {
-        readClearing(event.currentTarget);
-        listeners.onKeyUp(event);
-      }}
-      onBlur={(event) => {
-        readClearing(event.currentTarget);
-        listeners.onBlur(event);
-        // Pieces typed into an empty field would stay on screen: to React it is as empty as before.
-        if (event.currentTarget.validity.badInput) event.currentTarget.value = value ?? '';
-        isHalfTyped.current = false;
-        setTyped(null);
-      }}
-      {...rest}
-    />
+    <span className="date-input">
+      <TextInput
+        ref={field}
+        autoComplete="off"
+        placeholder={texts.format}
+        aria-keyshortcuts="ArrowDown"
+        title={isUnread ? problem : undefined}
+        {...rest}
+        {...(isUnread && { 'aria-invalid': true })}
+        disabled={disabled}
+        value={text}
+        onChange={({ target }) => hold({ text: target.value, isUnread: false })}
+        onKeyDown={onKeyDown}
+        // Another day is typed over the whole text, also after a press into the middle of it.
+        onFocus={({ currentTarget: input }) => !draft && input.select()}
+        onMouseDown={(event) => {
+          if (document.activeElement === event.currentTarget) return;
+          event.preventDefault();
+          event.currentTarget.focus();
+        }}
+        onBlur={({ currentTarget: input }) => {
+          // While another window has the focus the typing isn't over.
+          if (!draft || draft.isUnread || document.activeElement === input) return;
+          const { form } = input;
+          if (!commit(draft.text) && (!form || form.noValidate)) tell(draft.text);
+        }}
+      />
+      <IconButton
+        icon="calendar"
+        size={16}
+        label={texts.calendar}
+        // The keys and screen readers have the field's own key for it. The label would otherwise name the button too.
+        aria-hidden
+        tabIndex={-1}
+        disabled={disabled}
+        onMouseDown={(event) => event.preventDefault()}
+        onClick={pick}
+      />
+    </span>
   );
 }

@@ -101,7 +101,8 @@ it('clears any date but that of the document, and keeps a finished task among it
   const { changes } = await openDrawer({ expiresOn: '2027-01-01', taskId: 'old', taskTitle: 'Việc đã xong' });
   await page.getByLabelText('Ngày lập').clear();
   await page.getByLabelText('Hết hiệu lực').clear();
-  await expect.element(page.getByLabelText('Ngày lập')).toHaveValue('2026-03-10');
+  await userEvent.keyboard('{Tab}');
+  await expect.element(page.getByLabelText('Ngày lập')).toHaveValue('10/03/2026');
   const task = page.getByLabelText('Công việc liên quan');
   await expect.element(task).toHaveDisplayValue('Việc đã xong');
   await task.selectOptions('Không có');

@@ -71,17 +71,21 @@ it('asks only for ranges that can be reported on, each with the one before it', 
   await button('Tùy chọn').click();
   await page.getByLabelText('Từ ngày').fill('2020-03-01');
   await page.getByLabelText('Đến ngày').fill('2020-03-10');
+  await userEvent.keyboard('{Enter}');
   const valid = { from: '2020-03-01', to: '2020-03-10', before: { from: '2020-02-20', to: '2020-02-29' } };
   await expect.poll(last).toEqual(valid);
 
   await page.getByLabelText('Đến ngày').fill('2020-02-29');
+  await userEvent.keyboard('{Enter}');
   await expect
     .element(page.getByRole('alert'))
     .toHaveTextContent('Ngày kết thúc phải từ ngày bắt đầu trở đi.');
   await page.getByLabelText('Đến ngày').fill('2023-03-05');
+  await userEvent.keyboard('{Enter}');
   await expect.element(page.getByRole('alert')).toHaveTextContent('Khoảng thời gian dài nhất là 3 năm.');
   expect(last()).toEqual(valid);
   await page.getByLabelText('Đến ngày').fill('2023-03-04');
+  await userEvent.keyboard('{Enter}');
   await expect.poll(last).toMatchObject({ to: '2023-03-04' });
 });
 

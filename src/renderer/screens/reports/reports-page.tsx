@@ -16,11 +16,11 @@ import { useSettings } from '../../client/use-settings';
 import { periodLabel } from '../../texts/period-label';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
+import { DateInput } from '../../ui/date-input';
 import { ErrorBanner } from '../../ui/error-banner';
 import { Field } from '../../ui/field';
 import { FilterSelect } from '../../ui/filter-select';
 import { Icon } from '../../ui/icon';
-import { TextInput } from '../../ui/inputs';
 import { Modal } from '../../ui/modal';
 import { QueryView } from '../../ui/query-view';
 import { Skeleton } from '../../ui/skeleton';
@@ -112,7 +112,7 @@ export function ReportsPage() {
   );
 }
 
-/** Null for a range that can be reported on. A day that is still being typed is a problem without a message. */
+/** Null for a range that can be reported on. A missing day is a problem without a message. */
 function rangeProblem({ from, to }: DateRange): string | null {
   if (!isValidDateKey(from) || !isValidDateKey(to)) return '';
   if (from > to) return texts.range.wrongOrder;
@@ -139,11 +139,10 @@ function ReportRangePicker({ value, today, onChange }: ReportRangePickerProps) {
     <fieldset aria-label={texts.range.title} className="report-range">
       {(['from', 'to'] as const).map((end) => (
         <Field key={end} label={texts.range[end]}>
-          <TextInput
-            type="date"
-            lang="vi"
-            value={range[end]}
-            onChange={({ target }) => change({ ...range, [end]: target.value })}
+          <DateInput
+            value={range[end] || null}
+            onChange={(day) => change({ ...range, [end]: day ?? '' })}
+            onUnread={() => change({ ...range, [end]: '' })}
           />
         </Field>
       ))}

@@ -121,7 +121,7 @@ it('sends what the keys stop at, not the statuses, days and hours that they pass
   await press('Trạng thái', '{ArrowDown}{ArrowDown}{ArrowUp}');
   expect(changes()).toEqual([]);
   vi.advanceTimersByTime(COMMIT_DELAY_MS);
-  await press('Hạn', '1229{Enter}');
+  await press('Hạn', '29/12/2026{Enter}');
   await press('Giờ: giờ', '{ArrowDown}{ArrowDown}{Tab}{ArrowDown}{Tab}');
   await press('Ưu tiên', '{ArrowDown}{ArrowUp}{Tab}');
   expect(changes()).toEqual([{ statusId: 'doing' }, { dueDate: '2026-12-29' }, { dueTime: '10:01' }]);
@@ -141,41 +141,20 @@ it('shows the start that is stored when clearing it changed nothing', async () =
   await start.clear();
   await page.getByLabelText('Tên công việc').click();
   expect(changes()).toEqual([{ startDate: null }]);
-  await expect.element(start).toHaveValue('2026-03-10');
+  await expect.element(start).toHaveValue('10/03/2026');
 });
 
-it('puts the start back that a half-typed due date has pulled along', async () => {
-  const { changes } = await openDrawer({ startDate: '2026-03-10', dueDate: '2026-03-20' });
+it('saves a due date once it is left, and Tab leads on to the hour, which needs one', async () => {
+  holdLoads();
+  const { changes } = await openDrawer({ dueDate: null });
   await page.getByLabelText('Hạn', { exact: true }).click({ position: { x: 14, y: 15 } });
-  await userEvent.keyboard('{ArrowRight}1');
+  await userEvent.keyboard('5/4');
   vi.advanceTimersByTime(COMMIT_DELAY_MS);
-  await userEvent.keyboard('{Tab}{Shift>}{Tab}{/Shift}15{Enter}');
-  expect(changes()).toEqual([{ dueDate: '2026-03-01' }, { dueDate: '2026-03-15', startDate: '2026-03-10' }]);
-});
-
-it('gives back what a due date had when the next one is typed after a while', async () => {
-  const recurrence = { frequency: 'monthly', interval: 1, anchorDay: 20 } as const;
-  const { changes, store } = await openDrawer({
-    dueDate: '2026-03-20',
-    dueTime: '14:30',
-    recurrence,
-    reminders: [{ id: 'a', offsetMinutes: 60, remindAt: 1_773_970_000_000, firedAt: null }],
-  });
-  const due = page.getByLabelText('Hạn', { exact: true });
-  await due.fill('');
-  vi.advanceTimersByTime(COMMIT_DELAY_MS);
-  store({ dueDate: null, dueTime: null, recurrence: null, reminders: [] });
-  await expect.element(page.getByText(/^Đặt hạn để thêm lời nhắc/)).toBeVisible();
-  await userEvent.keyboard('03252026{Enter}');
-  expect(changes()).toEqual([
-    { dueDate: null },
-    {
-      dueDate: '2026-03-25',
-      dueTime: '14:30',
-      recurrence: { frequency: 'monthly', interval: 1, anchorDay: 25 },
-      reminders: [{ offsetMinutes: 60 }],
-    },
-  ]);
+  expect(changes()).toEqual([]);
+  await userEvent.keyboard('/27{Tab}');
+  await expect.element(page.getByLabelText('Giờ: giờ')).toHaveFocus();
+  await page.getByLabelText('Giờ: giờ').selectOptions('08');
+  expect(changes()).toEqual([{ dueDate: '2027-04-05' }, { dueTime: '08:00' }]);
 });
 
 it('takes an interval that is typed anew, and the minutes of a time whose hour is not back yet', async () => {

@@ -204,7 +204,7 @@ it('finds the columns of a workbook by their headings, below whatever stands abo
   expect(bridge.sent('tables.read')).toHaveLength(1);
   await expect.element(textbox('Họ tên, dòng 1')).toHaveValue('An');
   await expect.element(textbox('Tiền, dòng 1')).toHaveValue('333333,25');
-  await expect.element(page.getByLabelText('Ngày, dòng 1')).toHaveValue('2026-03-05');
+  await expect.element(page.getByLabelText('Ngày, dòng 1')).toHaveValue('05/03/2026');
 
   bridge.answer({ tables: { read: () => listOf([['Khác'], ['1']]) } });
   await button('Lấy dữ liệu từ Excel').click();

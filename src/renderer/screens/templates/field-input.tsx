@@ -16,7 +16,8 @@ import { TimeInput } from '../shared/time-input';
 
 /** Options are trimmed, so none can be this one. */
 const OTHER = ' other';
-const MOMENT = /^(\d{4}-\d{2}-\d{2})?T?(\d{2}:\d{2}(?::\d{2})?)?/;
+/** In place of the day may stand a text that is none. */
+const MOMENT = /^(.*?)(?:(?:^|T)(\d{2}:\d{2}(?::\d{2})?))?$/s;
 
 type InputField = Pick<
   TemplateField,
@@ -147,7 +148,14 @@ function DateTimeInput({ field: { time, label }, value, onChange, ...control }: 
 
   return (
     <div className="field-input field-input--moment">
-      {hasDate && <DateInput value={date || null} onChange={(day) => change(day, clock)} {...control} />}
+      {hasDate && (
+        <DateInput
+          value={date || null}
+          onChange={(day) => change(day, clock)}
+          onUnread={(text) => change(text, clock)}
+          {...control}
+        />
+      )}
       {hasClock && (
         <TimeInput
           label={label}

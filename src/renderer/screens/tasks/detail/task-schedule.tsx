@@ -1,9 +1,9 @@
 import { formatDateTime } from '@qor/core/formats';
 import type { Reminder } from '@qor/core/payloads';
-import { anchorRecurrence } from '@qor/core/recurrence';
-import { useRef } from 'react';
-import type { TaskDetails, TaskRecord, TaskReminderRecord } from '../../../../shared/records/tasks';
+import { useState } from 'react';
+import type { TaskDetails, TaskReminderRecord } from '../../../../shared/records/tasks';
 import { useQuickChanges } from '../../../client/use-quick-changes';
+import { useSentValue } from '../../../client/use-sent-value';
 import { uiTexts } from '../../../texts/ui-texts';
 import { DateInput } from '../../../ui/date-input';
 import { Field } from '../../../ui/field';
@@ -14,44 +14,6 @@ import { DetailSection } from './detail-section';
 import { RecurrenceEditor } from './recurrence-editor';
 import type { UpdateTask } from './task-detail';
 import '../tasks.css';
-
-/**
- * What the input of the due date does. A due date before the start pulls the start along, and whoever types "15"
- * slowly sends the 1st: the start goes back to where it was as soon as the due date allows it again. Whoever empties
- * the input to type another day gets back what can't be without one.
- */
-function useDueDate({ startDate, dueTime, recurrence, reminders }: TaskDetails, update: UpdateTask) {
-  const pulledFrom = useRef<string | null>(null);
-  const emptied = useRef<(Pick<TaskRecord, 'dueTime' | 'recurrence'> & { reminders: Reminder[] }) | null>(
-    null,
-  );
-
-  function restored(dueDate: string) {
-    const { recurrence, ...rest } = emptied.current!;
-    emptied.current = null;
-    return { ...rest, recurrence: recurrence && anchorRecurrence(recurrence, dueDate) };
-  }
-
-  return {
-    // Whoever comes back to the input has seen where the start is now.
-    onFocus() {
-      pulledFrom.current = null;
-      emptied.current = null;
-    },
-    onChange(dueDate: string | null) {
-      if (!dueDate) emptied.current ??= { dueTime, recurrence, reminders: reminders.map(reminderPayload) };
-      const due = { dueDate, ...(dueDate && emptied.current && restored(dueDate)) };
-      const start = pulledFrom.current ?? startDate;
-      if (start && dueDate && dueDate < start) {
-        pulledFrom.current = start;
-        return update(due);
-      }
-      const goesBack = pulledFrom.current !== null;
-      pulledFrom.current = null;
-      return update(goesBack ? { ...due, startDate: start } : due);
-    },
-  };
-}
 
 /** A stored reminder as it is sent back. */
 function reminderPayload({ offsetMinutes, remindAt }: TaskReminderRecord): Reminder {
@@ -106,9 +68,19 @@ function TaskReminders({ task, update }: { task: TaskDetails; update: UpdateTask
 }
 
 export function TaskSchedule({ task, update }: { task: TaskDetails; update: UpdateTask }) {
-  const { startDate, dueDate, dueTime } = task;
+  const { startDate, dueTime } = task;
   const isStage = task.parentId !== null;
-  const dueInput = useDueDate(task, update);
+  const [sentDue, keepDue] = useSentValue(task.dueDate);
+  const [typedDue, setTypedDue] = useState<string | null>(null);
+  // What needs a due date is there while that is still typed: Tab leads on to it.
+  const dueDate = typedDue ?? sentDue;
+
+  function changeDue(day: string | null): Promise<true | undefined> {
+    const answer = update({ dueDate: day });
+    void keepDue(day, answer);
+    return answer;
+  }
+
   return (
     <div className="drawer-frame">
       <div className="task-schedule__row">
@@ -120,7 +92,7 @@ export function TaskSchedule({ task, update }: { task: TaskDetails; update: Upda
           />
         </Field>
         <Field label={uiTexts.task.dueDate}>
-          <DateInput value={dueDate} {...dueInput} />
+          <DateInput value={task.dueDate} onChange={changeDue} onType={setTypedDue} />
         </Field>
         <TimeField
           label={uiTexts.task.dueTime}

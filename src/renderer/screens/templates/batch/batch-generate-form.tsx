@@ -117,6 +117,7 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
             value={documentDate || null}
             disabled={isRunning}
             onChange={(day) => setDocumentDate(day ?? '')}
+            onUnread={() => setDocumentDate('')}
           />
         </Field>
         <WorkbookButtons name={template.name} columns={columns} isRunning={isRunning} onLoad={startOver} />

@@ -216,7 +216,9 @@ const BatchCell = memo(function BatchCell({
   const isTitle = column.key === 'title';
   return (
     <td data-row={row} data-column={position}>
-      {isUnread(column.field, value) && <span className="batch-grid__unread small">{value}</span>}
+      {column.field && !usesDate(column.field.time) && isUnread(column.field, value) && (
+        <span className="batch-grid__unread small">{value}</span>
+      )}
       {column.field ? (
         <FieldInput
           field={{ ...column.field, label }}

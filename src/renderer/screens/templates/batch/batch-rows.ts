@@ -73,7 +73,7 @@ export function cellText(row: BatchRow, column: BatchColumn): string {
   return column.field ? (row.values[column.key] ?? column.start) : row[column.key];
 }
 
-/** Whether a text stands where a day or a time should. The input for these can't show it. */
+/** Whether a text stands where a day or a time should. */
 export function isUnread(field: TemplateField | undefined, value = ''): boolean {
   return field?.type === 'dateTime' && value !== '' && !isMoment(value, field.time);
 }

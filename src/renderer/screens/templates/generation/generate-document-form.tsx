@@ -323,6 +323,7 @@ function DocumentInfoCard({
             required
             value={info.documentDate || null}
             onChange={(day) => setInfo({ ...info, documentDate: day ?? '' })}
+            onUnread={() => setInfo({ ...info, documentDate: '' })}
           />
         </Field>
         <Field label={texts.status}>

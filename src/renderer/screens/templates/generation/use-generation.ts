@@ -1,7 +1,8 @@
 import { toDateKey } from '@qor/core/dates';
 import { DOCUMENT_STATUSES } from '@qor/core/documents';
+import { parseMoment } from '@qor/core/moments';
 import { sourceContext } from '@qor/core/source-context';
-import type { FieldValues } from '@qor/core/template-fields';
+import type { FieldValues, TemplateField } from '@qor/core/template-fields';
 import { resolveDocument } from '@qor/core/template-values';
 import { useMemo, useState } from 'react';
 import type { DocumentRecord } from '../../../../shared/records/documents';
@@ -81,7 +82,12 @@ export function useGeneration(
   const { values } = entries;
   const extraRows = entries.rowsFor(fields);
   const context = sourceContext({ profile: template.profile, ...info }, new Date());
-  const { invalid, invalidRows } = resolveDocument(fields, { values, extraRows }, context);
+  const resolved = resolveDocument(fields, { values, extraRows }, context);
+  const invalid = [...resolved.invalid, ...unreadDays(fields, values)];
+  const invalidRows = extraRows.map((row, index) => [
+    ...(resolved.invalidRows[index] ?? []),
+    ...unreadDays(fields, row),
+  ]);
   const allInvalid = [...invalid, ...invalidRows.flat()];
   const isStatusChanged = JSON.stringify(status) !== JSON.stringify(startStatus);
 
@@ -113,7 +119,7 @@ export function useGeneration(
     /** The ids that are missing or wrong, by the values of their line. */
     invalid: new Map<FieldValues, string[]>([
       [values, invalid],
-      ...extraRows.map((row, index) => [row, invalidRows[index] ?? []] as const),
+      ...extraRows.map((row, index) => [row, invalidRows[index]!] as const),
     ]),
     steps: chosen.map((sheet) =>
       stepOf(offered.find(({ name }) => name === sheet)!, fields, values, allInvalid),
@@ -133,6 +139,13 @@ export function useGeneration(
       setChoice(sheets);
     },
   };
+}
+
+/** A text that a field for days has marked. The document would take it for some day all the same, such as 5/13/2027. */
+function unreadDays(fields: readonly TemplateField[], values: FieldValues): string[] {
+  const isUnread = ({ id, type }: TemplateField) =>
+    type === 'dateTime' && Boolean(values[id]) && !parseMoment(values[id]!);
+  return fields.filter(isUnread).map(({ id }) => id);
 }
 
 function statusOf(document: DocumentRecord | null): StatusChoice {
