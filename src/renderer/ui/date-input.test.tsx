@@ -23,10 +23,12 @@ it('saves a day that was meant, and shows it in full', async () => {
   await userEvent.keyboard('/20');
   // The screen locks by itself in the middle of 2027.
   dispatchEvent(new CustomEvent(SETTLE_EVENT, { detail: [] }));
+  (document.activeElement as HTMLElement).blur();
   expect(onChange).not.toHaveBeenCalled();
   await expect.element(field).toHaveValue('09/03/2026');
 
-  await userEvent.keyboard('{Control>}a{/Control}5.4{Enter}');
+  await field.click();
+  await userEvent.keyboard('5.4{Enter}');
   await expect.element(field).toHaveValue('05/04/2026');
   await userEvent.keyboard('6.4.27{Tab}');
   await field.clear();

@@ -90,6 +90,8 @@ export function DateInput(props: DateInputProps) {
   const field = useRef<HTMLInputElement>(null);
 
   const text = draft ? draft.text : textOf(value);
+  /** Also while another window has the focus. */
+  const isTyping = draft !== null && !draft.isUnread;
   const isUnread = draft ? draft.isUnread : value !== null && !isValidDateKey(value);
 
   function hold(next: Draft | null): void {
@@ -178,17 +180,19 @@ export function DateInput(props: DateInputProps) {
         onChange={({ target }) => hold({ text: target.value, isUnread: false })}
         onKeyDown={onKeyDown}
         // Another day is typed over the whole text, also after a press into the middle of it.
-        onFocus={({ currentTarget: input }) => !draft && input.select()}
+        onFocus={({ currentTarget: input }) => {
+          if (!isTyping) input.select();
+        }}
         onMouseDown={(event) => {
           if (document.activeElement === event.currentTarget) return;
           event.preventDefault();
           event.currentTarget.focus();
         }}
         onBlur={({ currentTarget: input }) => {
-          // While another window has the focus the typing isn't over.
-          if (!draft || draft.isUnread || document.activeElement === input) return;
+          const left = latestDraft.current;
+          if (!left || left.isUnread || document.activeElement === input) return;
           const { form } = input;
-          if (!commit(draft.text) && (!form || form.noValidate)) tell(draft.text);
+          if (!commit(left.text) && (!form || form.noValidate)) tell(left.text);
         }}
       />
       <IconButton
