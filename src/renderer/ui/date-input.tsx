@@ -137,6 +137,12 @@ export function DateInput(props: DateInputProps) {
   const problem = isUnread ? texts.unread(text) : tooFar || tooEarly || '';
   useLayoutEffect(() => field.current!.setCustomValidity(problem), [problem]);
 
+  // Another day is typed over the whole text.
+  useLayoutEffect(() => {
+    const isFocused = document.activeElement === field.current;
+    if (isFocused && !isTyping) field.current!.setSelectionRange(0, text.length);
+  }, [isTyping, text]);
+
   const tell = (typed: string) =>
     useUiStore.getState().showToast({ text: texts.unread(typed), tone: 'danger' });
 
@@ -148,7 +154,7 @@ export function DateInput(props: DateInputProps) {
   }
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>): void {
-    const { key, nativeEvent, currentTarget: input } = event;
+    const { key, nativeEvent } = event;
     if (nativeEvent.isComposing) return;
     if (key === 'ArrowDown') {
       event.preventDefault();
@@ -161,7 +167,6 @@ export function DateInput(props: DateInputProps) {
       // A form is sent with a day that could be seen: another press does that.
       if (text.trim() !== '' && !isWhole(text)) event.preventDefault();
       if (!commit(text)) tell(text);
-      queueMicrotask(() => input.setSelectionRange(0, input.value.length));
     }
   }
 
@@ -179,14 +184,13 @@ export function DateInput(props: DateInputProps) {
         value={text}
         onChange={({ target }) => hold({ text: target.value, isUnread: false })}
         onKeyDown={onKeyDown}
-        // Another day is typed over the whole text, also after a press into the middle of it.
         onFocus={({ currentTarget: input }) => {
           if (!isTyping) input.select();
         }}
         onMouseDown={(event) => {
-          if (document.activeElement === event.currentTarget) return;
+          if (isTyping) return;
           event.preventDefault();
-          event.currentTarget.focus();
+          event.currentTarget.select();
         }}
         onBlur={({ currentTarget: input }) => {
           const left = latestDraft.current;
