@@ -72,7 +72,7 @@ test('undo and redo leave what was typed since, and point no field at another pl
   expect(places(await templates.redo({ id }))).toEqual(places({ fields }));
 });
 
-test('the preview has rows as tall as their text, where the file leaves that open', async () => {
+test('the preview has rows as tall as their text with its accents, where the file leaves that open', async () => {
   const { templates, id, call } = await openDesign();
   const edits = [
     { kind: 'setCell', cell: 'A1', value: 'một\nhai\nba' },
@@ -81,7 +81,7 @@ test('the preview has rows as tall as their text, where the file leaves that ope
   for (const edit of edits) await templates.edit({ ...call, edit: sheetEdit.parse(edit) });
   const preview = await templates.preview({ id, isDraft: true });
   const [lines = 0, title = 0, plain] = preview.kind === 'grid' ? preview.rows : [];
-  expect([lines > 3 * 11, title > 20, plain]).toEqual([true, true, 15]);
+  expect([lines > 3 * 11, title > 24, plain]).toEqual([true, true, 15]);
 });
 
 test('nobody is asked to save the design of a template that a paired computer has removed', async () => {
