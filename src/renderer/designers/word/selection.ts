@@ -114,7 +114,8 @@ export function paragraphNear(
   // Only the first page of a paragraph has its lines. A press on the rest of it, or on a header, means no other one.
   const begun = cell && lines.findLast((line) => line.page < page)?.paragraph;
   const texts = view.pages[page]!.items.flatMap((item) => {
-    if (item.type !== 'text' || (cell && (!begun || gap(item.x, cell.x, cell.width) > 0))) return [];
+    if (item.type !== 'text' || item.turn) return [];
+    if (cell && (!begun || gap(item.x, cell.x, cell.width) > 0)) return [];
     const middle = { x: item.x, y: item.y - item.font.size / 2, width: item.width, height: 0 };
     return down(middle, point) < item.font.size ? [{ ...middle, paragraph: begun }] : [];
   });
