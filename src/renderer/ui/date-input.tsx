@@ -146,6 +146,15 @@ export function DateInput(props: DateInputProps) {
   const tell = (typed: string) =>
     useUiStore.getState().showToast({ text: texts.unread(typed), tone: 'danger' });
 
+  function leave(): void {
+    const left = latestDraft.current;
+    const input = field.current;
+    // While another window has the focus the typing isn't over.
+    if (!left || left.isUnread || document.activeElement === input) return;
+    const saysForm = input?.form && !input.form.noValidate;
+    if (!commit(left.text) && !saysForm) tell(left.text);
+  }
+
   async function pick(): Promise<void> {
     const input = field.current!;
     input.focus();
@@ -192,11 +201,11 @@ export function DateInput(props: DateInputProps) {
           event.preventDefault();
           event.currentTarget.select();
         }}
-        onBlur={({ currentTarget: input }) => {
-          const left = latestDraft.current;
-          if (!left || left.isUnread || document.activeElement === input) return;
-          const { form } = input;
-          if (!commit(left.text) && (!form || form.noValidate)) tell(left.text);
+        onBlur={({ relatedTarget }) => {
+          // What changes on screen must not move a button away from under the pointer that is just pressing it.
+          const isPressed = relatedTarget instanceof HTMLButtonElement && relatedTarget.matches(':active');
+          if (isPressed) window.addEventListener('mouseup', leave, { capture: true, once: true });
+          else leave();
         }}
       />
       <IconButton

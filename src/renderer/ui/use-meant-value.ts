@@ -42,10 +42,10 @@ export function useMeantValue<Value>(saved: Value, send: (value: Value) => unkno
   return {
     value: passing ? passing.value : sent,
 
-    choose(value: Value, isAtOnce = !isKeyDown.current): void {
+    choose(value: Value): void {
       hold({ value });
-      if (isAtOnce) commit();
-      else commitSoon();
+      if (isKeyDown.current) commitSoon();
+      else commit();
     },
 
     /** The keys have gone on to something that is no value: the last one was only on the way. */

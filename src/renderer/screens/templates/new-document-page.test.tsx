@@ -1,3 +1,4 @@
+import { defaultTime } from '@qor/core/moments';
 import type { RenderedPages } from '@qor/office/page-model';
 import { expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -94,6 +95,21 @@ it('marks what is missing, outlives a reload, and files the document once howeve
     },
   ]);
   await expect.poll(() => useUiStore.getState().openDocumentId).toBe('made');
+});
+
+it('makes no document with a day that nobody could know, and keeps that beside its hour', async () => {
+  const time = { ...defaultTime(), parts: ['day', 'month', 'year', 'hour', 'minute'] as const };
+  const bridge = await openForm(templateOf([field('B6', 'Họp lúc', { type: 'dateTime', time })]));
+  await textbox('Họp lúc').fill('5/13/2027');
+  await page.getByLabelText('Họp lúc: giờ').selectOptions('14');
+  await button('Tạo tờ trình').click();
+  await expect.element(textbox('Họp lúc')).toHaveFocus();
+  await expect.element(textbox('Họp lúc')).toHaveValue('5/13/2027');
+  await textbox('Họp lúc').fill('13/5/2027');
+  await button('Tạo tờ trình').click();
+  await expect
+    .poll(() => bridge.sent('templates.generate'))
+    .toMatchObject([{ values: { B6: '2027-05-13T14:00' } }]);
 });
 
 it('keeps what was typed through a screen lock, and asks before a link takes it away', async () => {
