@@ -21,11 +21,12 @@ it('saves a day that was meant, and shows it in full', async () => {
   await userEvent.keyboard('5/1');
   vi.advanceTimersByTime(COMMIT_DELAY_MS);
   await userEvent.keyboard('/20');
-  // The screen locks by itself in the middle of 2027.
+  // The program ends or locks in the middle of 2027.
   dispatchEvent(new CustomEvent(SETTLE_EVENT, { detail: [] }));
   (document.activeElement as HTMLElement).blur();
   expect(onChange).not.toHaveBeenCalled();
-  await expect.element(field).toHaveValue('09/03/2026');
+  await expect.element(field).toHaveValue('5/1/20');
+  await expect.poll(() => dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(false);
 
   await field.click();
   await userEvent.keyboard('5.4{Enter}');

@@ -4,6 +4,7 @@ import { readTypedDay } from '@qor/core/typed-moments';
 import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import './controls.css';
 import { useUiStore } from '../client/ui-state';
+import { useAskBeforeClosing } from '../client/use-ask-before-closing';
 import { useLatest } from '../client/use-latest';
 import { useSentValue } from '../client/use-sent-value';
 import { useSettling } from '../client/use-settling';
@@ -34,7 +35,7 @@ interface DateInputProps extends Omit<ComponentProps<'input'>, OwnProps> {
 
 interface Draft {
   text: string;
-  /** It was left, and is no day. */
+  /** It was left, and says no day for certain. */
   isUnread: boolean;
 }
 
@@ -97,7 +98,7 @@ export function DateInput(props: DateInputProps) {
   function hold(next: Draft | null): void {
     latestDraft.current = next;
     setDraft(next);
-    onType?.(next && readTypedDay(next.text));
+    onType?.(next && !next.isUnread ? readTypedDay(next.text) : null);
   }
 
   function choose(day: string | null): void {
@@ -117,13 +118,15 @@ export function DateInput(props: DateInputProps) {
     return isRead;
   }
 
-  /** The screen locks, the window closes or the field goes, perhaps in the middle of the typing. */
+  /** The screen locks, the program ends or the field goes, perhaps in the middle of the typing. */
   function settle(): void {
     const typed = latestDraft.current?.text;
-    if (typed !== undefined && isWhole(typed)) choose(readTypedDay(typed));
-    else if (typed !== undefined) hold(null);
+    if (typed === undefined) return;
+    if (isWhole(typed)) choose(readTypedDay(typed));
+    else hold(typed.trim() ? { text: typed, isUnread: true } : null);
   }
   useSettling(settle);
+  useAskBeforeClosing(draft?.isUnread === true);
   const latest = useLatest({ settle, choose });
   useLayoutEffect(() => () => latest.current.settle(), [latest]);
 
@@ -198,6 +201,7 @@ export function DateInput(props: DateInputProps) {
         }}
         onMouseDown={(event) => {
           if (isTyping) return;
+          // The press would put the caret into the middle.
           event.preventDefault();
           event.currentTarget.select();
         }}
