@@ -161,6 +161,9 @@ const WITHOUT_FILE = `
   UNION ALL SELECT id FROM report_templates WHERE deleted_at IS NULL
   AND file_id NOT IN (SELECT id FROM report_template_files WHERE deleted_at IS NULL)`;
 
+const STEPS_OF_TASKS =
+  'SELECT step.id FROM tasks AS step JOIN tasks AS task ON task.id = step.parent_id WHERE';
+
 /** The title of every task beside something that changes with every write to it. */
 function tasksOf({ db }: TestDevice): Map<string, { title: string; state: string }> {
   const rows = db
@@ -178,7 +181,7 @@ class Story {
   readonly #replaced = new Set<string>();
   readonly #writtenAgain = new Set<string>();
   /** What somebody removed by itself, not with its workspace. */
-  readonly #removed = new Set<string>();
+  readonly removed = new Set<string>();
   /** What the sync took from a device that kept the workspace, and the templates that it left without a file. */
   readonly losses: string[] = [];
 
@@ -189,7 +192,7 @@ class Story {
     } catch (error) {
       if (!(error instanceof DomainError)) throw error;
     }
-    for (const id of goneFrom(device, workBefore)) this.#removed.add(id);
+    for (const id of goneFrom(device, workBefore)) this.removed.add(id);
     for (const [id, { title, state }] of tasksOf(device)) {
       const old = before.get(id);
       if (old?.state === state) continue;
@@ -210,7 +213,9 @@ class Story {
     sync.apply = (from, batch) => {
       const before = liveWork(device);
       const result = apply(from, batch);
-      const lost = goneFrom(device, before).filter((id) => !this.#removed.has(id));
+      const isRemoved = (id: string) =>
+        this.removed.has(id) || device.column('SELECT parent_id FROM tasks WHERE id = ?', id).some(isRemoved);
+      const lost = goneFrom(device, before).filter((id) => !isRemoved(id));
       this.losses.push(...lost, ...device.column(WITHOUT_FILE));
       return result;
     };
@@ -328,6 +333,9 @@ function expectInStep({ devices, story, network, secret }: Awaited<ReturnType<ty
   const offBoard =
     'SELECT tasks.id FROM tasks JOIN task_statuses AS s ON s.id = status_id WHERE s.deleted_at NOTNULL';
   expect(first.column(offBoard)).toEqual([]);
+  expect(first.column(`${STEPS_OF_TASKS} step.deleted_at IS NULL AND task.deleted_at NOTNULL`)).toEqual([]);
+  const gone = first.column(`${STEPS_OF_TASKS} step.deleted_at NOTNULL AND task.deleted_at IS NULL`);
+  expect(gone.filter((id) => !story.removed.has(id))).toEqual([]);
   // A user can delete the only copy of a content for good; the sync never does.
   const held = new Set(devices.flatMap(({ fileStore }) => [...fileStore.contents.keys()]));
   expect(devices.flatMap(missingFiles).filter((id) => held.has(id))).toEqual([]);

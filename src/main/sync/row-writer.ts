@@ -43,6 +43,8 @@ export class RowWriter {
   readonly #aliases: Map<string, string>;
   /** Tasks whose tags or options may be out of date. */
   readonly #tasksToCheck = new Set<string>();
+  /** Tasks that came, or of which a step did: one may be removed while its steps are not. */
+  readonly #tasksWithSteps = new Set<SqlValue>();
   /** Stored files whose rows came back. */
   readonly #revivedFiles: string[] = [];
 
@@ -78,6 +80,7 @@ export class RowWriter {
       this.#amend('tasks', taskId);
     }
     this.#emptyRemovedStatuses();
+    for (const taskId of this.#tasksWithSteps) this.#removeLeftSteps(taskId);
     this.#reviveCurrentFiles();
     return this.#revivedFiles;
   }
@@ -88,6 +91,7 @@ export class RowWriter {
     if (isLive(row)) this.#reviveOwned(table, key);
     this.#storeRow(table, key, row);
     if (isLive(row)) this.#reviveOwner(table, row, hlc);
+    if (table.name === 'tasks') this.#tasksWithSteps.add(row.parent_id ?? key);
     const parts = givenParts && this.#resolveParts(givenParts);
     if (parts) this.#storeParts(key, parts);
     if (table.name === 'classification_options')
@@ -312,6 +316,18 @@ export class RowWriter {
     if (this.#revive(table, 'id = ? AND deleted_at IS NOT NULL', key).length === 0) return;
     this.#reviveOwned(table, key, removedAt);
     this.#reviveOwner(table, this.#log.row(table, key)!, hlc);
+  }
+
+  /** A step that was added before another device removed its task goes with it; a later one brings the task back. */
+  #removeLeftSteps(taskId: SqlValue): void {
+    const tasks = SYNC_TABLE.get('tasks')!;
+    const left = `deleted_at IS NULL
+      AND parent_id = (SELECT id FROM tasks WHERE id = ? AND deleted_at IS NOT NULL)`;
+    for (const id of prepared<string>(this.#db, `SELECT id FROM tasks WHERE ${left}`).pluck().all(taskId))
+      this.#reviveOwner(tasks, this.#log.row(tasks, id)!, this.#log.entry(tasks.name, id)!.hlc);
+    const remove = `UPDATE tasks SET deleted_at = (SELECT deleted_at FROM tasks WHERE id = ?) WHERE ${left} RETURNING id`;
+    for (const id of prepared<string>(this.#db, remove).pluck().all(taskId, taskId))
+      this.#amend(tasks.name, id);
   }
 
   /** 0 where only the name was vacated. */

@@ -469,6 +469,7 @@ describe('a row that one computer removed and another one edited later', () => {
     await b.attachments.add(stage, 'biên bản.pdf');
     await b.documentFiles.add(document.id, 'bản ký.pdf');
     await b.attachments.add(late, 'nháp.docx');
+    b.tasks.create({ workspaceId, title: 'Kèm phụ lục', parentId: late });
     a.tasks.remove({ id: late });
     settle(a, b);
     for (const { column } of [a, b]) {
