@@ -14,8 +14,8 @@ import { tmpdir } from 'node:os';
 import { basename, dirname, join, relative } from 'node:path';
 import { prepare, ROOT } from './prepare.js';
 
-/** What is made: a folder that runs on this kind of system with nothing but a browser. */
-const RELEASE = join(ROOT, 'release', 'QOR');
+/** What is made: a folder that runs on this kind of system with nothing but a browser. The tests name a new one. */
+const [, , RELEASE = join(ROOT, 'release', 'QOR')] = process.argv;
 const EXECUTABLE = join(RELEASE, process.platform === 'win32' ? 'qor.exe' : 'qor');
 
 /** Listed as dependencies, but used only to install, to draw PDF pages outside a browser, or on other systems. */
@@ -29,6 +29,17 @@ const BUILD_LEFTOVER =
 const LICENCE_FILE = /^(licen[cs]e|copying|notice)/i;
 /** Node.js looks for this text in itself to learn whether it carries a script. */
 const SEA_FUSE = 'NODE_SEA_FUSE_fce680ab2cc467b6e072b8b5df1996b2';
+
+/** The last day on which a version of Node.js gets security fixes. */
+const SUPPORTED_UNTIL = new Map([
+  [20, '2026-04-30'],
+  [21, '2024-06-01'],
+  [22, '2027-04-30'],
+  [23, '2025-06-01'],
+  [24, '2028-04-30'],
+  [25, '2026-06-01'],
+  [26, '2029-04-30'],
+]);
 
 /** @param {string} folder */
 const manifestOf = (folder) => JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
@@ -173,8 +184,19 @@ function writeNotices() {
   writeFileSync(join(RELEASE, 'THIRD-PARTY-NOTICES.txt'), notices.join(`\n\n${'='.repeat(80)}\n\n`));
 }
 
+/** The program listens on the network with the Node.js that packages it. */
+function warnOfOldNode() {
+  const today = new Date().toISOString().slice(0, 10);
+  const until = SUPPORTED_UNTIL.get(Number.parseInt(process.versions.node, 10));
+  if (!until || until >= today) return;
+  const supported = [...SUPPORTED_UNTIL].filter(([, day]) => day >= today).map(([version]) => version);
+  console.warn(
+    `It holds Node.js ${process.version}, which has had no security fixes since ${until}. For a release, run this with Node.js ${supported.join(' or ')}.`,
+  );
+}
+
 prepare();
-rmSync(RELEASE, { recursive: true, force: true });
+if (!process.argv[2]) rmSync(RELEASE, { recursive: true, force: true });
 copyPackages(await buildProgram());
 for (const name of ['icon.png', 'controls.manifest'])
   cpSync(join(ROOT, 'resources', name), join(RELEASE, 'resources', name));
@@ -183,3 +205,4 @@ writeFileSync(join(RELEASE, 'package.json'), JSON.stringify({ name, version, typ
 await makeExecutable();
 writeNotices();
 console.log(`The program is ${EXECUTABLE}`);
+warnOfOldNode();

@@ -1,8 +1,8 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { createStartup } from '../src/main/app/startup';
@@ -19,8 +19,8 @@ describe.runIf(process.platform === 'linux')('the packaged program, away from th
   let program: ChildProcess | undefined;
 
   beforeAll(async () => {
-    await promisify(execFile)(process.execPath, ['scripts/package.js']);
-    cpSync('release/QOR', join(home, 'Chương trình'), { recursive: true });
+    // Somebody may run the program from the folder of `npm run package`.
+    await promisify(execFile)(process.execPath, ['scripts/package.js', dirname(executable)]);
     port = await freePort();
     mkdirSync(join(home, 'bin'));
     const browser = `#!/bin/sh\necho "$*" > ${home}/flags\nPATH="${process.env.PATH}" exec "${browserPath()}" "$@" --remote-debugging-port=${port}\n`;

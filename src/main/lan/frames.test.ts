@@ -21,10 +21,13 @@ const fails = (promise: Promise<unknown>, code: string) => expect(promise).rejec
 describe('frames', () => {
   it('are written as type, length and body, with bytes as base64', async () => {
     const [near, far] = streamPair();
+    const pieces: Buffer[] = [];
+    far.on('data', (piece) => pieces.push(piece));
     writeMessage(near, { type: 'ệ', tag: Buffer.of(0, 1, 2), none: new Uint8Array() });
     await writeData(near, Buffer.from('ab'));
     const text = '{"type":"ệ","tag":{"$bytes":"AAEC"},"none":{"$bytes":""}}';
-    expect(far.read()).toEqual(Buffer.concat([frame(0, text), frame(1, 'ab')]));
+    await nextTurn();
+    expect(Buffer.concat(pieces)).toEqual(Buffer.concat([frame(0, text), frame(1, 'ab')]));
   });
 
   it.each([1, 7, 1_000])('are read from pieces of %i bytes', async (size) => {
