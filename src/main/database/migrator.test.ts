@@ -1,6 +1,9 @@
 import { ErrorCode } from '@qor/core/errors';
+import { fieldsSchema } from '@qor/core/template-fields';
 import BetterSqlite3 from 'better-sqlite3-multiple-ciphers';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import * as z from 'zod';
+import { sha256 } from '../security/sealed-box';
 import { type Database, registerSyncFunctions, type SqlValue, schemaVersion } from './connection';
 import { CURRENT_SCHEMA_VERSION, migrate } from './migrator';
 import { migrateTo, openTestDatabase } from './test-database';
@@ -107,6 +110,12 @@ describe('migrating', () => {
     expect(() => migrate(db, { beforeMigrate })).toThrow('disk full');
     expect(schemaVersion(db)).toBe(12);
   });
+});
+
+it('a migration comes with every change of what the fields of templates may say', () => {
+  const fields = JSON.stringify(z.toJSONSchema(fieldsSchema, { unrepresentable: 'any' }));
+  const message = 'Add a migration, even an empty one (see CURRENT_SCHEMA_VERSION), before you change this';
+  expect([CURRENT_SCHEMA_VERSION, sha256(fields).toString('hex', 0, 4)], message).toEqual([22, '2bc9a2ad']);
 });
 
 describe('the data of older versions', () => {

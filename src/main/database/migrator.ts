@@ -21,6 +21,7 @@ import { choiceLists } from './migrations/018-choice-lists';
 import { sync } from './migrations/019-sync';
 import { syncFiles } from './migrations/020-sync-files';
 import { reportTemplatesOfWorkspaces } from './migrations/021-report-templates-of-workspaces';
+import { fieldsOfCaptions } from './migrations/022-fields-of-captions';
 import type { Migration } from './migrations/migration';
 
 export const migrations: readonly Migration[] = [
@@ -45,6 +46,7 @@ export const migrations: readonly Migration[] = [
   sync,
   syncFiles,
   reportTemplatesOfWorkspaces,
+  fieldsOfCaptions,
 ];
 
 /**

@@ -249,6 +249,15 @@ describe('a repeating task', () => {
       ['Ký', office.todo, 0],
       ['Nộp', office.todo, 0],
     ]);
+    const [before, after] = [id, next.id].map(
+      (task) => office.db.prepare<Record<string, unknown>>('SELECT * FROM tasks WHERE id = ?').get(task)!,
+    );
+    const isHandedOn = (column: string) => before![column] && before![column] === after![column];
+    const own = Object.keys(before!).filter((column) => !isHandedOn(column));
+    // A new column belongs here only if the next occurrence has to begin without it.
+    expect(own.join(' ')).toBe(
+      'id parent_id status_id category_id series_id due_date recurrence completed_at sort_order version deleted_at start_date pinned_at',
+    );
     expect(office.tasks.get({ id: finish(nextTaskId!)! }).seriesId).toBe(id);
   });
 
