@@ -22,8 +22,8 @@ function run(command, args) {
     cwd: ROOT,
     stdio: 'inherit',
     shell: IS_WINDOWS,
-    // Else npm asks the network for them, which a strict firewall refuses.
-    env: { ...(HAS_HEADERS && { npm_config_nodedir: NODE_FOLDER }), ...process.env },
+    // Else npm asks the network for them, which a strict firewall refuses, or takes those of another Node.js.
+    env: { ...process.env, ...(HAS_HEADERS && { npm_config_nodedir: NODE_FOLDER }) },
   });
   if (error || status !== 0) fail(`"${command} ${args.join(' ')}" failed.`);
 }
