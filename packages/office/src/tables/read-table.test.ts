@@ -75,11 +75,20 @@ it('puts hidden columns behind those in sight', () => {
   ]);
 });
 
-it('takes days as they were typed and are shown, though the program took some of them for others', () => {
-  const days = (first: string) => `<row>${text('A1', first)}</row><row><c r="A2"><v>46086</v></c></row>`;
-  const read = (first: string) => cellsOf(packageOf([data(days(first))], styled('m/d/yyyy')).save())[1];
-  expect(read('15/3/2026')).toEqual([{ text: '03/05/2026', value: '2026-05-03' }]);
-  expect(read('3/15/2026')).toEqual([{ text: '05/03/2026', value: '2026-03-05' }]);
+it.each([
+  ['m/d/yyyy', '15/3/2026', '2026-05-03'],
+  ['m/d/yyyy', '3/15/2026', '2026-03-05'],
+  ['m/d/yyyy', '15/3/2026 6/3/2026', '2026-05-03'],
+  ['short date', '15/3/2026', '2026-05-03'],
+  ['short date', '15/3/2026 6/3/2026', '2026-03-05'],
+  ['dd/mm/yyyy', '15/3/2026', '2026-03-05'],
+  ['hh:mm dd/mm/yyyy', '15/3/2026', '2026-03-05 00:00'],
+])('reads a day of the format %s beside the typed %s as %s', (code, typed, expected) => {
+  const day = `<row><c r="A1"${code === 'short date' ? ' s="2"' : ''}><v>46086</v></c></row>`;
+  const texts = typed.split(' ').map((typedDay, index) => `<row>${text(`A${index + 2}`, typedDay)}</row>`);
+  const styles = code === 'short date' ? undefined : styled(code);
+  const [[read] = []] = cellsOf(packageOf([data(day + texts.join(''))], styles).save());
+  expect(typeof read === 'string' ? read : read?.value).toBe(expected);
 });
 
 it.each<[number, string, ReadCell]>([

@@ -48,8 +48,11 @@ export interface ReadSheet {
 
 const CLOCK_CODES = /[hs]/i;
 const ELAPSED = /\[[hms]+\]/i;
-const MONTH_FIRST = /^[^dy]*(?<!m)mm?[^a-z]+d/i;
+/** Behind hours, "mm" are minutes. */
+const MONTH_FIRST = /^[^dy]*(?<!m|h[^a-z]*)mm?[^a-z]+d/i;
 const TYPED_DAY = /^(?:1[3-9]|2\d|3[01])[/.-](?:0?[1-9]|1[0-2])[/.-](?:\d{4}|\d{2})(?!\d)/;
+/** A program that expects the month first would have taken it for a day. */
+const EITHER_DAY = /^(?:0?[1-9]|1[0-2])[/-](?:0?[1-9]|1[0-2])[/-]\d/;
 const AMBIGUOUS_DAY = /^\d+-\d+-(?:0\d|1[0-2])/;
 /** What formats for accounts show for 0. */
 const DASH = /^[-–—][^\p{L}\d]*(?:đ|vnđ|vnd)?$/iu;
@@ -134,9 +137,11 @@ const isFilled = (sheet: Sheet, row: number) =>
 
 /**
  * Where days are typed day first, a spreadsheet program that expects the month first keeps 15/3/2026 as a text and
- * takes 5/3/2026 for the third of May. The sheet still shows 5/3/2026.
+ * takes 5/3/2026 for the third of May. There the sheet still shows 5/3/2026, and the short date of other computers
+ * 03/05/2026: for that one, none of the texts may be a day that the program would have taken.
  */
 function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
+  const { styles } = sheet.workbook;
   const typed = new Set<number>();
   for (const { cells } of rows) {
     for (const [index, cell] of cells.entries()) {
@@ -144,12 +149,15 @@ function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
     }
   }
   for (const index of typed) {
+    const isLocal = !rows.some(
+      ({ cells: { [index]: cell } }) => typeof cell === 'string' && EITHER_DAY.test(cell),
+    );
     const turned = rows.flatMap(({ number, cells }) => {
       const cell = cells[index];
       const format = sheet.styleIndex(sheet.anchor({ row: number, column: index + 1 }));
       const isTurned =
-        cell && typeof cell !== 'string' && MONTH_FIRST.test(sheet.workbook.styles.formatCode(format));
-      return isTurned ? [cell] : [];
+        MONTH_FIRST.test(bare(styles.formatCode(format))) || (isLocal && styles.isLocalDate(format));
+      return cell && typeof cell !== 'string' && isTurned ? [cell] : [];
     });
     if (!turned.every(({ value }) => AMBIGUOUS_DAY.test(value))) continue;
     for (const cell of turned) {

@@ -11,6 +11,8 @@ const MAX_CODE = 1000;
 /** Money has a built-in format; every other code that is asked for gets an entry of its own. */
 const GROUPED = { code: '#,##0', id: 3 };
 const LAST_BUILT_IN = 163;
+/** Excel's short date, alone and with the time of day. */
+const LOCAL_DATES: readonly number[] = [14, 22];
 
 /** Only what is given changes. */
 export interface AlignmentChanges {
@@ -114,6 +116,11 @@ export class WorkbookStyles {
 
   isDate(index: number): boolean {
     return isDateCode(this.formatCode(index));
+  }
+
+  /** Whether every computer shows it in its own order of day and month, as Excel's short date. */
+  isLocalDate(index: number): boolean {
+    return LOCAL_DATES.includes(this.#idOf(index, 'numFmtId'));
   }
 
   describe(index: number): CellStyle {
