@@ -144,7 +144,7 @@ it.each<[string, string, string[], string]>([
      1|Trần|An|Thủ kho|Huế
      2|Lê|Bình|Nhân viên|Huế
      3|Vũ|Cúc|Thủ kho|Huế`,
-    ['Trần An|Văn thư||', 'Lê Bình|Văn thư||', 'Vũ Cúc|Văn thư||'],
+    ['Trần An|||', 'Lê Bình|||', 'Vũ Cúc|||'],
     'Trang tính: Tháng 12.',
   ],
   [
@@ -161,7 +161,7 @@ it.each<[string, string, string[], string]>([
     `TT|Họ tên (đơn vị)|Lương cơ bản
      1|Phòng Kho|500.000
      |Tổ 2|400.000`,
-    ['Phòng Kho|Văn thư||500.000', 'Tổ 2|Văn thư||400.000'],
+    ['Phòng Kho|||500.000', 'Tổ 2|||400.000'],
     'Trang tính: Tháng 12.',
   ],
   [
@@ -169,7 +169,7 @@ it.each<[string, string, string[], string]>([
     `STT|Họ tên|Lương|
      ||Lương cơ bản|Phụ cấp
      1|An|9.000.000|0`,
-    ['An|Văn thư||9.000.000'],
+    ['An|||9.000.000'],
     'Trang tính: Tháng 12.',
   ],
   [
@@ -191,14 +191,14 @@ it.each<[string, string, string[], string]>([
     `STT|Họ tên|Ngày sinh||STT|Họ tên|Ngày sinh
      1|An|5/3/1990||3|Cúc|7/3/1990
      2|Bình|6/3/1990`,
-    ['An|Văn thư|1990-03-05|', 'Bình|Văn thư|1990-03-06|', 'Cúc|Văn thư|1990-03-07|'],
+    ['An||1990-03-05|', 'Bình||1990-03-06|', 'Cúc||1990-03-07|'],
     'Không lấy 1 dòng: 1 dòng tên nhóm hoặc tiêu đề.',
   ],
   [
     'beside what the same people get otherwise',
     `STT|Họ tên|Lương cơ bản||STT|Họ tên|Thưởng
      1|An|9.000.000||1|An|500.000`,
-    ['An|Văn thư||9.000.000'],
+    ['An|||9.000.000'],
     'Trang tính: Tháng 12.',
   ],
   [
@@ -224,7 +224,7 @@ it.each<[string, string, string[], string]>([
     `STT|Họ tên|Lương|<
      STT|Họ tên|Phụ cấp|Cơ bản
      1|An|0|9.000.000`,
-    ['An|Văn thư||9.000.000'],
+    ['An|||9.000.000'],
     'Trang tính: Tháng 12.',
   ],
   [
@@ -233,7 +233,7 @@ it.each<[string, string, string[], string]>([
      I|An|9.000.000
      II|Bình|8.000.000
      |Tổng cộng|17.000.000`,
-    ['An|Văn thư||9.000.000', 'Bình|Văn thư||8.000.000'],
+    ['An|||9.000.000', 'Bình|||8.000.000'],
     'Không lấy 1 dòng: 1 dòng tổng cộng.',
   ],
   [
@@ -242,8 +242,8 @@ it.each<[string, string, string[], string]>([
      1|An|5/3/1990|0|9.000.000||Thủ kho|2
      2|Bình|6/3/1990|100.000|8.000.000||Lái xe|1
      3|Cúc|7/3/1990|0|7.000.000`,
-    ['An|Văn thư|1990-03-05|', 'Bình|Văn thư|1990-03-06|', 'Cúc|Văn thư|1990-03-07|'],
-    'Lấy theo hồ sơ của bạn: Chức danh. Trang tính: Tháng 12.',
+    ['An||1990-03-05|', 'Bình||1990-03-06|', 'Cúc||1990-03-07|'],
+    'Trang tính: Tháng 12.',
   ],
 ])('takes the people of a list %s', (_, list, people, reasons) => {
   const taken = take(list);
@@ -261,10 +261,24 @@ it('finds the list behind a cover sheet that names one of its columns', () => {
   expect(rowsFromTable(sheets, columns)?.rows).toHaveLength(1);
 });
 
-it("says where the user's own details stand because the list has none", () => {
-  const { people, note } = take('Họ đệm|Tên\nTrần Văn|An');
-  expect(people).toEqual(['Trần Văn An|Văn thư||']);
+it("keeps the user's own details to the rows with his name, and says so", () => {
+  const { people, note } = take('Họ đệm|Tên\nTrần Văn|An\nLÊ THU|HÀ');
+  expect(people).toEqual(['Trần Văn An|||', 'LÊ THU HÀ|Văn thư||']);
   expect(note).toContain('Lấy theo hồ sơ của bạn: Chức danh.');
+});
+
+it('gives a customer no detail of whoever writes', () => {
+  const place = { sheet: 'Word', type: 'text' } as const;
+  const written = [
+    newField({ ...place, id: 'a', label: 'Người lập', source: 'displayName' }),
+    newField({ ...place, id: 'b', label: 'Chức vụ', source: 'jobTitle' }),
+    newField({ ...place, id: 'c', label: 'Khách' }),
+    newField({ ...place, id: 'd', label: 'Điện thoại', source: 'phone' }),
+  ];
+  const profile = { ...DEFAULT_PROFILE, displayName: 'Hà', jobTitle: 'Văn thư', phone: '0900 111 222' };
+  const [row] = startingRows();
+  const shown = batchColumns(written, profile).map((column) => cellText(row!, column));
+  expect(shown.slice(2)).toEqual(['Hà', 'Văn thư', '', '']);
 });
 
 it('gives a row of their own to people who are pasted over a document that is made', () => {

@@ -2,7 +2,9 @@ import type { Profile } from '@qor/core/account';
 import { MAX_TITLE_LENGTH } from '@qor/core/documents';
 import { isMoment, usesClock } from '@qor/core/moments';
 import { sum } from '@qor/core/numbers';
+import { markName } from '@qor/core/placeholders';
 import {
+  type FieldSource,
   type FieldType,
   type FieldValues,
   isAsked,
@@ -33,10 +35,20 @@ export interface BatchRow {
   values: FieldValues;
 }
 
-export type BatchColumn =
-  | { key: 'title' | 'number'; header: string; field?: never }
-  /** `start` is what its cells show until they are changed. */
-  | { key: string; header: string; field: TemplateField; start: string };
+interface FieldColumn {
+  key: string;
+  header: string;
+  field: TemplateField;
+  /** What its cells show until they are changed. */
+  start: string;
+  /** Where the user's name has to stand for that: it is a detail of whoever is named there. */
+  person?: FieldColumn;
+}
+
+export type BatchColumn = { key: 'title' | 'number'; header: string; field?: never } | FieldColumn;
+
+/** What the profile says of the user and of nobody else. */
+const PERSONAL: readonly FieldSource[] = ['jobTitle', 'department', 'email', 'phone'];
 
 interface BatchPlace {
   row: number;
@@ -59,19 +71,31 @@ export function isBlankBatchRow({ title, number, values }: BatchRow): boolean {
 export function batchColumns(fields: readonly TemplateField[], profile: Profile): BatchColumn[] {
   const { title, number } = texts.columns;
   const entered = fields.filter((field) => isAsked(field) && !field.isRepeated);
+  let person: FieldColumn | undefined;
   return [
     { key: 'title', header: title },
     { key: 'number', header: number },
-    ...entered.map((field) => ({
-      ...{ key: field.id, header: field.label, field },
-      start: sourceValue(field, profile),
-    })),
+    ...entered.map((field) => {
+      const { id: key, label: header, source, type } = field;
+      const column: FieldColumn = { key, header, field, start: sourceValue(field, profile) };
+      if (PERSONAL.includes(source)) return person ? { ...column, person } : { ...column, start: '' };
+      if (source === 'displayName' && column.start) person = column;
+      // Any other text, such as a customer, may name somebody whose details follow.
+      else if (source === 'none' && (type === 'text' || type === 'choice')) person = undefined;
+      return column;
+    }),
   ];
 }
 
 export function cellText(row: BatchRow, column: BatchColumn): string {
-  return column.field ? (row.values[column.key] ?? column.start) : row[column.key];
+  if (!column.field) return row[column.key];
+  const { key, start, person } = column;
+  const isOwn = !person || markName(cellText(row, person)) === markName(person.start);
+  return row.values[key] ?? (isOwn ? start : '');
 }
+
+const isFromProfile = (row: BatchRow, column: BatchColumn) =>
+  column.field !== undefined && row.values[column.key] === undefined && cellText(row, column) !== '';
 
 /** Whether a text stands where a day or a time should. */
 export function isUnread(field: TemplateField | undefined, value = ''): boolean {
@@ -293,7 +317,8 @@ interface TakenRows {
 }
 
 interface Taking {
-  count: number;
+  /** Those that were written. */
+  taken: readonly BatchRow[];
   sheet: string;
   /** The columns of the batch that the list lacks. */
   missing: readonly BatchColumn[];
@@ -303,12 +328,12 @@ interface Taking {
   next: number | undefined;
 }
 
-function describe({ count, sheet, missing = [], left = {}, cut = 0, next }: Partial<Taking>): string {
+function describe({ taken, sheet, missing = [], left = {}, cut = 0, next }: Partial<Taking>): string {
   const headers = (list: readonly BatchColumn[]) => list.map(({ header }) => header).join(', ');
-  const own = missing.filter((column) => column.field && column.start);
+  const own = missing.filter((column) => taken?.some((row) => isFromProfile(row, column)));
   const reasons = Object.entries(left).filter(([, rows]) => rows > 0) as [keyof LeftOut, number][];
   const sentences = [
-    count !== undefined && texts.loaded(count),
+    taken && texts.loaded(taken.length),
     missing.length > 0 && texts.missing(headers(missing)),
     own.length > 0 && texts.fromProfile(headers(own)),
     sheet && texts.sheet(sheet),
@@ -341,7 +366,7 @@ export function rowsFromTable(
     );
     const rows = filled.slice(0, MAX_BATCH_ROWS).map(({ row }) => row);
     const note = describe({
-      count: rows.length,
+      taken: rows,
       sheet: sheet.name,
       missing: without(places, columns),
       left: { ...left, blank: left.blank + records.length - filled.length },
@@ -408,9 +433,10 @@ export function pasteIntoBatch(
   const list = findList({ rows: filled, hidden: table.hidden }, columns);
   if (list?.isSure) {
     const { records, places, left } = list;
-    const { rows: all, cut } = withRows(writeOver(targetsOf(records), list), places);
-    const missing = without(places, columns);
-    return { rows: all, note: describe({ count: records.length - cut, missing, left, cut }) };
+    const written = writeOver(targetsOf(records), list);
+    const { rows: all, cut } = withRows(written, places);
+    const taken = written.slice(0, written.length - cut);
+    return { rows: all, note: describe({ taken, missing: without(places, columns), left, cut }) };
   }
 
   const width = Math.max(0, ...copied.map(({ cells }) => cells.length));
