@@ -298,6 +298,25 @@ it.each([
 });
 
 it.each([
+  ['Phòng ban', 'Đơn vị|Phòng', 'Đại Phát 2|Kho', 'Kho'],
+  ['Phòng ban', 'Họ tên|Đơn vị', 'An|Kho', 'Kho'],
+  ['Điện thoại', 'Học sinh|ĐT di động', 'An|0912 345 678', '0912 345 678'],
+  ['Địa chỉ', 'STT|Address / Địa chỉ', '1|Huế', 'Huế'],
+  ['Lớp', 'STT|Lớp\nClass', '1|6A', '6A'],
+  ['Tiền', 'STT|Tiền\ncông', '1|500', undefined],
+  ['Số', 'Số|Họ tên', '12|An', '12'],
+  ['Số', 'Số\nPassport|Họ tên', 'B1234567|An', ''],
+])('finds for {{%s}} below %j what stands in %j', (token, headings, record, expected) => {
+  const create = () => crypto.randomUUID();
+  const [made] = fieldsFromPlaceholders([{ sheet: 'Word', cell: 'P1', token }], create);
+  const field = newField({ ...made!, isFixed: false, time: undefined, options: [] });
+  const rows = [headings, record].map((text, index) => ({ number: index + 1, cells: text.split('|') }));
+  const taken = rowsFromTable([{ name: '', rows, hidden: [] }], batchColumns([field], DEFAULT_PROFILE));
+  const row = taken?.rows[0];
+  expect(field.source === 'documentNumber' ? (row?.number ?? '') : row?.values[field.id]).toBe(expected);
+});
+
+it.each([
   ['1/15/2027 1/4/2027', '2027-01-15 2027-01-04'],
   ['15/1/2027 1/4/2027', '2027-01-15 2027-04-01'],
   ['15/1/2027(hoãn) 1/4/2027', '15/1/2027(hoãn) 2027-04-01'],

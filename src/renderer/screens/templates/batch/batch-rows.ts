@@ -38,6 +38,8 @@ export interface BatchRow {
 interface FieldColumn {
   key: string;
   header: string;
+  /** What lists may call it: also what the template does. */
+  names: readonly string[];
   field: TemplateField;
   /** What its cells show until they are changed. */
   start: string;
@@ -45,7 +47,8 @@ interface FieldColumn {
   person?: FieldColumn;
 }
 
-export type BatchColumn = { key: 'title' | 'number'; header: string; field?: never } | FieldColumn;
+export type BatchColumn =
+  (Pick<FieldColumn, 'header' | 'names'> & { key: 'title' | 'number'; field?: never }) | FieldColumn;
 
 /** What the profile says of the user and of nobody else. */
 const PERSONAL: readonly FieldSource[] = ['jobTitle', 'department', 'email', 'phone'];
@@ -71,13 +74,16 @@ export function isBlankBatchRow({ title, number, values }: BatchRow): boolean {
 export function batchColumns(fields: readonly TemplateField[], profile: Profile): BatchColumn[] {
   const { title, number } = texts.columns;
   const entered = fields.filter((field) => isAsked(field) && !field.isRepeated);
+  const namesOf = (source: FieldSource) =>
+    fields.filter((field) => field.source === source).flatMap(({ label, token }) => [label, token]);
   let person: FieldColumn | undefined;
   return [
-    { key: 'title', header: title },
-    { key: 'number', header: number },
+    { key: 'title', header: title, names: [title, ...namesOf('documentTitle')] },
+    { key: 'number', header: number, names: [number, ...namesOf('documentNumber')] },
     ...entered.map((field) => {
-      const { id: key, label: header, source, type } = field;
-      const column: FieldColumn = { key, header, field, start: sourceValue(field, profile) };
+      const { id: key, label: header, token, source, type } = field;
+      const start = sourceValue(field, profile);
+      const column: FieldColumn = { key, header, names: [header, token], field, start };
       if (PERSONAL.includes(source)) return person ? { ...column, person } : { ...column, start: '' };
       if (source === 'displayName' && column.start) person = column;
       // Any other text, such as a customer, may name somebody whose details follow.

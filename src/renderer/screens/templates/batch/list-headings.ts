@@ -6,7 +6,10 @@ import type { ReadRow } from '@qor/office/tables/read-table';
 import type { BatchColumn } from './batch-rows';
 import { isCounterHeading, textOf } from './list-records';
 
-/** Finds the headings of a list, and which of its columns belongs to which of the batch. */
+/**
+ * Finds the headings of a list, in steps: what each of its rows names, which rows are the headings, what they say above
+ * each column, and which column of the list is the closest to each of the batch.
+ */
 
 /** By column of the batch: the columns of the list that make up its value, most often one. */
 export type Places = Map<BatchColumn, number[]>;
@@ -25,17 +28,20 @@ interface ListHeadings {
 const MOST_ROWS_ABOVE = 100;
 
 /**
- * How lists begin the headings of what the user's profile knows, letters only and without accents. A column that isn't
- * found would put the user's own name on everybody's document.
+ * How lists begin the headings of what the user's profile knows, letters only and without accents, the closest first:
+ * "Đơn vị" may be the whole factory.
  */
-const USUAL: readonly RegExp[] = [
-  /^(?:ho(?:chudem)?(?:va)?ten(?!dem|lot)|(?:full|employee)name|(?:ten|name)$|(?:ten)?(?=(?:nhan|hoc|hoi|sinh)vien|khachhang|hocsinh|benhnhan))/,
-  /^(?:chuc(?:vu|danh)|vitri|position|jobtitle)/,
-  new RegExp(`^(?:${DEPARTMENT}|dept$|(?:phong|donvi)(?:congtac)?$)`),
-  /^(?:(?:ten)?congty|company)/,
-  /^(?:diachi)?email/,
-  /^(?:(?:so)?dienthoai|so?dt|dt(?:lienhe)?$|didong|phone|tel$)/,
+const USUAL: readonly (readonly RegExp[])[] = [
+  [
+    /^(?:ho(?:chudem)?(?:va)?ten(?!dem|lot)|(?:full|employee)name|(?:ten|name)$|(?:ten)?(?=(?:nhan|hoc|hoi|sinh)vien|khachhang|hocsinh|benhnhan))/,
+  ],
+  [/^(?:chuc(?:vu|danh)|vitri|position|jobtitle)/],
+  [/^phong(?:ban|(?:congtac)?$)/, new RegExp(`^(?:${DEPARTMENT}|dept$)`), /^donvi(?:congtac)?$/],
+  [/^(?:(?:ten)?congty|company)/],
+  [/^(?:diachi)?email/],
+  [/^(?:(?:so)?dienthoai|so?dt|dt(?:lienhe|didong)?$|didong|phone|tel$)/],
 ];
+const MOST_RANKS = 3;
 const WHOLE_NAME = /^ho(?:chudem)?(?:va)?ten(?!dem|lot)/;
 const FAMILY_NAME = /^ho(?:va)?(?:(?:ten|chu)?(?:dem|lot))?$/;
 const MIDDLE_NAME = /^(?:ten|chu)?(?:dem|lot)$/;
@@ -49,8 +55,9 @@ interface Title {
   letters: string;
   /** Without accents. */
   plain: string;
-  /** Which of the usual headings it begins like, and whether it says no more. */
+  /** Which of the usual headings it begins like, how close that is, and whether it says no more. */
   usual: number;
+  rank: number;
   isBare: boolean;
 }
 
@@ -59,48 +66,127 @@ function titleOf(text: string): Title {
     .replace(/[^\p{L}\d]/gu, '')
     .replace(FILLER, '');
   const plain = normalizeSearchText(letters);
-  const usual = USUAL.findIndex((beginning) => beginning.test(plain));
-  return { letters, plain, usual, isBare: USUAL[usual]?.exec(plain)?.[0] === plain };
+  const usual = USUAL.findIndex((beginnings) => beginnings.some((beginning) => beginning.test(plain)));
+  const rank = USUAL[usual]?.findIndex((beginning) => beginning.test(plain)) ?? 0;
+  return { letters, plain, usual, rank, isBare: USUAL[usual]?.[rank]?.exec(plain)?.[0] === plain };
 }
 
-const isSame = (name: Title, heading: Title) => name.letters === heading.letters;
+/** A Vietnamese word without its accents is one syllable, which "class" and "name" are not. */
+const SYLLABLE = /^(?:[cgknpt]h|ngh?|gi|qu|tr|[bcdghklmnprstvx])?[aeiouy]{1,3}(?:ch|n[gh]|[cmnpt])?$/;
+const isEnglish = (text: string) =>
+  text
+    .toLowerCase()
+    .split(/[^\p{L}]+/u)
+    .some((word) => /^[a-z]+$/.test(word) && /[aeiou]/.test(word) && !SYLLABLE.test(word));
+
+/** "Lớp / Class" may be found as either, also with a line for each. */
+function titlesOf(heading: string): Title[] {
+  const halves = heading.split(/\/|\n(?=\p{Lu})/u);
+  const isBilingual = halves.length === 2 && halves.filter(isEnglish).length === 1;
+  return [heading, ...(isBilingual ? halves : [])].map(titleOf);
+}
 
 /**
- * Either may be written without accents, but "Tiền thuê" is no "Tiền thuế". "Họ tên nhân viên" may head what is called
- * "Họ tên", but "Người lập" is the user, whoever stands in the list.
+ * How far a heading is from a name. Either may be written without accents, but "Tiền thuê" is no "Tiền thuế". "Họ tên
+ * nhân viên" may head what is called "Họ tên", but "Người lập" is the user, whoever stands in the list.
  */
-const isAlike = (name: Title, heading: Title) =>
-  isSame(name, heading) ||
-  (name.plain === heading.plain && [name.letters, heading.letters].includes(name.plain)) ||
-  (name.isBare && name.usual === heading.usual);
+function distanceOf(name: Title, heading: Title): number {
+  if (name.letters === heading.letters) return 1;
+  if (name.plain === heading.plain && [name.letters, heading.letters].includes(name.plain)) return 2;
+  if (!name.isBare || name.usual !== heading.usual) return Number.POSITIVE_INFINITY;
+  // "SĐT" is meant, and not "SĐT nhà" that stands before it. But "Tên" beside a whole name only serves to sort.
+  const isMeant = heading.isBare && heading.plain !== GIVEN_NAME;
+  return 3 + (isMeant ? heading.rank : MOST_RANKS);
+}
 
-/** "SĐT" is meant, and not "SĐT nhà" that stands before it. But "Tên" beside a whole name only serves to sort. */
-const isAlikeAndBare = (name: Title, heading: Title) =>
-  heading.isBare && heading.plain !== GIVEN_NAME && isAlike(name, heading);
+interface Named {
+  column: BatchColumn;
+  titles: readonly Title[];
+}
 
-/** Where a row names the columns, by their very headings or else by similar ones. */
-function placesIn({ cells }: ReadRow, columns: ReadonlyMap<BatchColumn, readonly Title[]>) {
-  const texts = cells.map(textOf);
-  const titles = texts.map(titleOf);
-  const exact = headerColumns(
-    texts,
-    [...columns.keys()].map(({ header }) => header),
-  );
-  const taken = new Set(exact.values());
-  const places = new Map<BatchColumn, number>();
-  for (const [column, names] of columns) {
-    const placeOf = (isMeant: typeof isAlike) =>
-      titles.findIndex(
-        (title, place) =>
-          title.letters !== '' && !taken.has(place) && names.some((name) => isMeant(name, title)),
-      );
-    const place =
-      exact.get(column.header) ?? [isSame, isAlikeAndBare, isAlike].map(placeOf).find((found) => found >= 0);
-    if (place === undefined) continue;
-    places.set(column, place);
+/** Where a column is named: in which place, and by which of several rows of texts. */
+interface Naming {
+  row: number;
+  place: number;
+}
+
+/** The closest heading wins, whichever column comes first, and of equal ones that in the first row. */
+function closestHeadings(rows: readonly (readonly string[])[], columns: readonly Named[]) {
+  const pairs = rows.flatMap((texts, row) => {
+    const exact = headerColumns(
+      texts,
+      columns.map(({ column }) => column.header),
+    );
+    return texts.flatMap((text, place) => {
+      const [whole, ...halves] = text ? titlesOf(text) : [];
+      if (!whole?.letters) return [];
+      return columns.flatMap(({ column, titles }) => {
+        // "Số" above "Passport" is no number of a document.
+        const headings = column.field ? [whole, ...halves] : [whole];
+        const distances = titles.flatMap((name) => headings.map((heading) => distanceOf(name, heading)));
+        const distance = exact.get(column.header) === place ? 0 : Math.min(...distances);
+        return Number.isFinite(distance) ? [{ column, distance, row, place }] : [];
+      });
+    });
+  });
+  const found = new Map<BatchColumn, Naming>();
+  const taken = new Set<number>();
+  pairs.sort((one, other) => one.distance - other.distance || one.row - other.row || one.place - other.place);
+  for (const { column, row, place } of pairs) {
+    if (found.has(column) || taken.has(place)) continue;
+    found.set(column, { row, place });
     taken.add(place);
   }
-  return places;
+  return found;
+}
+
+/** No heading begins with a digit, and a record that says "Nhân viên" seems to name a column. */
+const countHeadings = ({ cells }: ReadRow) => cells.filter((cell) => /^\D/.test(textOf(cell))).length;
+
+/**
+ * The row that names the most columns is the heading, and of several the fullest. A neighbour belongs to it that shares
+ * its first cell, or where one row names what the other leaves empty.
+ */
+function headingRows(
+  rows: readonly ReadRow[],
+  named: readonly ReadonlyMap<BatchColumn, Naming>[],
+): { start: number; end: number } | null {
+  let best = 0;
+  for (const [index, { size }] of named.entries()) {
+    const most = named[best]!.size;
+    const isFuller = size === most && countHeadings(rows[index]!) > countHeadings(rows[best]!);
+    if (size > most || isFuller) best = index;
+  }
+  if (!named[best]?.size) return null;
+
+  const textAt = (index: number, place: number) => textOf(rows[index]?.cells[place]);
+  const first = rows[best]!.cells.findIndex(textOf);
+  function isOneHeading(upper: number, lower: number): boolean {
+    const [above, below] = [named[upper], named[lower]];
+    if (!above || !below) return false;
+    if (textAt(upper, first) === textAt(lower, first) && textAt(upper, first)) return true;
+    // The name of a department stands alone, or behind its number.
+    if (lower > best && (countHeadings(rows[lower]!) < 2 || textAt(lower, first))) return false;
+    return above.size * below.size > 0 && [...above.values()].every(({ place }) => !textAt(lower, place));
+  }
+  let [start, end] = [best, best + 1];
+  while (isOneHeading(start - 1, start)) start -= 1;
+  while (isOneHeading(end - 1, end)) end += 1;
+  return { start, end };
+}
+
+/** What the lowest row says above each column, and what all say together: "Cũ" below "Chỉ số" is "Chỉ số cũ". */
+function textsAbove(headings: readonly ReadRow[]): { lowest: string[]; whole: string[] } {
+  const [lowest, whole]: [string[], string[]] = [[], []];
+  for (const { cells } of headings) {
+    let text = '';
+    for (const [place, cell] of cells.entries()) {
+      if (cell !== null) text = textOf(cell);
+      lowest[place] = textOf(cell) || (lowest[place] ?? '');
+      if (!whole[place]?.endsWith(text)) whole[place] = `${whole[place] ?? ''} ${text}`;
+    }
+  }
+  return { lowest, whole: whole.map((text) => text ?? '') };
 }
 
 /** The columns of the list below a heading: a merged one covers several, and names often stand in two. */
@@ -126,69 +212,26 @@ function areColumnNumbers(row: ReadRow | undefined): boolean {
   return numbers.length > 2 && numbers.every(isNext);
 }
 
-/**
- * The row that names the most columns is the heading, and of several the fullest. A neighbour belongs to it that shares
- * its first cell, or where one row names what the other leaves empty.
- */
 export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchColumn[]): ListHeadings | null {
-  const titles = new Map(
-    columns.map((column) => [column, [column.header, column.field?.token ?? ''].map(titleOf)]),
-  );
-  const named = rows.slice(0, MOST_ROWS_ABOVE).map((row) => placesIn(row, titles));
-  // No heading begins with a digit, and a record that says "Nhân viên" seems to name a column.
-  const sizeOf = (index: number) => rows[index]!.cells.filter((cell) => /^\D/.test(textOf(cell))).length;
-  let best = 0;
-  for (const [index, { size }] of named.entries()) {
-    const most = named[best]!.size;
-    if (size > most || (size === most && sizeOf(index) > sizeOf(best))) best = index;
-  }
-  if (!named[best]?.size) return null;
+  const names = columns.map((column) => ({ column, titles: column.names.map(titleOf) }));
+  const named = rows
+    .slice(0, MOST_ROWS_ABOVE)
+    .map(({ cells }) => closestHeadings([cells.map(textOf)], names));
+  const found = headingRows(rows, named);
+  if (!found) return null;
 
-  const textAt = (index: number, place: number) => textOf(rows[index]?.cells[place]);
-  const first = rows[best]!.cells.findIndex(textOf);
-
-  function isOneHeading(upper: number, lower: number): boolean {
-    const [above, below] = [named[upper], named[lower]];
-    if (!above || !below) return false;
-    if (textAt(upper, first) === textAt(lower, first) && textAt(upper, first)) return true;
-    // The name of a department stands alone, or behind its number.
-    if (lower > best && (sizeOf(lower) < 2 || textAt(lower, first))) return false;
-    return above.size * below.size > 0 && [...above.values()].every((place) => !textAt(lower, place));
-  }
-  let [start, end] = [best, best + 1];
-  while (isOneHeading(start - 1, start)) start -= 1;
-  while (isOneHeading(end - 1, end)) end += 1;
-
-  const texts: string[] = [];
-  for (const { cells } of rows.slice(start, end)) {
-    for (const [place, cell] of cells.entries()) texts[place] = textOf(cell) || (texts[place] ?? '');
-  }
+  const headings = rows.slice(found.start, found.end);
+  const { lowest: texts, whole } = textsAbove(headings);
+  const upwards = headings.toReversed();
+  const closest = closestHeadings([...upwards.map(({ cells }) => cells.map(textOf)), whole], names);
   const places: Places = new Map();
-  for (let index = end - 1; index >= start; index -= 1) {
-    const taken = new Set([...places.values()].flat());
-    for (const [column, place] of named[index]!) {
-      if (places.has(column) || taken.has(place)) continue;
-      places.set(column, spanOf(column, place, rows[index]!, texts));
-    }
+  for (const [column, { row, place }] of closest) {
+    const heading = upwards[row];
+    places.set(column, heading ? spanOf(column, place, heading, texts) : [place]);
   }
-  // "Cũ" below "Chỉ số" is "Chỉ số cũ".
-  const wholes: string[] = [];
-  for (const { cells } of rows.slice(start, end)) {
-    let text = '';
-    for (const [place, cell] of cells.entries()) {
-      if (cell !== null) text = textOf(cell);
-      if (!wholes[place]?.endsWith(text)) wholes[place] = `${wholes[place] ?? ''} ${text}`;
-    }
-  }
-  const missing = new Map([...titles].filter(([column]) => !places.has(column)));
-  const taken = new Set([...places.values()].flat());
-  for (const [column, place] of placesIn({ number: 0, cells: wholes }, missing)) {
-    if (!taken.has(place)) places.set(column, [place]);
-  }
-  if (areColumnNumbers(rows[end])) end += 1;
   const isSure =
     places.size > 1 || texts.some((text) => isCounterHeading(text) || WHOLE_NAME.test(titleOf(text).plain));
-  return { end, texts, places, isSure };
+  return { end: found.end + Number(areColumnNumbers(rows[found.end])), texts, places, isSure };
 }
 
 /**
