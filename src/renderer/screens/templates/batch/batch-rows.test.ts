@@ -237,6 +237,35 @@ it.each<[string, string, string[], string]>([
     'Không lấy 1 dòng: 1 dòng tổng cộng.',
   ],
   [
+    'with somebody who came late, sums and averages between them, and a teacher who signs',
+    `STT|Họ tên|Lương cơ bản
+     1|An|9.000.000
+     |Mang sang|9.000.000
+     2|Bình|8.000.000
+     |Cúc
+     |Trung bình lớp|8.500.000
+     |Số dòng = 3
+
+     |Giáo viên chủ nhiệm
+
+     |Lan`,
+    ['An|||9.000.000', 'Bình|||8.000.000', 'Cúc|||'],
+    'Không lấy 5 dòng: 3 dòng tổng cộng, 2 dòng dưới bảng.',
+  ],
+  [
+    'without numbers, of whom some stand behind empty rows',
+    `Họ tên|Ngày sinh|Lương cơ bản
+     An|5/3/1990|9.000.000
+
+     Bình|6/3/1990
+     Cúc
+
+     Giáo viên chủ nhiệm||Hiệu trưởng
+     Lan||Hải`,
+    ['An||1990-03-05|9.000.000', 'Bình||1990-03-06|', 'Cúc|||'],
+    'Không lấy 2 dòng: 2 dòng dưới bảng.',
+  ],
+  [
     'with a heading over two amounts, beside a table that counts people',
     `STT|Họ tên|Ngày, tháng, năm sinh|Lương cơ bản|<||Chức vụ|Số người
      1|An|5/3/1990|0|9.000.000||Thủ kho|2
@@ -249,6 +278,13 @@ it.each<[string, string, string[], string]>([
   const taken = take(list);
   expect(taken.people).toEqual(people);
   expect(taken.note?.endsWith(reasons), taken.note).toBe(true);
+});
+
+it('takes somebody of whom little is known from below a hidden row', () => {
+  const cells = [['Họ tên', 'Chức vụ', 'Quê'], ['An', 'Thủ kho', 'Huế'], ['Cúc']];
+  const rows = cells.map((own, index) => ({ number: index === 2 ? 4 : index + 1, cells: own }));
+  const countWith = (hidden: number[]) => rowsFromTable([{ name: '', rows, hidden }], columns)?.rows.length;
+  expect([countWith([3]), countWith([])]).toEqual([2, 1]);
 });
 
 it('finds the list behind a cover sheet that names one of its columns', () => {

@@ -288,12 +288,13 @@ function findList(
   if (!fullest) return null;
   const named = [...fullest.places].sort(([, [one]], [, [other]]) => one! - other!);
   const [name] = named.find(([{ field }]) => field?.source === 'displayName') ?? named[0]!;
+  const unseen = new Set(hidden);
   const taken: SheetList[] = [];
   let others = 0;
   for (const [index, { rows: own, heading }] of separateLists(rows, fullest).entries()) {
     const headings = findHeadings(index ? own.slice(0, MOST_HEADING_ROWS) : own, columns);
     const { end, texts } = headings ?? { end: heading + 1, texts: own[heading]!.cells.map(textOf) };
-    const found = findRecords(own.slice(end), texts);
+    const found = findRecords(own.slice(end), texts, unseen);
     if (headings?.places.has(name)) {
       const places = ownPlaces(headings.places, texts, found.records);
       taken.push({ ...found, places, end, top: own[end - 1]!.number });

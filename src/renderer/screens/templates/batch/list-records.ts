@@ -36,52 +36,98 @@ const OF_GROUPS = new RegExp(`(?<!\\p{L})(?:${GROUPS})(?!\\p{L})`, 'iu');
 
 /** Of a group, where records have no numbers: "Cộng Hòa" and "Cộng tác viên" may be some. */
 const SUBTOTALS = [/^Cộng (?!tác|đồng)\p{Ll}/u, new RegExp(`^tổng (?:${GROUPS})(?!\\p{L})`, 'iu')];
+/** An average, a count, or a sum that goes on from page to page. "Trung Bình" is somebody. */
+const OTHER_TOTAL =
+  /^(?:Trung bình|TRUNG BÌNH|Bình quân|BÌNH QUÂN|S[ốĩ] (?:dòng|người|lượng|số)|(?:Mang|MANG|Chuyển|CHUYỂN) (?:sang|SANG|trang|TRANG)|Lũy kế|LŨY KẾ)(?!\p{L})/u;
 /** What ends a table: the amount in words, a note, the day and who signs. */
 const ENDING =
   /ngày[\s.…_\d]*tháng[\s.…_\d]*năm|^\(?(?:(?:số tiền )?(?:viết )?bằng chữ|(?:ghi chú|lưu ý)\s*:|ký(?!\p{L})|người (?:lập|duyệt|đề nghị)|lập (?:biểu|bảng))/iu;
+
 /** Who else signs. Without the above, two of them below an empty row end a table: one may be a department or a post. */
 const SIGNING =
   /^(?:kế toán|(?:phó |tổng )*giám đốc|thủ (?:trưởng|quỹ|kho)|(?:hiệu )?trưởng|cán bộ|lãnh đạo)(?!\p{L})/iu;
 
 type Reason = Exclude<keyof LeftOut, 'hidden' | 'others'>;
 
-/** `rows` stand below the headings. */
+const startsWithDigit = (text: string) => /^\d/.test(text);
+
+interface UsualCell {
+  place: number;
+  isFigure: boolean;
+}
+
+/** The cells that at least half of the rows fill, and whether most of them do so with figures. */
+function usualCells(rows: readonly ReadRow[]): UsualCell[] {
+  const width = Math.max(0, ...rows.map(({ cells }) => cells.length));
+  return Array.from({ length: width }, (_, place) => place).flatMap((place) => {
+    const texts = rows.map(({ cells }) => textOf(cells[place])).filter(Boolean);
+    const isFigure = 2 * texts.filter(startsWithDigit).length > texts.length;
+    return 2 * texts.length >= rows.length ? [{ place, isFigure }] : [];
+  });
+}
+
+function fillsMost({ cells }: ReadRow, usual: readonly UsualCell[]): boolean {
+  const filled = usual.filter(({ place, isFigure }) => {
+    const text = textOf(cells[place]);
+    return text !== '' && startsWithDigit(text) === isFigure;
+  });
+  return 2 * filled.length > usual.length;
+}
+
+/**
+ * `rows` stand below the headings. The last that has a number, or where none has one fills the same cells as the first,
+ * is surely a record. Of those below it only whoever follows at once is one, having come late: signatures stand behind an
+ * empty row or a total. `hidden` are the rows that nobody sees.
+ */
 export function findRecords(
   rows: readonly ReadRow[],
   headings: readonly string[],
+  hidden: ReadonlySet<number>,
   counts = COUNT,
 ): { records: ReadRow[]; left: Record<Reason, number> } {
   const counter = headings.findIndex(isCounterHeading);
   const first = headings.findIndex((heading, place) => heading !== '' && place !== counter);
-  const numbered = rows.filter(({ cells }) => counts.test(textOf(cells[counter])));
-  const isNumbered = numbered.length > 0;
+  const isCounted = ({ cells }: ReadRow) => counts.test(textOf(cells[counter]));
+  const isNumbered = rows.some(isCounted);
+  function isApart({ number }: ReadRow, index: number): boolean {
+    let above = number - 1;
+    while (hidden.has(above)) above -= 1;
+    return index > 0 && above > rows[index - 1]!.number;
+  }
+  const gap = rows.findIndex(isApart);
+  const usual = usualCells(gap > 0 ? rows.slice(0, gap) : rows);
+  const last = rows.findLastIndex((row) => (isNumbered ? isCounted(row) : fillsMost(row, usual)));
   /** As flats and rooms are. */
-  const areNamedByFigures = numbered.some(({ cells }) => readFigure(textOf(cells[first])) !== null);
-  let isEnded = false;
+  const areNamedByFigures = rows.some(
+    (row) => isCounted(row) && readFigure(textOf(row.cells[first])) !== null,
+  );
+  let [isBelow, isSigned] = [false, false];
 
-  function reasonOf({ cells, number }: ReadRow, index: number): Reason | null {
+  function reasonOf(row: ReadRow, index: number): Reason | null {
+    const { cells } = row;
     const texts = cells.map(textOf);
     const count = texts[counter] ?? '';
-    if (counts.test(count)) {
-      const others = texts.filter((text, place) => text !== '' && place !== counter);
-      return others.every((text) => readFigure(text)?.value === 0) ? 'blank' : null;
+    if (isCounted(row)) {
+      const own = texts.filter((text, place) => text !== '' && place !== counter);
+      return own.every((text) => readFigure(text)?.value === 0) ? 'blank' : null;
     }
 
     // Long lists repeat their headings on every page.
     if (texts.every((text, place) => text === '' || text === headings[place])) return 'groups';
     const filled = texts.filter(Boolean);
     const words = filled.filter((text) => readFigure(text) === null);
-    const [label] = words;
-    if (label === undefined) return texts[first] && (!isNumbered || areNamedByFigures) ? null : 'totals';
+    const [label = ''] = words;
+    const isNamed = label !== '' || (texts[first] && (!isNumbered || areNamedByFigures));
     const isSure = words.length === 1 && [SURE_TOTAL, ...SUBTOTALS].some((total) => total.test(label));
-    if (isNumbered ? TOTAL.test(label) : isSure) return 'totals';
+    const isTotal = !isNamed || OTHER_TOTAL.test(label) || (isNumbered ? TOTAL.test(label) : isSure);
+    isBelow ||= index > last && (isTotal || isApart(row, index));
+    if (isTotal) return 'totals';
+    if (label === '') return null;
 
-    const isApart = index > 0 && number > rows[index - 1]!.number + 1;
-    isEnded ||=
-      words.every((text) => ENDING.test(text) || SIGNING.test(text)) &&
-      (words.some((text) => ENDING.test(text)) || (isApart && words.length > 1));
     // Who signs below a table has no figures there.
-    if (isEnded && !filled.some((text) => /^\d/.test(text))) return 'below';
+    const areSigners = words.length > 1 && words.every((text) => SIGNING.test(text));
+    isSigned ||= ENDING.test(label) || (areSigners && isApart(row, index));
+    if (isBelow || (isSigned && !filled.some(startsWithDigit))) return 'below';
 
     // Where nothing else numbers the records, "NV001" does.
     if (/^\p{Lu}/u.test(count) && (isNumbered || !/\d/.test(count))) return 'groups';
@@ -90,7 +136,7 @@ export function findRecords(
     const isMerged = cells[headings.findIndex((heading, index) => index > place && heading !== '')] === null;
     const isAlone = filled.length === 1;
     const isNamedSo = GROUP.test(label) && !OF_GROUPS.test(headings[place] ?? '');
-    const isGroup = isNumbered ? isAlone || isNamedSo : isAlone && isNamedSo;
+    const isGroup = isNumbered ? isNamedSo || (isAlone && index < last) : isAlone && isNamedSo;
     return isMerged || isGroup ? 'groups' : null;
   }
 
@@ -102,6 +148,6 @@ export function findRecords(
   });
   // Above people without numbers, I, II and III are groups.
   const lettered = rows.filter(({ cells }) => LETTER.test(textOf(cells[counter])));
-  if (!isNumbered && lettered.length > records.length) return findRecords(rows, headings, LETTER);
+  if (!isNumbered && lettered.length > records.length) return findRecords(rows, headings, hidden, LETTER);
   return { records, left };
 }
