@@ -102,6 +102,11 @@ export function isMoment(text: string, time: TimeSetting): boolean {
   return (moment.date !== null || !usesDate(time)) && (moment.clock !== null || !usesClock(time));
 }
 
+/** Of old people often only the year of birth is known. */
+export function isYearAlone(text: string, time: TimeSetting): boolean {
+  return /^(?:19|20)\d\d$/.test(text) && writes(time, 'year') && !usesClock(time);
+}
+
 /** The pieces of those parts that the setting writes, in the order of `pieces`. */
 function written(time: TimeSetting, pieces: readonly (readonly [TimePart, string])[]): string[] {
   return pieces.filter(([part]) => time.parts.includes(part)).map(([, piece]) => piece);

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { DEFAULT_PROFILE } from './account';
-import { DEFAULT_TIME } from './moments';
+import { writtenText } from './cell-content';
+import { DEFAULT_TIME, type TimePart } from './moments';
 import { sourceContext } from './source-context';
 import { newField, type TemplateField } from './template-fields';
 import { previewDocument, resolveDocument } from './template-values';
@@ -101,6 +102,24 @@ describe('the values of one line', () => {
       ['text', '12,345'],
     ]);
     expect(invalid).toEqual([]);
+  });
+
+  it('say only the year of a birth where nobody knows the day', () => {
+    const withParts = (...parts: TimePart[]) =>
+      ({ type: 'dateTime', time: { ...DEFAULT_TIME, parts } }) as const;
+    const fields = [
+      field('born', withParts('day', 'month', 'year')),
+      pattern('day', '{born}', withParts('day')),
+      pattern('year', '{born}', withParts('year')),
+      field('meeting', withParts('day', 'month', 'year', 'hour')),
+    ];
+    const { items, invalid } = resolveDocument(
+      fields,
+      { values: { born: '1948', meeting: '2027' } },
+      context,
+    );
+    expect(items.map((item) => writtenText(item.field, item.value))).toEqual(['1948', '', '1948', '2027']);
+    expect(invalid).toEqual(['meeting']);
   });
 
   it('are invalid when missing or of the wrong kind', () => {

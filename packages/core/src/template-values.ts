@@ -1,7 +1,7 @@
 import { displayText } from './cell-content';
 import { parseCell } from './cells';
 import { isAcceptable } from './field-checks';
-import { parseMoment } from './moments';
+import { isYearAlone, parseMoment } from './moments';
 import { contextValue, fillPattern, type SourceContext } from './source-context';
 import {
   type FieldType,
@@ -114,14 +114,19 @@ function resolveLine(
     const isText = WRITTEN_TYPES.includes(field.type);
     if (!named || (isText && !isMark)) return undefined;
     const { type, time } = isText ? named : field;
-    return { field: { ...field, type, time }, value: ownValue(named, entered, context), offset };
+    const value = ownValue(named, entered, context);
+    // The places of a day and a month stay empty where only the year is known.
+    const isWritten = time.parts.includes('year') || !isYearAlone(value, named.time);
+    return { field: { ...field, type, time }, value: isWritten ? value : '', offset };
   };
   const invalid: string[] = [];
   const items = fields.map((field) => {
     const item = repeatedItem(field) ?? { field, value: writtenValue(field), offset };
     const isMissing = field.isRequired && isAsked(field) && item.value.trim() === '';
-    if (isMissing || !isAcceptable(field, item.value)) invalid.push(field.id);
-    return item;
+    // It stands on the paper as it was typed.
+    const isYear = item.field.type === 'dateTime' && isYearAlone(item.value, item.field.time);
+    if (isMissing || !(isYear || isAcceptable(field, item.value))) invalid.push(field.id);
+    return isYear ? { ...item, field: { ...item.field, type: 'text' as const } } : item;
   });
   return { items, invalid };
 }

@@ -84,6 +84,27 @@ it('makes the rows of a pasted table, past one that fails, and that one in a lat
   await expect.poll(() => bridge.sent('documents.exportFiles')).toEqual([{ ids }]);
 });
 
+it('makes the other rows where one has to be corrected, which follows alone', async () => {
+  const bridge = await openBatch();
+  bridge.answer({ templates: { generate: ({ title }) => made(title) } });
+  await paste('Họ tên, dòng 1', 'An\t1948\nBình\t30/2/1950\nCúc\t5/3/1990');
+  await button('Tạo 3 tờ trình').click();
+  await expect.element(page.getByText('1 dòng còn thiếu hoặc nhập chưa đúng.')).toBeVisible();
+  expect(bridge.sent('templates.generate')).toEqual([]);
+
+  await button('Tạo 2 tờ trình').click();
+  await expect.element(page.getByText('Đã tạo 2 tờ trình.')).toBeVisible();
+  await expect.element(textbox('Họ tên, dòng 3')).toBeDisabled();
+  await paste('Họ tên, dòng 2', 'Bình\t28/2/1950');
+  await button('Tạo 1 tờ trình').click();
+  await expect.element(textbox('Họ tên, dòng 2')).toBeDisabled();
+  expect(bridge.sent('templates.generate')).toMatchObject([
+    { title: 'Phiếu - An', values: { B3: '1948' } },
+    { title: 'Phiếu - Cúc', values: { B3: '1990-03-05' } },
+    { title: 'Phiếu - Bình', values: { B3: '1950-02-28' } },
+  ]);
+});
+
 it('takes a pasted list with headings for what its sheet shows', async () => {
   await openBatch();
   const rows = [

@@ -61,6 +61,8 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
   const isRunning = progress !== null;
   const isToMake = (row: BatchRow) => !checkRow(row).isBlank && states[row.key]?.kind !== 'done';
   const toMake = rows.filter(isToMake);
+  const ready = toMake.filter((row) => checkRow(row).invalid.length === 0);
+  const wrong = toMake.length - ready.length;
   const made = rows.flatMap(({ key }) => {
     const state = states[key];
     return state?.kind === 'done' ? [state.documentId] : [];
@@ -71,19 +73,22 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
   function startOver(newRows: BatchRow[], note = ''): void {
     setRows(newRows);
     setListNote(note);
+    setShowsInvalid(false);
     reset();
     setResult(null);
   }
 
+  /** Makes the rows that are right once it has shown what is wrong with the others. */
   async function start(): Promise<void> {
+    const isToShow = wrong > 0 && (!showsInvalid || ready.length === 0);
     setShowsInvalid(true);
-    const wrong = toMake.filter((row) => checkRow(row).invalid.length > 0).length;
-    if (wrong > 0) {
-      showToast({ text: needed.length > 0 ? listsNote : texts.wrongRows(wrong), tone: 'danger' });
-      return focusFirstInvalid();
+    if (!isToShow) {
+      const items = ready.map((row) => ({ key: row.key, input: requestOf(row, rows.indexOf(row) + 1) }));
+      setResult(await run(items));
     }
-    const items = toMake.map((row) => ({ key: row.key, input: requestOf(row, rows.indexOf(row) + 1) }));
-    setResult(await run(items));
+    if (wrong === 0) return;
+    showToast({ text: needed.length > 0 ? listsNote : texts.wrongRows(wrong), tone: 'danger' });
+    focusFirstInvalid();
   }
 
   return (
@@ -158,7 +163,9 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
           // The second click of a double click would stop what the first has started.
           onClick={({ detail }) => detail < 2 && (isRunning ? stop() : start())}
         >
-          {isRunning ? texts.stop : texts.start(toMake.length)}
+          {isRunning
+            ? texts.stop
+            : texts.start(showsInvalid && ready.length > 0 ? ready.length : toMake.length)}
         </Button>
         {!isRunning && made.length > 0 && <MadeDocuments ids={made} workspaceId={template.workspaceId} />}
       </footer>

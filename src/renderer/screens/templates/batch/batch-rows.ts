@@ -1,6 +1,6 @@
 import type { Profile } from '@qor/core/account';
 import { MAX_TITLE_LENGTH } from '@qor/core/documents';
-import { isMoment, usesClock } from '@qor/core/moments';
+import { isMoment, isYearAlone, usesClock } from '@qor/core/moments';
 import { sum } from '@qor/core/numbers';
 import { markName } from '@qor/core/placeholders';
 import {
@@ -103,9 +103,13 @@ export function cellText(row: BatchRow, column: BatchColumn): string {
 const isFromProfile = (row: BatchRow, column: BatchColumn) =>
   column.field !== undefined && row.values[column.key] === undefined && cellText(row, column) !== '';
 
+function isYear(field: TemplateField | undefined, value: string): boolean {
+  return field?.type === 'dateTime' && isYearAlone(value, field.time);
+}
+
 /** Whether a text stands where a day or a time should. */
 export function isUnread(field: TemplateField | undefined, value = ''): boolean {
-  return field?.type === 'dateTime' && value !== '' && !isMoment(value, field.time);
+  return field?.type === 'dateTime' && value !== '' && !isMoment(value, field.time) && !isYear(field, value);
 }
 
 export function withCell(row: BatchRow, column: BatchColumn, text: string): BatchRow {
@@ -171,15 +175,12 @@ function readDays(days: readonly string[], field: TemplateField): string[] {
 
 /**
  * A workbook may calculate with an amount, but a letter says it rounded as the list does: 8,653,846 and not
- * 8653846,1538.
+ * 8653846,1538. The day behind a year that is all a cell shows was made up.
  */
-function exactText(
-  { text, value }: Exclude<ReadCell, string | null>,
-  { type, sheet }: TemplateField,
-): string {
+function exactText({ text, value }: Exclude<ReadCell, string | null>, field: TemplateField): string {
+  if (field.type === 'dateTime') return isYear(field, text) ? text : value;
   const [shown, exact] = [text, value].map((figure) => readFigure(figure)?.value ?? Number.NaN);
-  const isRounded = type !== 'dateTime' && Math.abs(shown! - exact!) < 1;
-  return isRounded && sheet === WORD_SHEET ? text : value;
+  return Math.abs(shown! - exact!) < 1 && field.sheet === WORD_SHEET ? text : value;
 }
 
 /** The values of a column from the cells of another program: "x" becomes a tick, "5/3/2026" a date. */
