@@ -288,7 +288,10 @@ function findList(
   const fullest = findHeadings(rows, columns);
   if (!fullest) return null;
   const named = [...fullest.places].sort(([, [one]], [, [other]]) => one! - other!);
-  const [name] = named.find(([{ field }]) => field?.source === 'displayName') ?? named[0]!;
+  const [name] =
+    named.find(([{ field }]) => field?.source === 'displayName') ??
+    named.find(([{ field }]) => field) ??
+    named[0]!;
   const unseen = new Set(hidden);
   const taken: SheetList[] = [];
   let others = 0;
