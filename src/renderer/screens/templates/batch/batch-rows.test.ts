@@ -243,13 +243,15 @@ it.each<[string, string, string[], string]>([
      |Mang sang|9.000.000
      2|Bình|8.000.000
      |Cúc
-     |Trung bình lớp|8.500.000
-     |Số dòng = 3
+
+     |Dung|7.000.000
+     |Trung bình lớp|8.000.000
+     |Số dòng = 4
 
      |Giáo viên chủ nhiệm
 
      |Lan`,
-    ['An|||9.000.000', 'Bình|||8.000.000', 'Cúc|||'],
+    ['An|||9.000.000', 'Bình|||8.000.000', 'Cúc|||', 'Dung|||7.000.000'],
     'Không lấy 5 dòng: 3 dòng tổng cộng, 2 dòng dưới bảng.',
   ],
   [

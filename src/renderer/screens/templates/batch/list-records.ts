@@ -56,13 +56,13 @@ interface UsualCell {
   isFigure: boolean;
 }
 
-/** The cells that at least half of the rows fill, and whether most of them do so with figures. */
-function usualCells(rows: readonly ReadRow[]): UsualCell[] {
+/** The cells that at least half of the rows fill beside their numbers, and whether most of them do so with figures. */
+function usualCells(rows: readonly ReadRow[], counter: number): UsualCell[] {
   const width = Math.max(0, ...rows.map(({ cells }) => cells.length));
   return Array.from({ length: width }, (_, place) => place).flatMap((place) => {
     const texts = rows.map(({ cells }) => textOf(cells[place])).filter(Boolean);
     const isFigure = 2 * texts.filter(startsWithDigit).length > texts.length;
-    return 2 * texts.length >= rows.length ? [{ place, isFigure }] : [];
+    return place !== counter && 2 * texts.length >= rows.length ? [{ place, isFigure }] : [];
   });
 }
 
@@ -76,8 +76,8 @@ function fillsMost({ cells }: ReadRow, usual: readonly UsualCell[]): boolean {
 
 /**
  * `rows` stand below the headings. The last that has a number, or where none has one fills the same cells as the first,
- * is surely a record. Of those below it only whoever follows at once is one, having come late: signatures stand behind an
- * empty row or a total. `hidden` are the rows that nobody sees.
+ * is surely a record. Below it somebody who came late follows at once, or fills those cells: signatures stand behind an
+ * empty row or a total, and fill others. `hidden` are the rows that nobody sees.
  */
 export function findRecords(
   rows: readonly ReadRow[],
@@ -95,7 +95,7 @@ export function findRecords(
     return index > 0 && above > rows[index - 1]!.number;
   }
   const gap = rows.findIndex(isApart);
-  const usual = usualCells(gap > 0 ? rows.slice(0, gap) : rows);
+  const usual = usualCells(gap > 0 ? rows.slice(0, gap) : rows, counter);
   const last = rows.findLastIndex((row) => (isNumbered ? isCounted(row) : fillsMost(row, usual)));
   /** As flats and rooms are. */
   const areNamedByFigures = rows.some(
@@ -120,14 +120,16 @@ export function findRecords(
     const isNamed = label !== '' || (texts[first] && (!isNumbered || areNamedByFigures));
     const isSure = words.length === 1 && [SURE_TOTAL, ...SUBTOTALS].some((total) => total.test(label));
     const isTotal = !isNamed || OTHER_TOTAL.test(label) || (isNumbered ? TOTAL.test(label) : isSure);
-    isBelow ||= index > last && (isTotal || isApart(row, index));
+    isBelow ||= isTotal ? index >= last : index > last && isApart(row, index);
     if (isTotal) return 'totals';
     if (label === '') return null;
 
     // Who signs below a table has no figures there.
+    const hasFigures = filled.some(startsWithDigit);
     const areSigners = words.length > 1 && words.every((text) => SIGNING.test(text));
     isSigned ||= ENDING.test(label) || (areSigners && isApart(row, index));
-    if (isBelow || (isSigned && !filled.some(startsWithDigit))) return 'below';
+    isBelow &&= !fillsMost(row, usual) || (isNumbered && !hasFigures);
+    if (isBelow || (isSigned && !hasFigures)) return 'below';
 
     // Where nothing else numbers the records, "NV001" does.
     if (/^\p{Lu}/u.test(count) && (isNumbered || !/\d/.test(count))) return 'groups';
