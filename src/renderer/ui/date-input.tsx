@@ -31,6 +31,8 @@ interface DateInputProps extends Omit<ComponentProps<'input'>, OwnProps> {
   onType?(day: string | null): void;
   /** Gets a text that was left and is no day. For whoever sends the day later: the one before must not go instead. */
   onUnread?(text: string): void;
+  /** Which texts may stand in place of a day, as they were typed. */
+  accepts?(text: string): boolean;
 }
 
 interface Draft {
@@ -84,7 +86,7 @@ function openCalendar(
  * then stands there in full. What is no day stays, is marked, and keeps its form from being sent.
  */
 export function DateInput(props: DateInputProps) {
-  const { value: saved, min = '', max = '', onChange, onType, onUnread, disabled, ...rest } = props;
+  const { value: saved, min = '', max = '', onChange, onType, onUnread, accepts, disabled, ...rest } = props;
   const [value, keep] = useSentValue(saved);
   const [draft, setDraft] = useState<Draft | null>(null);
   const latestDraft = useRef(draft);
@@ -93,7 +95,7 @@ export function DateInput(props: DateInputProps) {
   const text = draft ? draft.text : textOf(value);
   /** Also while another window has the focus. */
   const isTyping = draft !== null && !draft.isUnread;
-  const isUnread = draft ? draft.isUnread : value !== null && !isValidDateKey(value);
+  const isUnread = draft ? draft.isUnread : value !== null && !isValidDateKey(value) && !accepts?.(value);
 
   function hold(next: Draft | null): void {
     latestDraft.current = next;
@@ -108,7 +110,7 @@ export function DateInput(props: DateInputProps) {
 
   /** Gives whether the text is a day, or none at all. */
   function commit(typed: string): boolean {
-    const day = readTypedDay(typed);
+    const day = accepts?.(typed.trim()) ? typed.trim() : readTypedDay(typed);
     const isRead = day !== null || typed.trim() === '';
     if (isRead) choose(day);
     else {

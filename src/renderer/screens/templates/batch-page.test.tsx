@@ -90,6 +90,8 @@ it('makes the other rows where one has to be corrected, which follows alone', as
   await paste('Họ tên, dòng 1', 'An\t1948\nBình\t30/2/1950\nCúc\t5/3/1990');
   await button('Tạo 3 tờ trình').click();
   await expect.element(page.getByText('1 dòng còn thiếu hoặc nhập chưa đúng.')).toBeVisible();
+  await expect.element(textbox('Ngày, dòng 1')).toHaveValue('1948');
+  await expect.element(textbox('Ngày, dòng 1')).toBeValid();
   expect(bridge.sent('templates.generate')).toEqual([]);
 
   await button('Tạo 2 tờ trình').click();

@@ -1,5 +1,5 @@
 import { toDateKey, toTimeKey } from '@qor/core/dates';
-import { usesClock, usesDate } from '@qor/core/moments';
+import { isYearAlone, usesClock, usesDate } from '@qor/core/moments';
 import { MAX_OPTION_LENGTH, MAX_VALUE_LENGTH, type TemplateField } from '@qor/core/template-fields';
 import { joinMoment } from '@qor/core/template-forms';
 import { type AriaAttributes, useState } from 'react';
@@ -153,6 +153,7 @@ function DateTimeInput({ field: { time, label }, value, onChange, ...control }: 
           value={date || null}
           onChange={(day) => change(day, clock)}
           onUnread={(text) => change(text, clock)}
+          accepts={(text) => isYearAlone(text, time)}
           {...control}
         />
       )}

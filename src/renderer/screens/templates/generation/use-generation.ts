@@ -1,6 +1,6 @@
 import { toDateKey } from '@qor/core/dates';
 import { DOCUMENT_STATUSES } from '@qor/core/documents';
-import { parseMoment } from '@qor/core/moments';
+import { isYearAlone, parseMoment } from '@qor/core/moments';
 import { sourceContext } from '@qor/core/source-context';
 import type { FieldValues, TemplateField } from '@qor/core/template-fields';
 import { resolveDocument } from '@qor/core/template-values';
@@ -143,8 +143,11 @@ export function useGeneration(
 
 /** A text that a field for days has marked. The document would take it for some day all the same, such as 5/13/2027. */
 function unreadDays(fields: readonly TemplateField[], values: FieldValues): string[] {
-  const isUnread = ({ id, type }: TemplateField) =>
-    type === 'dateTime' && Boolean(values[id]) && !parseMoment(values[id]!);
+  const isUnread = ({ id, type, time }: TemplateField) =>
+    type === 'dateTime' &&
+    Boolean(values[id]) &&
+    !parseMoment(values[id]!) &&
+    !isYearAlone(values[id]!, time);
   return fields.filter(isUnread).map(({ id }) => id);
 }
 
