@@ -1,4 +1,4 @@
-import { addDays, type DateRange, monthBounds, toDateKey } from '@qor/core/dates';
+import { addDays, type DateRange, monthBounds, startOfDay, toDateKey } from '@qor/core/dates';
 import { AppStateStore } from '../src/main/database/app-state-store';
 import type { Database } from '../src/main/database/connection';
 import { DashboardService } from '../src/main/modules/dashboard/dashboard-service';
@@ -49,8 +49,9 @@ export function* checkFigures(db: Database, at: number): Generator<FigureCheck> 
     for (const period of periodsAround(toDateKey(new Date(at)))) {
       const name = `${place} from ${period.from} to ${period.to}`;
       const scope = { ...period, workspaceId };
-      yield* checkPeriod(name, dashboard.period(scope), recount, scope);
-      yield* checkReport(name, reports.get(scope), recount, scope);
+      const told = new Recount(db, Math.min(at, startOfDay(addDays(period.to, 1)) - 1));
+      yield* checkPeriod(name, dashboard.period(scope), told, scope);
+      yield* checkReport(name, reports.get(scope), told, scope);
     }
   }
 }

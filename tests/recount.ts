@@ -13,6 +13,14 @@ interface TaskRow {
   completed: number | null;
 }
 
+interface ChangeRow {
+  task: string;
+  action: string;
+  before: string | null;
+  /** What kind of status that was. */
+  category: string | null;
+}
+
 interface SessionRow {
   task: string | null;
   workspace: string | null;
@@ -42,7 +50,8 @@ const later = (a: string, b: string) => (a > b ? a : b);
 
 /**
  * The figures of dashboard and reports counted a second way: every row is read by the plainest query, and one loop
- * after another applies the rules to them as a person would.
+ * after another applies the rules to them as a person would. For a moment that is past, the changes made since are taken
+ * back one by one.
  */
 export class Recount {
   readonly #db: Database;
@@ -64,9 +73,11 @@ export class Recount {
       .prepare<TaskRow>(
         `SELECT t.id, t.parent_id AS parent, t.workspace_id AS workspace, s.category, t.start_date AS start,
            t.due_date AS due, t.due_time AS time, t.created_at AS created, t.completed_at AS completed
-         FROM tasks AS t, task_statuses AS s WHERE s.id = t.status_id AND t.deleted_at IS NULL`,
+         FROM tasks AS t, task_statuses AS s WHERE s.id = t.status_id AND t.deleted_at IS NULL
+           AND (t.series_id IS NULL OR t.created_at <= ?)`,
       )
-      .all();
+      .all(now);
+    this.#takeBack(now);
     this.#sessions = db
       .prepare<SessionRow>(
         `SELECT task_id AS task, workspace_id AS workspace, started_at AS at, focused_ms AS ms, outcome
@@ -80,6 +91,25 @@ export class Recount {
          FROM documents WHERE deleted_at IS NULL`,
       )
       .all();
+  }
+
+  #takeBack(moment: number): void {
+    const tasks = new Map(this.#tasks.map((task) => [task.id, task]));
+    const changes = this.#db.prepare<ChangeRow>(
+      `SELECT c.task_id AS task, c.action, c.old_value AS before, s.category
+       FROM task_history AS c LEFT JOIN task_statuses AS s ON s.workspace_id = c.workspace_id AND s.name = c.old_value
+       WHERE c.created_at > ? AND c.action IN ('status', 'start', 'due') ORDER BY c.created_at DESC, c.rowid DESC`,
+    );
+    for (const { task: id, action, before, category } of changes.all(moment)) {
+      const task = tasks.get(id);
+      if (!task) continue;
+      if (action === 'start') task.start = before;
+      if (action === 'due') [task.due = null, task.time = null] = before?.split(' ') ?? [];
+      if (action === 'status') {
+        task.category = category!;
+        if (category !== 'done') task.completed = null;
+      }
+    }
   }
 
   overview(workspaceId?: string) {

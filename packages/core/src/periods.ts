@@ -1,4 +1,4 @@
-import { addDays, type DateRange, monthBounds, monthOf, parseDateKey } from './dates';
+import { addDays, type DateRange, monthBounds, monthOf, parseDateKey, startOfDay } from './dates';
 
 export const PERIOD_UNITS = Object.freeze(['day', 'month', 'year', 'all'] as const);
 export type PeriodUnit = (typeof PERIOD_UNITS)[number];
@@ -35,3 +35,6 @@ export function periodBounds(unit: PeriodUnit | ReportPeriodUnit, dateKey: strin
       return null;
   }
 }
+
+/** The moment as of which a period is told: now, or its last one when it is over. */
+export const toldAt = ({ to }: DateRange, now: number) => Math.min(now, startOfDay(addDays(to, 1)) - 1);

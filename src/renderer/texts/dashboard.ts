@@ -31,7 +31,7 @@ export const dashboard = {
   periodRule:
     'Chỉ tính việc chính. Việc đang mở được tính trong mọi kỳ từ ngày bắt đầu đến hạn; việc đã xong tính theo ngày làm xong. Việc quá hạn kéo đến hôm nay.',
   running: 'Việc dài hạn đang chạy',
-  runningRule: 'Đang làm và chưa có hạn, hoặc đã xong sau kỳ này. Không tính vào các số liệu ở trên.',
+  runningRule: 'Đang làm và chưa có hạn. Không tính vào các số liệu ở trên.',
   runningMore: (count: number) => `Còn ${count} việc khác, xem ở Danh sách.`,
   runningNote: (count: number) => `và ${count} việc dài hạn`,
   focusToday: 'Tập trung',

@@ -1,9 +1,11 @@
 import type { DateRange } from '@qor/core/dates';
+import { toldAt } from '@qor/core/periods';
 import { PERSONAL_KIND } from '@qor/core/workspaces';
 import type { ClassificationProgress, WorkCounts, WorkProgress } from '../../../shared/records/dashboard';
 import type { Database } from '../../database/connection';
 import { prepared } from '../../database/statements';
 import { filteredTasks } from '../tasks/task-filter';
+import { tasksOf } from '../tasks/tasks-then';
 import { OVERDUE_SQL } from '../tasks/work-conditions';
 import { HERE_SQL, scopeSql } from '../workspaces/workspace-scope';
 
@@ -27,7 +29,9 @@ const COUNTS = `count(*) AS total,
 
 /** The pieces of work that a period counts. */
 function countedWork({ from, to, ...scope }: WorkScope, now: number) {
-  const { matching, params } = filteredTasks({ ...scope, parentId: null, period: { from, to } }, now);
+  const period = { from, to };
+  const filter = { ...scope, parentId: null, period };
+  const { matching, params } = filteredTasks(filter, toldAt(period, now), tasksOf(period, now));
   const work = `(SELECT t.id, t.workspace_id, s.category, ${OVERDUE_SQL} AS isOverdue ${matching}) AS work`;
   return { work, params };
 }

@@ -3,7 +3,8 @@ import type { DocumentStatus } from '@qor/core/documents';
 import type { Database } from '../../database/connection';
 import { prepared } from '../../database/statements';
 import { type FocusedTime, readFocusedTime, type Span, spanOf, spanParams } from '../dashboard/done-work';
-import { OPEN_SQL } from '../tasks/work-conditions';
+import { tasksOf } from '../tasks/tasks-then';
+import { OPEN_SQL, periodParams } from '../tasks/work-conditions';
 import { scopeSql } from '../workspaces/workspace-scope';
 
 export interface DatedDocument {
@@ -35,7 +36,7 @@ export interface PeriodFacts {
 export const isWithin = ({ from, to }: DateRange, day: string | null): day is string =>
   day !== null && day >= from && day <= to;
 
-export type WorkRow = [
+type WorkRow = [
   workspaceId: string,
   createdAt: number,
   completedAt: number | null,
@@ -43,43 +44,32 @@ export type WorkRow = [
   isOpen: number,
 ];
 
-/**
- * The work that was created or completed from the first of these periods to the last. No index knows when a task was
- * made, so this goes through all of them, once for a whole report. Stages drop out first: their column stands near
- * the start of the row.
- */
-export function readDatedWork(
-  db: Database,
-  periods: readonly DateRange[],
-  workspaceId: string | undefined,
-): WorkRow[] {
-  const spans = periods.map((period) => spanOf(period));
-  const start = Math.min(...spans.map((span) => span.start));
-  const end = Math.max(...spans.map((span) => span.end));
+/** The work that was created or completed in a period. No index knows when a task was made, so this goes through all. */
+function readDatedWork(db: Database, period: DateRange, span: Span, now: number): WorkRow[] {
   return prepared<WorkRow>(
     db,
     `SELECT t.workspace_id, t.created_at, t.completed_at, t.due_date, ${OPEN_SQL}
-     FROM tasks AS t NOT INDEXED CROSS JOIN workspaces AS w ON w.id = t.workspace_id
+     FROM ${tasksOf(period, now)} AS t CROSS JOIN workspaces AS w ON w.id = t.workspace_id
      WHERE t.parent_id IS NULL
        AND ((t.created_at >= :start AND t.created_at < :end) OR (t.completed_at >= :start AND t.completed_at < :end))
-       AND t.deleted_at IS NULL AND ${scopeSql(workspaceId)}`,
+       AND t.deleted_at IS NULL AND ${scopeSql(span.workspaceId)}`,
   )
     .raw()
-    .all(spanParams({ start, end, workspaceId }));
+    .all({ ...spanParams(span), ...periodParams(period) });
 }
 
 export function readFacts(
   db: Database,
   period: DateRange,
   workspaceId: string | undefined,
-  work: readonly WorkRow[],
+  now: number,
 ): PeriodFacts {
   const span = spanOf(period, workspaceId);
   const dayAt = dayFinder(period);
   const isInSpan = (at: number | null): at is number => at !== null && at >= span.start && at < span.end;
   const completions: CompletedWork[] = [];
   const creations: string[] = [];
-  for (const [workspaceId, createdAt, completedAt, dueDate, isOpen] of work) {
+  for (const [workspaceId, createdAt, completedAt, dueDate, isOpen] of readDatedWork(db, period, span, now)) {
     if (isInSpan(createdAt)) creations.push(dayAt(createdAt));
     if (isInSpan(completedAt))
       completions.push({ workspaceId, day: dayAt(completedAt), dueDate, isDone: !isOpen });

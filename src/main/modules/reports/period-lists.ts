@@ -1,10 +1,12 @@
 import { type DateRange, daysBetween } from '@qor/core/dates';
+import { toldAt } from '@qor/core/periods';
 import { PERSONAL_KIND } from '@qor/core/workspaces';
 import type { PeriodReport, ReportDocument } from '../../../shared/records/reports';
 import type { Database } from '../../database/connection';
 import { prepared } from '../../database/statements';
 import { spanOf, spanParams } from '../dashboard/done-work';
 import type { WorkspaceWork } from '../dashboard/work-counts';
+import { tasksOf } from '../tasks/tasks-then';
 import { clockParams, OPEN_SQL, PERIOD_SQL, periodParams, RUNNING_SQL } from '../tasks/work-conditions';
 import { scopeSql } from '../workspaces/workspace-scope';
 import { describeWork, MAX_NOTES, readBookedFocus } from './report-work-rows';
@@ -59,8 +61,10 @@ export function listWork(
 ): PeriodReport['work'] {
   const span = spanOf(period);
   const workspaceIds = JSON.stringify(workspacesInReach(workspaces));
-  const tasks =
-    daysBetween(period.from, period.to) > MAX_INDEXED_DAYS ? 'tasks AS t NOT INDEXED' : 'tasks AS t';
+  const source = tasksOf(period, now);
+  const isLong = source === 'tasks' && daysBetween(period.from, period.to) > MAX_INDEXED_DAYS;
+  const tasks = `${source} AS t${isLong ? ' NOT INDEXED' : ''}`;
+  const params = { ...clockParams(toldAt(period, now)), ...periodParams(period) };
   const ids = prepared<string>(
     db,
     `WITH worked_on AS MATERIALIZED (${workedOnSql(tasks)})
@@ -73,9 +77,9 @@ export function listWork(
      ORDER BY ${WORK_ORDER} LIMIT ${MAX_WORK + 1}`,
   )
     .pluck()
-    .all({ workspaceIds, ...clockParams(now), ...periodParams(period), ...spanParams(span) });
+    .all({ workspaceIds, ...params, ...spanParams(span) });
   const { items, isTruncated } = cut(ids);
-  return { items: describeWork(db, items, readBookedFocus(db, span), now), isTruncated };
+  return { items: describeWork(db, items, readBookedFocus(db, span), params, source), isTruncated };
 }
 
 /** The documents that have one of their dates in a period or moved on in it. */

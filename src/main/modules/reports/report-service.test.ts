@@ -126,11 +126,34 @@ it('counts work on the day it was made and on the day it was finished, in the pe
     before: { from: '2024-02-01', to: '2024-02-29' },
   });
   expect(current.tasks).toMatchObject({ created: 1, completed: 1, counted: 2, done: 1, late: 1 });
-  expect(previous!.tasks).toMatchObject({ created: 1, completed: 0, counted: 0 });
+  expect(previous!.tasks).toMatchObject({ created: 1, completed: 0, counted: 1, todo: 1 });
   expect(series.points.filter(({ created, completed }) => created + completed > 0)).toMatchObject([
     { key: '2024-03-01', created: 0, completed: 1 },
     { key: '2024-03-31', created: 1, completed: 0 },
   ]);
+});
+
+it('tells of a month that is over what its last evening told, whatever came after it', () => {
+  const { reports, addTask, setStatus, focus, tasks, setClock } = openReports();
+  const before = { from: '2024-02-01', to: '2024-02-29' };
+  const [finished, reopened, putOff, begun] = ['Xong sau', 'Mở lại', 'Dời hạn', 'Làm sau'].map((title) =>
+    addTask(title, { startDate: '2024-03-10', dueDate: '2024-03-20' }),
+  );
+  const step = addTask('Bước', { parentId: begun });
+  setStatus(finished!, 'in_progress');
+  setStatus(reopened!, 'done');
+  focus('2024-03-12T09:00', step);
+  setClock('2024-03-31T23:59:59.999');
+  const { createdAt: _, ...told } = reports.get({ ...march, before });
+  expect(told.current.tasks).toMatchObject({ counted: 4, done: 1, overdue: 3 });
+
+  setClock('2024-04-03T09:00');
+  for (const id of [finished!, step]) setStatus(id, 'done');
+  for (const id of [reopened!, begun!]) setStatus(id, 'in_progress');
+  tasks.update({ id: putOff!, startDate: '2024-04-02', dueDate: '2024-04-10', dueTime: '17:00' });
+  expect(reports.get({ ...march, before })).toMatchObject(told);
+  setStatus(reopened!, 'done');
+  expect(reports.get({ ...march, before })).toMatchObject(told);
 });
 
 it('lists documents that have a date in the period or moved on in it', () => {

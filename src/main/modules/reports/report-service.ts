@@ -10,7 +10,7 @@ import type {
 } from '../../../shared/records/reports';
 import type { Database } from '../../database/connection';
 import { countWorkspaces, sumCounts } from '../dashboard/work-counts';
-import { type PeriodFacts, readDatedWork, readFacts, type WorkRow } from './period-facts';
+import { type PeriodFacts, readFacts } from './period-facts';
 import { listDocuments, listWork } from './period-lists';
 import { summarize, summarizeWorkspace } from './period-summary';
 import { readTaskReport } from './task-report';
@@ -62,14 +62,13 @@ export class ReportService {
   get({ from, to, before, workspaceId }: ValidPayload<'reports', 'get'>): PeriodReport {
     const now = this.#now();
     const period = { from, to };
-    const work = readDatedWork(this.#db, before ? [before, period] : [period], workspaceId);
-    const { facts, workspaces, summary } = this.#figures(period, workspaceId, work, now);
+    const { facts, workspaces, summary } = this.#figures(period, workspaceId, now);
     return {
       from,
       to,
       createdAt: now,
       current: summary,
-      previous: before ? this.#figures(before, workspaceId, work, now).summary : null,
+      previous: before ? this.#figures(before, workspaceId, now).summary : null,
       series: buildSeries(period, facts),
       workspaces: workspaces
         .filter(({ isArchived }) => !isArchived)
@@ -87,8 +86,8 @@ export class ReportService {
     return readTaskReport(this.#db, id, this.#now());
   }
 
-  #figures(period: DateRange, workspaceId: string | undefined, work: readonly WorkRow[], now: number) {
-    const facts = readFacts(this.#db, period, workspaceId, work);
+  #figures(period: DateRange, workspaceId: string | undefined, now: number) {
+    const facts = readFacts(this.#db, period, workspaceId, now);
     // The finished work is among the facts already; counting it again would take as long as reading them.
     const workspaces = countWorkspaces(this.#db, { ...period, workspaceId, openOnly: true }, now).map(
       (open) => {

@@ -2,7 +2,7 @@ import { MAX_INSTANT } from '@qor/core/limits';
 import type { ReportStep, ReportWork, ReportWorkItem } from '../../../shared/records/reports';
 import type { Database } from '../../database/connection';
 import { prepared } from '../../database/statements';
-import { clockParams, OVERDUE_SQL } from '../tasks/work-conditions';
+import { type clockParams, OVERDUE_SQL } from '../tasks/work-conditions';
 
 /** Characters of notes that a report carries. */
 export const MAX_NOTES = 5000;
@@ -35,17 +35,17 @@ const stepFields = (task: string, status: string) => `
     WHERE link.task_id = ${task}.id)`;
 
 /** One text a task: with hundreds of tasks and stages that takes a quarter of the time of rows. */
-const WORK_SQL = `
+const workSql = (tasks: string) => `
 SELECT json_object(${stepFields('t', 's')},
   'priority', t.priority, 'isOverdue', json(iif(${OVERDUE_SQL}, 'true', 'false')),
   'workspaceId', w.id, 'workspaceName', w.name, 'workspaceColor', w.color,
   'subtasks', (
     SELECT json_group_array(json_object(${stepFields('stage', 'stage_status')})
       ORDER BY stage.sort_order, stage.created_at)
-    FROM tasks AS stage JOIN task_statuses AS stage_status ON stage_status.id = stage.status_id
+    FROM ${tasks} AS stage JOIN task_statuses AS stage_status ON stage_status.id = stage.status_id
     WHERE stage.parent_id = t.id AND stage.deleted_at IS NULL))
 FROM json_each(:ids) AS page
-CROSS JOIN tasks AS t ON t.id = page.value
+CROSS JOIN ${tasks} AS t ON t.id = page.value
 JOIN task_statuses AS s ON s.id = t.status_id
 JOIN workspaces AS w ON w.id = t.workspace_id
 ORDER BY page.key`;
@@ -63,16 +63,20 @@ export function readBookedFocus(
   return new Map(rows.map(({ taskId, ...booked }) => [taskId, booked]));
 }
 
-/** Everything that reports say about the tasks of these ids, in this order and with their live stages. */
+/**
+ * Everything that reports say about the tasks of these ids, in this order and with their live stages. `tasks` is where they
+ * are read, with what that and the clock need.
+ */
 export function describeWork(
   db: Database,
   ids: readonly string[],
   focus: ReadonlyMap<string, BookedFocus>,
-  now: number,
+  params: ReturnType<typeof clockParams>,
+  tasks = 'tasks',
 ): ReportWorkItem[] {
-  return prepared<string>(db, WORK_SQL)
+  return prepared<string>(db, workSql(tasks))
     .pluck()
-    .all({ ids: JSON.stringify(ids), ...clockParams(now) })
+    .all({ ids: JSON.stringify(ids), ...params })
     .map((task) => describeTask(JSON.parse(task), focus));
 }
 

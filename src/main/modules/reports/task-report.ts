@@ -3,6 +3,7 @@ import { MAX_LOG } from '@qor/core/limits';
 import type { TaskReport } from '../../../shared/records/reports';
 import type { Database } from '../../database/connection';
 import { prepared } from '../../database/statements';
+import { clockParams } from '../tasks/work-conditions';
 import { describeWork, readBookedFocus } from './report-work-rows';
 
 /** The task itself and its live stages. What belongs to a stage says so. */
@@ -37,7 +38,7 @@ export function readTaskReport(db: Database, id: string, now: number): TaskRepor
      WHERE t.id = ? AND t.deleted_at IS NULL AND w.deleted_at IS NULL`,
   ).get(id);
   if (!found) throw notFound('task');
-  const [described] = describeWork(db, [id], readBookedFocus(db), now);
+  const [described] = describeWork(db, [id], readBookedFocus(db), clockParams(now));
   const { workspaceId: _, workspaceColor: __, ...work } = described!;
   const task = { ...work, ...found };
 

@@ -10,7 +10,6 @@ import {
   PERIOD_REACH_SQL,
   PERIOD_SQL,
   periodParams,
-  RUNNING_REACH_SQL,
   RUNNING_SQL,
 } from './work-conditions';
 
@@ -60,17 +59,19 @@ const VALUE_CONDITIONS = {
 
 const PERIOD_CONDITIONS = {
   counted: [PERIOD_REACH_SQL, PERIOD_SQL],
-  running: [RUNNING_REACH_SQL, RUNNING_SQL],
+  running: [OPEN_SQL, RUNNING_SQL],
 } as const;
 
-const FILTERED_TABLES = `tasks AS t
-  JOIN task_statuses AS s ON s.id = t.status_id
-  JOIN workspaces AS w ON w.id = t.workspace_id`;
-
-/** The rest of a query from its FROM on: the tasks `t` that a filter lets through, with status `s`. */
-export function filteredTasks(filter: Partial<TaskFilter>, now: number) {
+/**
+ * The rest of a query from its FROM on: the tasks `t` that a filter lets through, with status `s`. `tasks` is where they
+ * are read.
+ */
+export function filteredTasks(filter: Partial<TaskFilter>, now: number, tasks = 'tasks') {
   const { where, params } = buildFilter(filter, now);
-  return { matching: `FROM ${FILTERED_TABLES} WHERE ${where.join(' AND ')}`, params };
+  const tables = `${tasks} AS t
+    JOIN task_statuses AS s ON s.id = t.status_id
+    JOIN workspaces AS w ON w.id = t.workspace_id`;
+  return { matching: `FROM ${tables} WHERE ${where.join(' AND ')}`, params };
 }
 
 function buildFilter(filter: Partial<TaskFilter>, now: number): SqlCondition<SqlValue> {

@@ -1,4 +1,4 @@
-import { addDays, daysBetween, startOfDay, toDateKey } from '@qor/core/dates';
+import { daysBetween, toDateKey } from '@qor/core/dates';
 import type { TaskFilter } from '@qor/core/payloads';
 import { normalizeSearchText } from '@qor/core/text';
 import { beforeAll, describe, expect, it } from 'vitest';
@@ -26,6 +26,7 @@ interface Row {
   due: string | null;
   time: string | null;
   doneAt: number | null;
+  series: string | null;
   madeAt: number;
   changedAt: number;
   place: number;
@@ -48,7 +49,7 @@ beforeAll(() => {
     .prepare<Row>(
       `SELECT t.id, t.workspace_id AS workspace, is_archived AS isArchived, parent_id AS parent,
          status_id AS status, category, priority, start_date AS start, due_date AS due, due_time AS time,
-         completed_at AS doneAt, t.created_at AS madeAt, t.updated_at AS changedAt, t.sort_order AS place,
+         completed_at AS doneAt, series_id AS series, t.created_at AS madeAt, t.updated_at AS changedAt, t.sort_order AS place,
          title, code, notes
        FROM tasks AS t, task_statuses AS s, workspaces AS w
        WHERE s.id = status_id AND w.id = t.workspace_id AND t.deleted_at IS NULL AND w.deleted_at IS NULL`,
@@ -64,19 +65,21 @@ const isLate = (row: Row) =>
 const later = (one: string, other: string) => (one > other ? one : other);
 const dayOf = (instant: number) => toDateKey(new Date(instant));
 
-/** The days on which a task counts: where it was finished, or from its start until its due date or today. */
-const isCounted = (row: Row, { from, to } = JUNE) =>
-  isDone(row)
-    ? dayOf(row.doneAt!) >= from && dayOf(row.doneAt!) <= to
-    : row.start <= to && later(row.due ?? row.start, TODAY) >= from;
+/**
+ * The days on which a task counts: where it was finished, and before that from its start until its due date or today. The
+ * next task of a series does not begin before it was made.
+ */
+const isCounted = (row: Row, { from, to } = JUNE) => {
+  if (isDone(row) && dayOf(row.doneAt!) <= to) return dayOf(row.doneAt!) >= from;
+  const start = row.series === null ? row.start : later(row.start, dayOf(row.madeAt));
+  return start <= to && later(row.due ?? row.start, TODAY) >= from;
+};
 
 const isRunning = (row: Row, period: typeof JUNE) =>
   row.start <= period.to &&
   !isCounted(row, period) &&
-  (isDone(row)
-    ? row.doneAt! >= startOfDay(addDays(period.to, 1))
-    : row.due === null &&
-      (row.category === 'in_progress' || rows.some((stage) => stage.parent === row.id && isDone(stage))));
+  row.due === null &&
+  (row.category === 'in_progress' || rows.some((stage) => stage.parent === row.id && isDone(stage)));
 
 const isShown = (row: Row, from: string, to: string) => {
   if (row.due === null && row.parent !== null) return false;
@@ -92,10 +95,7 @@ describe('a list of tasks', () => {
     ['all workspaces in use', () => [{}, () => true]],
     ['the top level', () => [{ parentId: null }, (row) => row.parent === null]],
     ['one month', () => [{ period: JUNE }, (row) => isCounted(row)]],
-    [
-      'what ran through a past month',
-      () => [{ period: APRIL, presence: 'running' }, (row) => isRunning(row, APRIL)],
-    ],
+    ['a past month', () => [{ period: APRIL }, (row) => isCounted(row, APRIL)]],
     [
       'what runs on next month',
       () => {

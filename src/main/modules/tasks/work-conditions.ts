@@ -14,12 +14,14 @@ export const OVERDUE_SQL = `(s.category <> 'done' AND t.due_date IS NOT NULL AND
   OR (t.due_date = :today AND t.due_time IS NOT NULL AND t.due_time < :time)))`;
 
 /**
- * Whether a period counts the task; needs `clockParams` and `periodParams`. Finished work counts where it was
- * finished. Open work counts from its start (or today) to its due date, and to today where that is later.
+ * Whether a period counts the task; needs `clockParams` and `periodParams`. Work counts while it is open, from its start to its due date and
+ * as long as it is late, and finished work where it was finished: what was finished later was still open at the end. The
+ * next task of a series has its start worked out, and may begin before it was made.
  */
-export const PERIOD_SQL = `(CASE WHEN s.category = 'done'
-  THEN t.completed_at IS NOT NULL AND t.completed_at >= :periodFromMs AND t.completed_at < :periodEndMs
-  ELSE coalesce(t.start_date, :today) <= :periodTo
+export const PERIOD_SQL = `(CASE WHEN s.category = 'done' AND coalesce(t.completed_at, 0) < :periodEndMs
+  THEN coalesce(t.completed_at, 0) >= :periodFromMs
+  ELSE coalesce(t.start_date <= :periodTo, t.created_at < :periodEndMs)
+    AND (t.series_id IS NULL OR t.created_at < :periodEndMs)
     AND max(coalesce(t.due_date, t.start_date, :today), :today) >= :periodFrom END)`;
 
 const HAS_DONE_STAGE_SQL = `EXISTS (
@@ -27,21 +29,17 @@ const HAS_DONE_STAGE_SQL = `EXISTS (
   WHERE stage.parent_id = t.id AND stage.deleted_at IS NULL AND stage_status.category = 'done')`;
 
 /**
- * Whether the task goes on through a period that does not count it; needs `clockParams` and `periodParams`.
- * Either it was finished later, or it has no due date and somebody has begun it.
+ * Whether the task goes on through a coming period that does not count it: it has no due date, and somebody has begun it.
+ * Needs `clockParams` and `periodParams`.
  */
 export const RUNNING_SQL = `(t.start_date IS NOT NULL AND t.start_date <= :periodTo AND NOT ${PERIOD_SQL}
-  AND CASE WHEN s.category = 'done'
-    THEN t.completed_at IS NOT NULL AND t.completed_at >= :periodEndMs
-    ELSE t.due_date IS NULL AND (s.category = 'in_progress' OR ${HAS_DONE_STAGE_SQL}) END)`;
+  AND t.due_date IS NULL AND (s.category = 'in_progress' OR (s.category = 'todo' AND ${HAS_DONE_STAGE_SQL})))`;
 
 /**
- * What the two conditions above imply, in words that the indexes understand. Added to a query it spares the look at
- * all the work that was finished at other times.
+ * What PERIOD_SQL implies, in words that the indexes understand. Added to a query it spares the look at all the work that
+ * was finished before.
  */
-export const PERIOD_REACH_SQL = `(${OPEN_SQL}
-  OR (t.completed_at >= :periodFromMs AND t.completed_at < :periodEndMs))`;
-export const RUNNING_REACH_SQL = `(${OPEN_SQL} OR t.completed_at >= :periodEndMs)`;
+export const PERIOD_REACH_SQL = `(${OPEN_SQL} OR t.completed_at >= :periodFromMs)`;
 
 /** The local day and time of day at an instant. */
 export function clockParams(now: number) {

@@ -41,17 +41,13 @@ it.each<[PeriodSummary, PeriodSummary | null, string[]]>([
   expect(summaryLines(periodReportOf([], { current, previous }))).toEqual(lines);
 });
 
-it('says of an earlier period what was late and came after it, and why more is listed than counted', () => {
-  const due = { startDate: '2026-03-01', dueDate: '2026-03-06' };
-  const items = [
-    workOf('A', { ...due, ...doneOn('2026-03-05') }),
-    workOf('B', { ...due, ...doneOn('2026-03-09') }),
-  ];
+it('says why more is listed than counted', () => {
+  const items = [workOf('A', doneOn('2026-03-10')), workOf('B', { startDate: '2026-03-20' })];
   const current = summaryOf({ tasks: { counted: 1, done: 1, completed: 1, completionRate: 1 } });
-  expect(summaryLines(periodReportOf(items, { from: '2026-03-02', to: '2026-03-08', current }))).toEqual([
+  expect(summaryLines(periodReportOf(items, { current }))).toEqual([
     'Hoàn thành 1/1 công việc trong kỳ, đạt 100%.',
     `Việc dài hạn đang chạy: 1. ${uiTexts.dashboard.runningRule}`,
-    '1 việc xong trễ hạn.',
+    ON_TIME,
   ]);
 });
 

@@ -10,7 +10,7 @@ import { delayText, isDone, isFinishedLate, isLateNow, timeSpanText } from './re
 
 /** What reports say in words: of a period, of one event, and of how a piece of work stands. */
 
-export function summaryLines({ to, createdAt, current, previous, work }: PeriodReport): string[] {
+export function summaryLines({ current, previous, work }: PeriodReport): string[] {
   const { summary } = uiTexts.report;
   const { running, runningRule } = uiTexts.dashboard;
   const { tasks, focus, documents } = current;
@@ -20,11 +20,7 @@ export function summaryLines({ to, createdAt, current, previous, work }: PeriodR
   const uncounted = work.items.length - tasks.counted;
   if (uncounted > 0) lines.push(`${running}: ${uncounted}. ${runningRule}`);
 
-  // Finished work counts where it was finished. What was due by then and came later was late all the same.
-  const isLateSince = (task: ReportWork) =>
-    isFinishedLate(task, createdAt) && task.dueDate! <= to && dayOf(task.completedAt!) > to;
-  const late = tasks.late + work.items.filter(isLateSince).length;
-  if (late + tasks.overdue > 0) lines.push(summary.late(late, tasks.overdue));
+  if (tasks.late + tasks.overdue > 0) lines.push(summary.late(tasks.late, tasks.overdue));
   else if (tasks.completed > 0 && !work.isTruncated) lines.push(summary.allOnTime);
   if (focus.ms > 0) lines.push(summary.focus(formatDuration(focus.ms), focus.sessions));
   if (documents.created + documents.completed > 0) {

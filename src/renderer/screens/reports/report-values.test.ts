@@ -101,17 +101,12 @@ it.each<[Partial<ReportFilter>, string[]]>([
   expect(rows.map((row) => `${row['task.number']} ${row['task.title']}`)).toEqual(titles);
 });
 
-it('tells of work that was finished after the period as it stood at its end', () => {
-  const later = doneOn('2026-03-18');
-  const steps = [stepOf('Một', doneOn('2026-03-09')), stepOf('Hai', { dueDate: '2026-03-14', ...later })];
-  const work = workOf('Xong sau kỳ', { dueDate: '2026-03-12', progress: 1, subtasks: steps, ...later });
-  expect(periodValues([AUDIT, work], { states: ['done'] }).rows).toHaveLength(1);
-  const { rows } = periodValues([work], { states: ['in_progress'], includesSubtasks: true });
-  const told = (key: string) => rows.map((row) => row[key]);
-  expect(told('task.status')).toEqual(['Đang làm', 'Xong', 'Đang làm']);
-  expect(told('task.done')).toEqual(['', '2026-03-09', '']);
-  expect(told('task.progress')).toEqual(['50%', '100%', '']);
-  expect(told('task.delay')).toEqual(['Trễ 3 ngày', '', 'Trễ 1 ngày']);
+it('counts the days of a period that is over up to its end', () => {
+  const work = workOf('Trễ', { dueDate: '2026-03-04', statusCategory: 'in_progress' });
+  const report = periodReportOf([work], { from: '2026-03-02', to: '2026-03-08' });
+  const options = { profile, scope: '', filter: EMPTY_REPORT_CONFIG.filter };
+  const [row] = periodReportValues(report, options).rows;
+  expect(row).toMatchObject({ 'task.lateDays': '4', 'task.delay': 'Trễ 4 ngày', 'task.openDays': '7' });
 });
 
 it.each<[Partial<ReportFilter>, string[]]>([

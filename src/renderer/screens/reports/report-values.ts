@@ -1,8 +1,9 @@
 import type { Profile } from '@qor/core/account';
-import { addDays, dayOf, startOfDay } from '@qor/core/dates';
+import { dayOf } from '@qor/core/dates';
 import { daysOpen, deadlineState } from '@qor/core/deadlines';
 import { formatDay, minutesOf } from '@qor/core/formats';
 import { sum } from '@qor/core/numbers';
+import { toldAt } from '@qor/core/periods';
 import {
   MAX_REPORT_ROWS,
   REPORT_TEXT_LIMIT,
@@ -31,13 +32,11 @@ export interface ReportValues {
 }
 
 type Fields = readonly Pick<ReportField, 'source' | 'detail'>[];
-/** `seenAt` is the moment as of which something is told, where that is not the moment of the report. */
-type Seen = { seenAt?: number };
-type Work = ReportWork & Seen & { parentTitle?: string | null };
+type Work = ReportWork & { parentTitle?: string | null };
 
 /** What one row is about: a piece of work itself, or one of its steps with the step's label. */
 interface ReportItem {
-  item: Work | (ReportStep & Seen);
+  item: Work | ReportStep;
   work: Work;
   step: string;
   /** Steps that stand under the row of their work have none. */
@@ -171,9 +170,7 @@ function taskRowValues(row: ReportItem, { now, fields }: { now: number; fields: 
 
 function rowsOf(items: readonly ReportItem[], now: number, fields: Fields): Omit<ReportValues, 'values'> {
   return {
-    rows: items
-      .slice(0, MAX_REPORT_ROWS)
-      .map((row) => taskRowValues(row, { now: row.item.seenAt ?? now, fields })),
+    rows: items.slice(0, MAX_REPORT_ROWS).map((row) => taskRowValues(row, { now, fields })),
     isTruncated: items.length > MAX_REPORT_ROWS,
   };
 }
@@ -185,23 +182,6 @@ function profileValues({ displayName, jobTitle, department, organization }: Prof
     'report.department': department,
     'report.organization': organization,
   };
-}
-
-/** What was finished after `end` was still open then. */
-function openedAgain<Item extends ReportStep>(item: Item, end: number): Item & Seen {
-  if (item.completedAt === null || item.completedAt <= end) return item;
-  const statusName = uiTexts.task.states.in_progress;
-  return { ...item, completedAt: null, statusCategory: 'in_progress', statusName, seenAt: end };
-}
-
-/** Work as it stood at the end of a period, so that two reports never count it as done twice. */
-function workAtEnd(task: Work, end: number): Work {
-  const subtasks = task.subtasks.map((step) => openedAgain(step, end));
-  const work = openedAgain({ ...task, subtasks }, end);
-  if (isDone(work)) return work;
-  if (subtasks.length > 0) work.progress = subtasks.filter(isDone).length / subtasks.length;
-  else if (work.seenAt) work.progress = null;
-  return work;
 }
 
 const reportState = ({ isOverdue, statusCategory }: Work): ReportState =>
@@ -253,11 +233,9 @@ export function periodReportValues(
   const { profile, scope, filter, fields = [] } = options;
   const { from, to, createdAt, work, current } = report;
   const { tasks, focus, documents } = current;
-  const end = startOfDay(addDays(to, 1)) - 1;
-  const items = work.items.map((task) => workAtEnd(task, end));
   const { rows, isTruncated } = rowsOf(
-    reportRows(filterReportTasks(items, filter), filter, fields),
-    createdAt,
+    reportRows(filterReportTasks(work.items, filter), filter, fields),
+    toldAt(report, createdAt),
     fields,
   );
   const values = {

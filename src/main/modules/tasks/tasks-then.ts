@@ -1,0 +1,47 @@
+import type { DateRange } from '@qor/core/dates';
+import { toldAt } from '@qor/core/periods';
+
+/** What a task had before its first change of that kind after the period: '' for nothing, null where it has not changed. */
+const earlier = (action: string) => `(
+  SELECT coalesce(old_value, '') FROM task_history WHERE task_id = now.id AND created_at >= :periodEndMs AND action = '${action}'
+  ORDER BY created_at, rowid LIMIT 1)`;
+
+const statusWhere = (condition: string, order: string) => `(
+  SELECT id FROM task_statuses WHERE workspace_id = now.workspace_id AND ${condition} ORDER BY ${order} LIMIT 1)`;
+
+/** When work was finished that was opened again after the period. */
+const FIRST_COMPLETION = `(
+  SELECT iif(status.category = 'done', entry.created_at, NULL)
+  FROM task_history AS entry JOIN task_statuses AS status
+    ON status.workspace_id = now.workspace_id AND status.name = entry.new_value
+  WHERE entry.task_id = now.id AND entry.created_at < :periodEndMs AND entry.action = 'status'
+  ORDER BY entry.created_at DESC, entry.rowid DESC LIMIT 1)`;
+
+/** Most tasks have not changed since, and need no look at their history. */
+const unlessChanged = (column: string, changed: string) =>
+  `iif(updated_at < :periodEndMs, ${column}, ${changed}) AS ${column}`;
+
+/** The history has "2026-11-30 17:00", or the day alone. */
+const ofDue = (column: string, part: string) =>
+  `iif(${earlier('due')} IS NULL, ${column}, nullif(substr(${earlier('due')}, ${part}), ''))`;
+
+/**
+ * The tasks as they stood when a period ended, with the state and the dates that they had then. Where a status has another
+ * name by now, what was finished later was under way.
+ */
+const TASKS_THEN = `(
+  SELECT id, workspace_id, parent_id, series_id, title, code, notes, priority, sort_order, created_at, deleted_at,
+    ${unlessChanged(
+      'status_id',
+      `coalesce(
+        ${statusWhere(`name = ${earlier('status')}`, 'deleted_at IS NOT NULL')},
+        iif(completed_at >= :periodEndMs, ${statusWhere("category <> 'done'", 'category, sort_order')}, status_id))`,
+    )},
+    ${unlessChanged('completed_at', `iif(completed_at < :periodEndMs, completed_at, ${FIRST_COMPLETION})`)},
+    ${unlessChanged('start_date', `iif(created_at < :periodEndMs, coalesce(${earlier('start')}, start_date), start_date)`)},
+    ${unlessChanged('due_date', ofDue('due_date', '1, 10'))},
+    ${unlessChanged('due_time', ofDue('due_time', '12'))}
+  FROM tasks AS now)`;
+
+/** Where the tasks of a period are read: one that is over is told as it stood at its end. Needs `periodParams`. */
+export const tasksOf = (period: DateRange, now: number) => (toldAt(period, now) < now ? TASKS_THEN : 'tasks');
