@@ -111,6 +111,17 @@ export function headingOf(text: string): TaskSource | null {
   return matchIn(HEADINGS, plain) ?? (bare === plain ? null : matchIn(HEADINGS, bare));
 }
 
+const TIME_UNIT = /^(?:so )?(gio|phut|ngay)$|^so (gio|phut|ngay) |\((?:[^()]* )?(gio|h|phut|ngay)\)$/;
+
+/** In what the times under a heading are counted: "Thời gian thực hiện (giờ)", "Số phút". */
+export function timeUnitOf(heading: string): 'hours' | 'minutes' | 'days' | null {
+  const unit = TIME_UNIT.exec(normalizeSearchText(withoutMarks(heading)))
+    ?.slice(1)
+    .find(Boolean);
+  if (!unit) return null;
+  return unit === 'ngay' ? 'days' : unit === 'phut' ? 'minutes' : 'hours';
+}
+
 function labelOf(text: string): ReportSource | null {
   return matchIn(LABELS, withoutMarks(text));
 }

@@ -10,7 +10,7 @@ import { ChangedFormats } from './changed-formats';
 import { storeDrawnValues } from './charts';
 import { clearMarks } from './filling/clear-marks';
 import { settingOf, toContent } from './filling/content';
-import { dressCopies, dressSums } from './filling/copies';
+import { dressCopies, dressMeans, dressSums } from './filling/copies';
 import { fitText, wrapsText } from './filling/fit-text';
 import { type SheetChoice, shownSheets } from './filling/shown-sheets';
 import { targetOf } from './filling/target';
@@ -98,6 +98,7 @@ export function fillWorkbookMarked(
   const filled = cells.map(({ target }) => target);
   dressCopies(readers, filled, formats);
   dressSums(changed, filled, formats);
+  dressMeans(changed, filled, formats);
   storeDrawnValues(workbook);
   const nameOf = (sheet: Sheet, row: number) => `${row}!${sheet.name}`;
   const lines = new Set(

@@ -90,9 +90,11 @@ function insertNextOccurrence(
       .reminders(id)
       .flatMap(({ offsetMinutes }) => (offsetMinutes === null ? [] : [{ offsetMinutes }])),
   });
+  // It may be made long before its work begins, that of its stages too.
+  const { startDate: begin } = repository.require(nextId);
   for (const stage of repository.subtasks(id, SUBTASK_LIMIT)) {
     const stageId = derivedId(nextId, stage.id);
-    insertTask(context, { id: stageId, workspaceId, parentId: nextId, title: stage.title });
+    insertTask(context, { id: stageId, workspaceId, parentId: nextId, title: stage.title, startDate: begin });
   }
   return nextId;
 }

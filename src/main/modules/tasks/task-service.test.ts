@@ -244,10 +244,12 @@ describe('a repeating task', () => {
       pinnedAt: null,
       reminders: [{ offsetMinutes: 60, remindAt: at('2026-04-20T15:00'), firedAt: null }],
     });
-    expect(next.subtasks.map(({ title, statusId, priority }) => [title, statusId, priority])).toEqual([
-      ['Kiểm tra', office.todo, 0],
-      ['Ký', office.todo, 0],
-      ['Nộp', office.todo, 0],
+    const stageFields = ({ title, statusId, priority, startDate }: (typeof next.subtasks)[number]) =>
+      [title, statusId, priority, startDate] as const;
+    expect(next.subtasks.map(stageFields)).toEqual([
+      ['Kiểm tra', office.todo, 0, '2026-04-17'],
+      ['Ký', office.todo, 0, '2026-04-17'],
+      ['Nộp', office.todo, 0, '2026-04-17'],
     ]);
     const [before, after] = [id, next.id].map(
       (task) => office.db.prepare<Record<string, unknown>>('SELECT * FROM tasks WHERE id = ?').get(task)!,

@@ -46,15 +46,33 @@ it('finds the fields of a workbook, and writes a row for each piece of work', as
   });
 });
 
-it('writes minutes where the time of all work is added up', async () => {
-  const cells = { A1: 'Công việc', B1: 'Thời gian', A3: 'Cộng', B3: '=SUM(B2:B2)' };
+it.each<[heading: string, total: string, texts: string[]]>([
+  ['Thời gian', '', ['25 phút', '2 giờ', '']],
+  ['Thời gian', '=SUM(B2:B2)', ['25', '120', '145']],
+  ['Thời gian thực hiện (giờ)', '=SUM(B2:B2)', ['0.42', '2', '2.42']],
+  ['Thời gian thực hiện (phút)', '', ['25', '120', '']],
+  ['Thời gian thực hiện (ngày)', '=SUM(B2:B2)', ['3', '4', '7']],
+  ['Thời gian', '=ROUND(SUM(B2:B2)*24,2)', ['00:25', '02:00', '2.42']],
+])('writes the time of all work as "%s" and the total %s count it', async (heading, total, texts) => {
+  const cells = { A1: 'Công việc', B1: heading, A3: 'Cộng', B3: total };
   const { service, id, values } = await open({ Tuần: cells });
   const rows = [
-    { 'task.title': 'Kho', 'task.worked': '25 phút', 'task.workedMinutes': '25' },
-    { 'task.title': 'Lương', 'task.worked': '2 giờ', 'task.workedMinutes': '120' },
+    { 'task.title': 'Kho', 'task.worked': '25 phút', 'task.workedMinutes': '25', 'task.openDays': '3' },
+    { 'task.title': 'Lương', 'task.worked': '2 giờ', 'task.workedMinutes': '120', 'task.openDays': '4' },
   ];
   const filled = await service.fill({ id, fields: values.config.fields, values: {}, rows });
-  expect(cellsOf(filled)).toMatchObject({ B2: '25', B3: '120' });
+  const sheet = Workbook.open(filled).sheets[0]!;
+  expect([2, 3, 4].map((row) => sheet.displayText({ row, column: 2 }))).toEqual(texts);
+});
+
+it('writes progress as numbers shown as per cent, which the formulas of the form go on counting', async () => {
+  const totals = { B3: '=COUNTIF(B2:B2,"100%")', B4: '=AVERAGE(B2:B2)', B5: '=SUM(B2:B2)/COUNTA(A2:A2)' };
+  const { service, id, values } = await open({ Tuần: { A1: 'Công việc', B1: '% hoàn thành', ...totals } });
+  const rows = ['100%', '50%', ''].map((progress) => ({ 'task.title': 'In', 'task.progress': progress }));
+  const filled = await service.fill({ id, fields: values.config.fields, values: {}, rows });
+  const sheet = Workbook.open(filled).sheets[0]!;
+  const shown = [2, 3, 4, 5, 6, 7].map((row) => sheet.displayText({ row, column: 2 }));
+  expect(shown).toEqual(['100%', '50%', '', '1', '75%', '50%']);
 });
 
 it.each<[string, ReportField['source'], string, string]>([

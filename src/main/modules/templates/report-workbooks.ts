@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { parseCell } from '@qor/core/cells';
+import { type CellAddress, parseCell } from '@qor/core/cells';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import {
   MAX_REPORT_FIELDS,
@@ -12,14 +12,16 @@ import {
   reportItems,
 } from '@qor/core/report-files';
 import { isTaskSource } from '@qor/core/report-sources';
-import { suggestReportFields } from '@qor/core/report-suggestions';
+import { headingOf, suggestReportFields, timeUnitOf } from '@qor/core/report-suggestions';
 import type { FontMetrics } from '@qor/office/font-metrics';
+import { showsDay } from '@qor/office/formula/format-code';
 import { recalculate } from '@qor/office/xlsx/calculation/calculate';
 import { CellReaders } from '@qor/office/xlsx/calculation/cell-readers';
 import { SheetEditor } from '@qor/office/xlsx/edit';
 import { fillWorkbookMarked } from '@qor/office/xlsx/fill';
 import { describeWorkbook, gridOf } from '@qor/office/xlsx/preview';
 import { pageLayout, renderExcel } from '@qor/office/xlsx/printing/render';
+import type { Sheet } from '@qor/office/xlsx/sheet';
 import { Workbook } from '@qor/office/xlsx/workbook';
 import { limited } from '../../office/time-limit';
 import { editSheetFile, followFields, inspectWorkbook, previewSheetFile } from './template-engine';
@@ -81,6 +83,39 @@ export function suggestFields(bytes: Uint8Array, now: Date): ReportField[] {
   return labels;
 }
 
+const HOUR_MINUTES = 60;
+const HOUR_DIGITS = 2;
+const hoursText = (minutes: number) => String(Number((minutes / HOUR_MINUTES).toFixed(HOUR_DIGITS)));
+const clockText = (minutes: number) =>
+  `${Math.floor(minutes / HOUR_MINUTES)}:${String(minutes % HOUR_MINUTES).padStart(2, '0')}`;
+
+/** The nearest unit above a cell, up to the heading of its column. */
+function timeUnitAbove(sheet: Sheet, { row, column }: CellAddress) {
+  for (let above = row - 1; above > 0; above -= 1) {
+    const text = sheet.displayText(sheet.anchor({ row: above, column }));
+    const unit = timeUnitOf(text);
+    if (unit || headingOf(text)) return unit;
+  }
+  return null;
+}
+
+/**
+ * How the time of a piece of work is written into its column: as the cells show times, in the unit of the heading, and in
+ * minutes where something calculates with it, for a total would add 25 for "25 phút" and 2 for "2 giờ". "Thời gian thực hiện
+ * (ngày)" says how many days the work took.
+ */
+function timeWritten(sheet: Sheet, address: CellAddress, readers: CellReaders) {
+  const { styles } = sheet.workbook;
+  const index = sheet.styleIndex(address);
+  const isClock = styles.isDate(index) && !showsDay(styles.formatCode(index));
+  const use = readers.readingOf(sheet, address);
+  if (isClock || use === 'timed') return { source: 'task.workedMinutes', textOf: clockText } as const;
+  const unit = timeUnitAbove(sheet, address);
+  if (unit === 'days') return { source: 'task.openDays', textOf: String } as const;
+  if (unit === 'hours') return { source: 'task.workedMinutes', textOf: hoursText } as const;
+  return unit || use === 'calculated' ? ({ source: 'task.workedMinutes', textOf: String } as const) : null;
+}
+
 export function fillReport(
   bytes: Uint8Array,
   content: { fields: readonly ReportField[]; values: ReportFieldValues; rows: readonly ReportFieldValues[] },
@@ -92,14 +127,18 @@ export function fillReport(
     throw new DomainError(ErrorCode.TEMPLATE_CELL, 'The report file has unfinished fields');
   }
   const readers = new CellReaders(workbook);
-  // A total would add 25 for "25 phút" and 2 for "2 giờ".
+  const times = new Map<string, (minutes: number) => string>();
   const countable = fields.map((field): ReportField => {
-    const isCounted =
+    const written =
       field.source === 'task.worked' &&
-      readers.readingOf(workbook.sheet(field.sheet)!, parseCell(field.cell)!) === 'calculated';
-    return isCounted ? { ...field, source: 'task.workedMinutes' } : field;
+      timeWritten(workbook.sheet(field.sheet)!, parseCell(field.cell)!, readers);
+    if (!written) return field;
+    times.set(field.id, written.textOf);
+    return { ...field, source: written.source };
   });
   const items = reportItems(countable, content).map((item) => {
+    const timeText = times.get(item.field.id);
+    if (timeText && item.value) return { ...item, value: timeText(Number(item.value)) };
     if (item.field.isRepeated) return item;
     const sheet = workbook.sheet(item.field.sheet)!;
     const text = sheet.displayText(sheet.anchor(parseCell(item.field.cell)!));

@@ -426,7 +426,7 @@ export class CellReaders {
       if (!isCriterion?.(index, args.length)) continue;
       const searched = given[index - 1]!;
       // A text finds numbers too, unless it is written as here alone: "0,5". But a number finds no texts.
-      const texts = criterion.texts.filter((text) => Number.isNaN(Number(text)));
+      const texts = criterion.texts.filter((text) => Number.isNaN(Number(text.replace(/%$/, ''))));
       this.#searches.push([criterion, searched], [searched, { areas: [], texts }]);
     }
     const isGiven = GIVEN[name];

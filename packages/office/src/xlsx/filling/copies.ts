@@ -54,6 +54,38 @@ export function dressSums(
   }
 }
 
+/** AVERAGE(F5:F9), SUM(F5:F9)/COUNTA(B5:B9). */
+const MEAN = /\b(?:AVERAGE|MEDIAN|MIN|MAX)|\bSUM\([^()]+\)\//i;
+
+/** Shows the mean of 50% and 70% as 60%, unless its cell has a format of its own. */
+export function dressMeans(
+  calculated: readonly FieldTarget[],
+  filled: readonly FieldTarget[],
+  formats: ChangedFormats,
+): void {
+  const codeOf = ({ sheet, address }: FieldTarget) =>
+    sheet.workbook.styles.formatCode(sheet.styleIndex(address));
+  const rates = filled.filter((target) => codeOf(target).endsWith('%'));
+  if (rates.length === 0) return;
+  for (const target of calculated) {
+    const { sheet, address } = target;
+    const formula = readableFormula(sheet, address) ?? '';
+    if (!OPEN_FORMATS.includes(codeOf(target)) || !MEAN.test(formula)) continue;
+    const [cells] = referencesOf(formula) ?? [];
+    const isOfRates = rates.some(
+      (rate) =>
+        cells?.sheet === null &&
+        rate.sheet === sheet &&
+        rangeContains({ from: cells.from, to: cells.to ?? cells.from } as CellRange, rate.address),
+    );
+    if (!isOfRates) continue;
+    const format = formats.change(sheet.styleIndex(address), 'mean', (styles) =>
+      styles.withNumberFormat(sheet.styleIndex(address), '0%'),
+    );
+    sheet.setStyle(address, format);
+  }
+}
+
 /**
  * Shows what a formula copies from a filled cell as that cell does, unless the formula's cell has a format of its own:
  * the day on the second copy of a receipt would be 46086. The formulas must be worked out.
