@@ -10,6 +10,7 @@ import type {
   Stroke,
   TextItem,
   WarningCode,
+  WarningPlaces,
 } from './page-model';
 import { type LayoutLine, type LineAlignment, placeTexts } from './text-layout';
 
@@ -70,14 +71,20 @@ export interface PlacedDrawing {
 
 /** What one rendering could show only approximately: each code once, in the order of its first raising. */
 export class Warnings {
-  readonly #codes = new Set<WarningCode>();
+  readonly #places = new Map<WarningCode, string[]>();
 
-  add(code: WarningCode): void {
-    this.#codes.add(code);
+  /** `place` is where the file has it, for whoever may change it there. */
+  add(code: WarningCode, place?: string): void {
+    const places = this.#places.get(code) ?? [];
+    this.#places.set(code, place ? [...places, place] : places);
   }
 
   list(): WarningCode[] {
-    return [...this.#codes];
+    return [...this.#places.keys()];
+  }
+
+  places(): WarningPlaces {
+    return Object.fromEntries([...this.#places].filter(([, places]) => places.length > 0));
   }
 }
 

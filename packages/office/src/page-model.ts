@@ -217,7 +217,11 @@ export type WarningCode =
   | 'tableFormulas'
   | 'listCopies'
   | 'listRows'
-  | 'listOldLines';
+  | 'listOldLines'
+  | 'otherMonth';
+
+/** Where the file has what some warnings are about: rows, or the texts themselves. */
+export type WarningPlaces = Partial<Record<WarningCode, string[]>>;
 
 export interface RenderedPages {
   pages: RenderedPage[];
@@ -226,6 +230,7 @@ export interface RenderedPages {
   targets: FillTarget[];
   marks?: ValueMark[];
   warnings: WarningCode[];
+  warningPlaces?: WarningPlaces;
   missingFonts: string[];
   /** Only of a filled template: the tokens of the marks that no field fills, which are gone from the pages. */
   unfilledMarks?: string[];

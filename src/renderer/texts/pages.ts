@@ -1,3 +1,5 @@
+import type { WarningCode } from '@qor/office/page-model';
+
 export const pages = {
   title: 'Xem và in',
   view: 'Xem, in',
@@ -22,6 +24,8 @@ export const pages = {
   reading: (page: number, pages: number) => `Đang đọc trang ${page}/${pages}…`,
   truncated: (count: number) => `Chỉ hiện ${count} trang đầu. Hãy xuất tệp ra để xem hoặc in đủ.`,
   limits: 'Bản xem và bản in chưa có:',
+  warningPlaces: (code: WarningCode, places: readonly string[]) =>
+    code === 'listOldLines' ? `dòng ${places.join('; ')}` : places.map((text) => `“${text}”`).join(', '),
   missingFonts: (fonts: string) => `Phông không có trên máy này: ${fonts}`,
   dialog: {
     title: 'Xem trước và in',

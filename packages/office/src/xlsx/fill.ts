@@ -3,7 +3,7 @@ import { captionsIn } from '@qor/core/placement';
 import type { FillItem } from '@qor/core/template-values';
 import type { FontMetrics } from '../font-metrics';
 import { Warnings } from '../page-items';
-import type { WarningCode } from '../page-model';
+import type { WarningCode, WarningPlaces } from '../page-model';
 import { recalculate } from './calculation/calculate';
 import { CellReaders } from './calculation/cell-readers';
 import { ChangedFormats } from './changed-formats';
@@ -42,6 +42,7 @@ export interface FilledWorkbook {
   marks: CellMark[];
   /** What whoever looks at it has to know. */
   warnings: WarningCode[];
+  warningPlaces: WarningPlaces;
   /** The tokens of the marks that no field fills, which are gone. */
   unfilledMarks: string[];
 }
@@ -111,5 +112,6 @@ export function fillWorkbookMarked(
     fitText(sheet, address, replacesRows || wrapsText(sheet, address), tools);
   }
   if (hasKept) warnings.add('formulas');
-  return { bytes: workbook.save(), marks, warnings: warnings.list(), unfilledMarks };
+  const found = { warnings: warnings.list(), warningPlaces: warnings.places() };
+  return { bytes: workbook.save(), marks, ...found, unfilledMarks };
 }

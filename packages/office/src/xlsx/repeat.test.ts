@@ -582,25 +582,29 @@ describe('the report of an earlier month as the form', () => {
     ['a remark in the frame', { B8: 'Nhận xét: tốt' }, [5, 6, 7, 8], { B6: 'Nhận xét: tốt' }],
     ['a second list', { A8: 1, B8: 'Kế hoạch' }, [5, 6, 7, 8], { A6: '1', B6: 'Kế hoạch' }],
     ['another section', { A8: 'B.', B8: 'Kế hoạch' }, [5, 6, 7, 8], { A6: 'B.', B6: 'Kế hoạch' }],
-    ['steps', { A6: '-' }, [5, 6, 7], {}],
-    ['steps with numbers', { A6: '1.1', A7: 'a)' }, [], {}],
+    [
+      'steps and an empty row between them',
+      { A6: '-', A7: 'a)', B7: 'Xếp', A9: 2, B9: 'Nhập' },
+      [5, 6, 7],
+      {},
+    ],
+    [
+      'remarks and steps below the last one',
+      { B8: '- Máy in hỏng', B9: 'a) Bản lưu' },
+      [5, 6, 7, 8, 9],
+      { B6: '- Máy in hỏng', B7: 'a) Bản lưu' },
+    ],
+    [
+      'a title between them',
+      { A7: 'II', B7: 'Việc phát sinh', A8: 3, B8: 'Họp' },
+      [5, 6, 7, 8],
+      { A6: 'II', B6: 'Việc phát sinh', A7: '3', B7: 'Họp' },
+    ],
     [
       'a signature in the frame, below days',
-      { A5: 46331, A6: 46331, A7: 46329, A8: 'Người lập', B8: 'Trưởng phòng' },
+      { A5: '05/11/2026', A6: '05/11/2026', A7: '03/11/2026', A8: 'Người lập', B8: 'Trưởng phòng' },
       [5, 6, 7, 8],
       { A6: 'Người lập', B6: 'Trưởng phòng' },
-    ],
-    [
-      'work that has no day yet, above a remark',
-      { A5: 'Kho', B5: 46331, A6: 'Lương', A7: 'Đào tạo', B7: 'Chưa rõ', A8: 'Kiến nghị', B8: 'Không' },
-      [5, 6, 7, 8],
-      { A6: 'Kiến nghị', B6: 'Không' },
-    ],
-    [
-      'days in place of numbers',
-      { A5: 46331, A6: 46331, A7: 46329, B8: 'Người lập' },
-      [],
-      { B6: 'Người lập' },
     ],
     [
       'a running total',
@@ -665,17 +669,19 @@ describe('the report of an earlier month as the form', () => {
     expect(contentsOf(sheet)).toMatchObject({ A5: '1', B6: 'Cộng' });
   });
 
-  test.each<[string, TestCells, string[]]>([
-    ['further groups', { A8: 'II. Kho', A9: 1, B9: 'Nhập hàng', B10: 'Cộng' }, ['listOldLines']],
-    ['another list', { A8: 'Cộng', A10: 'STT', B10: 'Kiến nghị', A11: 1, B11: 'Mua máy in' }, []],
-  ])('keeps the lines of %s, and tells of those of the list', (_, cells, codes) => {
+  test.each<[string, TestCells, string | undefined]>([
+    ['further groups', { A8: 'II. Kho', A9: 1, B9: 'Nhập', A10: 2, B10: 'Xuất', B11: 'Cộng' }, '9–10'],
+    ['another list', { A8: 'Cộng', A10: 'STT', B10: 'Kế hoạch', A11: 1, B11: 'Mua máy in' }, '11'],
+    ['its remarks', { B8: '- Máy in hỏng', B10: '- Thiếu giấy', B12: 'Người lập' }, '8, 10'],
+    ['its signatures', { B9: 'Người lập', C9: 'Trưởng phòng' }, undefined],
+  ])('keeps the rows of %s, and names those that may be old lines', (_, cells, rows) => {
     const sheet = sheetOf({ A4: 'STT', B4: 'Việc', C4: 'Đánh giá', ...month, ...cells });
     const warnings = new Warnings();
     clearLists(sheet.workbook, lines(1, 'A5', 'B5'), warnings);
     expect(Object.values(contentsOf(sheet))).toEqual(
       expect.arrayContaining(Object.values(cells).map(String)),
     );
-    expect(warnings.list()).toEqual(codes);
+    expect(warnings.places()).toEqual(rows ? { listOldLines: [rows] } : {});
   });
 
   test.each<[string, TestCells]>([

@@ -19,7 +19,14 @@ import {
   openDrawnLines,
   unrepeatableFormula,
 } from './filling/list-lines';
-import { emptyOldLines, forgetFirstLine, hasOtherGroups, lastOldLine, oldListOf } from './filling/old-lines';
+import {
+  emptyOldLines,
+  forgetFirstLine,
+  lastOldLine,
+  oldListOf,
+  rowsLeft,
+  rowsText,
+} from './filling/old-lines';
 import type { Sheet } from './sheet';
 import type { Workbook } from './workbook';
 
@@ -200,7 +207,10 @@ export function clearLists(workbook: Workbook, items: readonly FillItem[], warni
     const lines = oldListOf(sheet, list, own);
     if (sheet.dataRows(row)) sheet.showAllRows();
     const last = lastOldLine(sheet, lines);
-    if (hasOtherGroups(sheet, lines, last)) warnings?.add('listOldLines');
+    const left = rowsLeft(sheet, lines, last);
+    const isOnlySheet = workbook.sheets.filter(({ isHidden }) => !isHidden).length === 1;
+    const rows = rowsText(left);
+    if (rows !== '') warnings?.add('listOldLines', isOnlySheet ? rows : `${name}: ${rows}`);
     forgetFirstLine(sheet, lines, last);
     if (last === row) continue;
     const editor = new SheetEditor(workbook, name);

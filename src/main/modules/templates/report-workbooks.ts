@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { type CellAddress, parseCell } from '@qor/core/cells';
+import { type CellAddress, cellName, parseCell } from '@qor/core/cells';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import {
   MAX_REPORT_FIELDS,
@@ -13,12 +13,14 @@ import {
 } from '@qor/core/report-files';
 import { isTaskSource } from '@qor/core/report-sources';
 import { headingOf, suggestReportFields, timeUnitOf } from '@qor/core/report-suggestions';
+import { tellsOtherMonth } from '@qor/core/told-months';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import { showsDay } from '@qor/office/formula/format-code';
+import type { RenderedPages, WarningCode } from '@qor/office/page-model';
 import { recalculate } from '@qor/office/xlsx/calculation/calculate';
 import { CellReaders } from '@qor/office/xlsx/calculation/cell-readers';
 import { SheetEditor } from '@qor/office/xlsx/edit';
-import { fillWorkbookMarked } from '@qor/office/xlsx/fill';
+import { type FilledWorkbook, fillWorkbookMarked } from '@qor/office/xlsx/fill';
 import { describeWorkbook, gridOf } from '@qor/office/xlsx/preview';
 import { pageLayout, renderExcel } from '@qor/office/xlsx/printing/render';
 import type { Sheet } from '@qor/office/xlsx/sheet';
@@ -116,6 +118,32 @@ function timeWritten(sheet: Sheet, address: CellAddress, readers: CellReaders) {
   return unit || use === 'calculated' ? ({ source: 'task.workedMinutes', textOf: String } as const) : null;
 }
 
+/** The pages, with what the form still says of an earlier period: its texts are its author's, and stay. */
+function renderReport(filled: FilledWorkbook, values: ReportFieldValues, { metrics }: Tools): RenderedPages {
+  const { bytes, marks } = filled;
+  const period = { from: values['report.from'] ?? '', to: values['report.to'] ?? '' };
+  const written = new Set(marks.map(({ sheet, address }) => `${cellName(address)}!${sheet}`));
+  const sheets =
+    period.from && period.to ? Workbook.open(bytes).sheets.filter(({ isHidden }) => !isHidden) : [];
+  const texts = sheets.flatMap((sheet) =>
+    [...sheet.rows].flatMap(([row, { cells }]) =>
+      [...cells.keys()]
+        .filter((column) => !written.has(`${cellName({ row, column })}!${sheet.name}`))
+        .map((column) => sheet.displayText({ row, column }).trim())
+        .filter((text) => tellsOtherMonth(text, period)),
+    ),
+  );
+  const otherMonth = [...new Set(texts)];
+  const warnings: WarningCode[] = [
+    ...filled.warnings,
+    ...(otherMonth.length > 0 ? ['otherMonth' as const] : []),
+  ];
+  return {
+    ...renderExcel(bytes, { metrics, warnings }),
+    warningPlaces: { ...filled.warningPlaces, otherMonth },
+  };
+}
+
 export function fillReport(
   bytes: Uint8Array,
   content: { fields: readonly ReportField[]; values: ReportFieldValues; rows: readonly ReportFieldValues[] },
@@ -145,6 +173,5 @@ export function fillReport(
     return { ...item, field: placedAmongWords(item.field, text) };
   });
   const filled = fillWorkbookMarked(bytes, items, { ...tools, replacesRows: true });
-  const { warnings } = filled;
-  return { bytes: filled.bytes, render: limited(() => renderExcel(filled.bytes, { ...tools, warnings })) };
+  return { bytes: filled.bytes, render: limited(() => renderReport(filled, content.values, tools)) };
 }

@@ -259,10 +259,18 @@ export function PageViewer({
 }
 
 /** One line on what the pages show only approximately, or nothing. */
-export function RenderWarnings({ rendered }: { rendered: Pick<RenderedPages, 'warnings' | 'missingFonts'> }) {
+export function RenderWarnings({
+  rendered,
+}: {
+  rendered: Pick<RenderedPages, 'warnings' | 'warningPlaces' | 'missingFonts'>;
+}) {
   const limits = rendered.warnings
     .filter((code) => code !== 'missingFonts')
-    .map((code) => entryOf(uiTexts.template.warnings, code) ?? code);
+    .map((code) => {
+      const text = entryOf(uiTexts.template.warnings, code) ?? code;
+      const places = rendered.warningPlaces?.[code];
+      return places ? `${text}: ${uiTexts.pages.warningPlaces(code, places)}` : text;
+    });
   const fonts = rendered.missingFonts;
   if (limits.length === 0 && fonts.length === 0) return null;
   return (

@@ -1,6 +1,6 @@
 import { type CellAddress, type CellRange, cellName, parseCell, rangeContains } from '@qor/core/cells';
-import { SURE_TOTAL } from '@qor/core/report-suggestions';
 import type { FillItem } from '@qor/core/template-values';
+import { readTypedMoment } from '@qor/core/typed-moments';
 import { storedValue } from '../calculation/stored-value';
 import { readableFormula } from '../cell-formulas';
 import { countsOn, followsLineAbove } from '../editing/own-row';
@@ -21,7 +21,8 @@ import {
 
 /*
  * The report of an earlier month often serves as the form. Below the list row it still has the other lines of that month,
- * and behind them a total, remarks and signatures.
+ * and behind them a total, remarks and signatures. Only what is surely an old line goes: a line too many is seen, but a word
+ * that is gone can't be found again.
  */
 
 interface OldList extends ListLines {
@@ -31,12 +32,12 @@ interface OldList extends ListLines {
   texts: readonly number[];
   /** The names of the cells of all fields. */
   taken: ReadonlySet<string>;
+  /** The last row before the next list. */
+  end: number;
 }
 
-/** Some forms have remarks and signatures in the frame of the lines. "Kiến nghị bổ sung" is a piece of work. */
-const REMARK = /^(?:người (?:lập|báo cáo)|ý kiến|nhận xét|kiến nghị(?=\s*:?$))(?!\p{L})/iu;
 /** The steps of a piece of work have no whole numbers of their own. */
-const STEP = /^(?:[-–+•]|\d+[.,]\d|\p{Ll}[.)]$)/u;
+const STEP = /^(?:[-–+•]|\d+[.,]\d|\p{Ll}[.)])/u;
 
 const textOf = (sheet: Sheet, address: CellAddress) => String(storedValue(sheet, address) ?? '');
 
@@ -58,7 +59,12 @@ export function oldListOf(sheet: Sheet, list: GrowingList, items: readonly FillI
     return address?.row === row ? [address.column] : [];
   });
   const texts = (free.length > 0 ? free : [...columns]).filter((column) => !numbers.includes(column));
-  return { ...lines, numbers, texts, taken: new Set(items.map(({ field }) => field.cell)) };
+  const lists = items.flatMap(({ field }) => (field.isRepeated ? (parseCell(field.cell)?.row ?? []) : []));
+  const end = Math.min(
+    sheet.lastCell().row,
+    ...lists.filter((other) => other > row).map((other) => other - 1),
+  );
+  return { ...lines, numbers, texts, taken: new Set(items.map(({ field }) => field.cell)), end };
 }
 
 /** Whether a cell goes on from the line above, like a running total. Only the lines below the first say how. */
@@ -87,26 +93,20 @@ function isFilledLine(sheet: Sheet, lines: OldList, row: number): boolean {
   return cells.every(isLike) && cells.some(isSaid);
 }
 
-/**
- * Whether a row that isn't counted is a line all the same: a step, and where lines are counted also what is framed and has a
- * day. In a list without numbers it is each that begins with a day or is framed, and says more than one thing. Remarks,
- * totals and signatures may stand in the frame or the table too.
- */
-function isUncounted(sheet: Sheet, lines: OldList, row: number): boolean {
-  const cells = filledCells(sheet, lines, row);
-  const texts = cells.map((cell) => textOf(sheet, cell).normalize('NFC'));
-  const [text] = texts as [string];
-  const isFramed = [...lines.columns].every((column) => isRuled(sheet, { row, column }));
-  if (lines.numbers.length > 0) {
-    const isDay = (cell: CellAddress) =>
-      typeof storedValue(sheet, cell) === 'number' && sheet.workbook.styles.isDate(sheet.styleIndex(cell));
-    return STEP.test(text) || (isFramed && cells.some(isDay) && !SURE_TOTAL.test(text));
-  }
-  const isDated = [lines.row, row].every(
-    (line) => numberIn(sheet, { row: line, column: lines.runs[0]!.start }) > 0,
+/** Whether a row has a day where the first line has one. */
+function isDated(sheet: Sheet, lines: OldList, row: number): boolean {
+  const isDay = (cell: CellAddress) =>
+    sheet.workbook.styles.isDate(sheet.styleIndex(cell))
+      ? typeof storedValue(sheet, cell) === 'number'
+      : readTypedMoment(textOf(sheet, cell)).date !== null;
+  return filledCells(sheet, lines, row).some((cell) => isDay(cell) && isDay({ ...cell, row: lines.row }));
+}
+
+function isStep(sheet: Sheet, lines: OldList, row: number): boolean {
+  const [first] = filledCells(sheet, lines, row);
+  return (
+    first !== undefined && (STEP.test(textOf(sheet, first).normalize('NFC')) || isDated(sheet, lines, row))
   );
-  const isEnd = SURE_TOTAL.test(text) || texts.some((other) => REMARK.test(other));
-  return (isDated || isFramed || sheet.dataRows(row) !== null) && cells.length > 1 && !isEnd;
 }
 
 const isInTable = (sheet: Sheet, { row, runs }: OldList) =>
@@ -122,36 +122,59 @@ function lastTableRow(sheet: Sheet, { row }: OldList): number {
 }
 
 /**
- * The last line of an earlier filling; the list row itself where there are no others. The lines are those that count on
- * from the first: what begins anew at 1 is another list, and a line too many is easier to delete than one to find again.
+ * The last line of an earlier filling; the list row itself where there are no others. The lines are those that count on from
+ * the first, with the steps and the empty rows between them, or else those below each other that have a day as it has one.
  */
 export function lastOldLine(sheet: Sheet, lines: OldList): number {
-  const { row } = lines;
+  const { row, end } = lines;
   const [column] = lines.numbers;
   const isFilled = isFilledLine(sheet, lines, row);
   if (isInTable(sheet, lines) && !(isFilled && column)) return lastTableRow(sheet, lines);
   if (!isFilled) return row;
-  let last = 1;
-  let next = row + 1;
-  for (; isFilledLine(sheet, lines, next); next += 1) {
-    const number = column ? numberIn(sheet, { row: next, column }, last) : 0;
-    if (number > last) last = number;
-    else if (number > 0 || !isUncounted(sheet, lines, next)) break;
+  let last = row;
+  let count = 1;
+  for (let next = row + 1; next <= end; next += 1) {
+    const isLine = isFilledLine(sheet, lines, next);
+    const number = column ? numberIn(sheet, { row: next, column }, count) : Number.NaN;
+    if (isLine && (column ? number === count + 1 : isDated(sheet, lines, next))) {
+      last = next;
+      count += 1;
+      continue;
+    }
+    const isEmpty = filledCells(sheet, lines, next).length === 0;
+    const isBetween = column && !(number > 0) && (isEmpty || (isLine && isStep(sheet, lines, next)));
+    if (!isBetween) break;
   }
-  return next - 1;
+  return last;
+}
+
+/** "9–11, 14" */
+export function rowsText(rows: readonly number[]): string {
+  const starts = rows.filter((row) => !rows.includes(row - 1));
+  const ends = rows.filter((row) => !rows.includes(row + 1));
+  return starts.map((row, index) => (row === ends[index] ? String(row) : `${row}–${ends[index]}`)).join(', ');
 }
 
 /**
- * Whether an earlier filling has lines in further groups, which stay: "II. Kho" with its lines 1 and 2 may as well be the
+ * The rows that stay but may be old lines too: what is numbered, dated or marked like one, and what says more than one thing
+ * right below the list or in a frame like its own. Only somebody who reads them can tell them from remarks, signatures and the
  * plan for the next month.
  */
-export function hasOtherGroups(sheet: Sheet, lines: OldList, last: number): boolean {
-  const isEarlier = lines.numbers.length > 0 && isFilledLine(sheet, lines, lines.row);
-  for (let row = last + 1; isEarlier && filledCells(sheet, lines, row).length > 0; row += 1) {
-    if (numberIn(sheet, { row, column: lines.numbers[0]! }) > 0 && isFilledLine(sheet, lines, row))
-      return true;
-  }
-  return false;
+export function rowsLeft(sheet: Sheet, lines: OldList, last: number): number[] {
+  if (!isFilledLine(sheet, lines, lines.row)) return [];
+  const column = lines.numbers[0] ?? lines.runs[0]!.start;
+  const isFramed = (row: number) => [...lines.columns].every((each) => isRuled(sheet, { row, column: each }));
+  const isListFramed = isFramed(lines.row);
+  let isBelow = true;
+  return rowsBelow(last, lines.end).filter((row) => {
+    const { length } = filledCells(sheet, lines, row);
+    isBelow &&= length > 0;
+    const isLike = isBelow || (isListFramed && isFramed(row));
+    const isCounted = numberIn(sheet, { row, column }) > 0;
+    return (
+      isFilledLine(sheet, lines, row) && (isCounted || isStep(sheet, lines, row) || (isLike && length > 1))
+    );
+  });
 }
 
 const rowsBelow = (row: number, last: number) =>
