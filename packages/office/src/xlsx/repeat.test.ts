@@ -483,10 +483,11 @@ describe('a formula that looks at another row', () => {
 });
 
 describe('lists in tables', () => {
-  /** A report of an earlier month: headings in row 4, figures in the rows 5 to 8, below them a text. */
+  /** A report of an earlier month: headings in row 4, the lines 1 to 4 in the rows 5 to 8, below them a text. */
   function report(rest = ''): Sheet {
     const rows = [4, 5, 6, 7, 8, 9].map(
-      (row) => `<row r="${row}" hidden="1"><c r="A${row}"><v>${row}</v></c></row>`,
+      (row) =>
+        `<row r="${row}" hidden="1"><c r="A${row}"><v>${row === 9 ? 9 : row - 4}</v></c><c r="B${row}"><v>${row}</v></c></row>`,
     );
     return workbookOfParts([`<sheetData>${rows.join('')}</sheetData>${rest}`], {
       'xl/_rels/sheet1.xml.rels': relationships(['table', 'table.xml']),
@@ -498,17 +499,20 @@ describe('lists in tables', () => {
 
   test('lose their old rows and grow with the new ones', () => {
     const sheet = report();
-    const cleared = clearLists(sheet.workbook, [...lines(2, 'A5'), single('A7'), single('A9')]);
-    expect(places(cleared)).toBe('A5 A5 A5 A6');
-    expect([tableRows(sheet), contentsOf(sheet)]).toEqual([[4, 5], { A4: '4', A5: '5', A6: '9' }]);
+    const cleared = clearLists(sheet.workbook, [...lines(2, 'B5'), single('A9')]);
+    expect(places(cleared)).toBe('B5 B5 B5 A6');
+    expect([tableRows(sheet), contentsOf(sheet)]).toEqual([
+      [4, 5],
+      { A4: '0', B4: '4', A5: '1', B5: '5', A6: '9', B6: '9' },
+    ]);
     expect(sheet.rowHeight(5)).toBe(15);
-    expect(places(addRows(sheet.workbook, cleared))).toBe('A5 A6 A7 A8');
+    expect(places(addRows(sheet.workbook, cleared))).toBe('B5 B6 B7 A8');
     expect(tableRows(sheet)).toEqual([4, 7]);
   });
 
   test('keep what their first line says while no other one is filled', () => {
     const sheet = report();
-    for (const row of [5, 6, 7, 8]) sheet.setRuns({ row, column: 1 }, []);
+    for (const row of [5, 6, 7, 8]) for (const column of [1, 2]) sheet.setRuns({ row, column }, []);
     sheet.setRuns(at('B5'), [{ text: 'giờ', properties: null }]);
     clearLists(sheet.workbook, lines(1, 'A5'));
     expect(contentsOf(sheet)).toMatchObject({ B5: 'giờ' });
@@ -516,8 +520,8 @@ describe('lists in tables', () => {
 
   test('never use free rows below the table', () => {
     const sheet = report();
-    const cleared = clearLists(sheet.workbook, lines(1, 'A5'));
-    sheet.setRuns(at('A6'), []);
+    const cleared = clearLists(sheet.workbook, lines(1, 'B5'));
+    for (const cell of ['A6', 'B6']) sheet.setRuns(at(cell), []);
     addRows(sheet.workbook, cleared);
     expect(tableRows(sheet)).toEqual([4, 6]);
   });
@@ -525,6 +529,7 @@ describe('lists in tables', () => {
   test('use their free rows, whatever stands beside them', () => {
     const sheet = report();
     sheet.setRuns(at('D6'), [{ text: 'Tổng', properties: null }]);
+    sheet.setRuns(at('B6'), []);
     addRows(sheet.workbook, lines(1, 'B5'));
     expect(tableRows(sheet)).toEqual([4, 8]);
   });

@@ -1,4 +1,4 @@
-import { type CellAddress, type CellRange, cellName, parseCell, rangeContains } from '@qor/core/cells';
+import { type CellAddress, type CellRange, cellName, parseCell } from '@qor/core/cells';
 import type { FillItem } from '@qor/core/template-values';
 import { readTypedMoment } from '@qor/core/typed-moments';
 import { storedValue } from '../calculation/stored-value';
@@ -109,18 +109,6 @@ function isStep(sheet: Sheet, lines: OldList, row: number): boolean {
   );
 }
 
-const isInTable = (sheet: Sheet, { row, runs }: OldList) =>
-  sheet.tables().some(({ range }) => rangeContains(range, { row, column: runs[0]!.start }));
-
-/** The last row of the table that holds a list row, or the row itself where a merged range crosses them. */
-function lastTableRow(sheet: Sheet, { row }: OldList): number {
-  const last = sheet.dataRows(row)?.to ?? row;
-  const isCrossed = sheet.merges.some(
-    ({ from, to }) => from.row < to.row && from.row <= last && to.row > row,
-  );
-  return isCrossed ? row : last;
-}
-
 /**
  * The last line of an earlier filling; the list row itself where there are no others. The lines are those that count on from
  * the first, with the steps and the empty rows between them, or else those below each other that have a day as it has one.
@@ -128,9 +116,7 @@ function lastTableRow(sheet: Sheet, { row }: OldList): number {
 export function lastOldLine(sheet: Sheet, lines: OldList): number {
   const { row, end } = lines;
   const [column] = lines.numbers;
-  const isFilled = isFilledLine(sheet, lines, row);
-  if (isInTable(sheet, lines) && !(isFilled && column)) return lastTableRow(sheet, lines);
-  if (!isFilled) return row;
+  if (!isFilledLine(sheet, lines, row)) return row;
   let last = row;
   let count = 1;
   for (let next = row + 1; next <= end; next += 1) {
