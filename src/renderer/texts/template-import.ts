@@ -78,7 +78,7 @@ export const templateImport = {
     listRows:
       'thứ tự đúng của danh sách có mỗi mục chiếm hai hàng, như tên thuốc và cách dùng (cần đưa mỗi mục về một hàng trong tệp mẫu)',
     listOldLines:
-      'bước bỏ những dòng có thể là của bản cũ dưới danh sách: chúng vẫn nằm trên giấy và trong tổng (nếu không cần, hãy xóa chúng trong tệp mẫu)',
+      'bước bỏ những dòng có thể là của bản cũ, vẫn nằm trên giấy và trong tổng (nếu không cần, hãy xóa chúng trong tệp mẫu)',
     otherMonth: 'tháng của kỳ này ở những chỗ còn ghi tháng khác (hãy sửa trong tệp mẫu)',
   } satisfies Record<string, string> & Record<WarningCode, string>,
 };

@@ -99,7 +99,8 @@ export function fillWorkbookMarked(
   const filled = cells.map(({ target }) => target);
   dressCopies(readers, filled, formats);
   dressSums(changed, filled, formats);
-  dressMeans(changed, filled, formats);
+  // What people type into other forms may have more decimals.
+  if (replacesRows) dressMeans(changed, filled, formats);
   storeDrawnValues(workbook);
   const nameOf = (sheet: Sheet, row: number) => `${row}!${sheet.name}`;
   const lines = new Set(

@@ -184,3 +184,12 @@ it('says in one line what the pages lack', async () => {
     'Bản xem và bản in chưa có: biểu đồ; viền trang. Phông không có trên máy này: .VnTime, VNI',
   );
 });
+
+it('names the rows and the texts that are left of an earlier report', async () => {
+  const warningPlaces = { listOldLines: ['9–11, 14'], otherMonth: ['THÁNG 11', 'Kỳ: 11/2026'] };
+  const rendered = { warnings: ['listOldLines', 'otherMonth'] as const, warningPlaces, missingFonts: [] };
+  const { container } = await render(
+    <RenderWarnings rendered={{ ...rendered, warnings: [...rendered.warnings] }} />,
+  );
+  expect(container.textContent).toMatch(/: dòng 9–11, 14; .*: “THÁNG 11”, “Kỳ: 11\/2026”\. $/);
+});

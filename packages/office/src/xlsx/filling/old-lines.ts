@@ -120,16 +120,13 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
   let last = row;
   let count = 1;
   for (let next = row + 1; next <= end; next += 1) {
-    const isLine = isFilledLine(sheet, lines, next);
+    if (column && filledCells(sheet, lines, next).length === 0) continue;
+    if (!isFilledLine(sheet, lines, next)) break;
     const number = column ? numberIn(sheet, { row: next, column }, count) : Number.NaN;
-    if (isLine && (column ? number === count + 1 : isDated(sheet, lines, next))) {
+    if (column ? number === count + 1 : isDated(sheet, lines, next)) {
       last = next;
       count += 1;
-      continue;
-    }
-    const isEmpty = filledCells(sheet, lines, next).length === 0;
-    const isBetween = column && !(number > 0) && (isEmpty || (isLine && isStep(sheet, lines, next)));
-    if (!isBetween) break;
+    } else if (!column || number > 0 || !isStep(sheet, lines, next)) break;
   }
   return last;
 }
@@ -151,15 +148,14 @@ export function rowsLeft(sheet: Sheet, lines: OldList, last: number): number[] {
   const column = lines.numbers[0] ?? lines.runs[0]!.start;
   const isFramed = (row: number) => [...lines.columns].every((each) => isRuled(sheet, { row, column: each }));
   const isListFramed = isFramed(lines.row);
-  let isBelow = true;
+  const sizeOf = (row: number) => filledCells(sheet, lines, row).length;
+  let gap = last + 1;
+  while (sizeOf(gap) > 0) gap += 1;
   return rowsBelow(last, lines.end).filter((row) => {
-    const { length } = filledCells(sheet, lines, row);
-    isBelow &&= length > 0;
-    const isLike = isBelow || (isListFramed && isFramed(row));
+    if (sizeOf(row) === 0 || !isFilledLine(sheet, lines, row)) return false;
+    const isLike = row < gap || (isListFramed && isFramed(row));
     const isCounted = numberIn(sheet, { row, column }) > 0;
-    return (
-      isFilledLine(sheet, lines, row) && (isCounted || isStep(sheet, lines, row) || (isLike && length > 1))
-    );
+    return isCounted || isStep(sheet, lines, row) || (isLike && sizeOf(row) > 1);
   });
 }
 
