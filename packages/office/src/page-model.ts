@@ -218,7 +218,7 @@ export type WarningCode =
   | 'listCopies'
   | 'listRows'
   | 'listOldLines'
-  | 'otherMonth';
+  | 'otherPeriod';
 
 /** Where the file has what some warnings are about: rows, or the texts themselves. */
 export type WarningPlaces = Partial<Record<WarningCode, string[]>>;

@@ -79,6 +79,6 @@ export const templateImport = {
       'thứ tự đúng của danh sách có mỗi mục chiếm hai hàng, như tên thuốc và cách dùng (cần đưa mỗi mục về một hàng trong tệp mẫu)',
     listOldLines:
       'bước bỏ những dòng có thể là của bản cũ, vẫn nằm trên giấy và trong tổng (nếu không cần, hãy xóa chúng trong tệp mẫu)',
-    otherMonth: 'tháng của kỳ này ở những chỗ còn ghi tháng khác (hãy sửa trong tệp mẫu)',
+    otherPeriod: 'tháng và số liệu của kỳ này ở những chỗ còn ghi của kỳ khác (hãy sửa trong tệp mẫu)',
   } satisfies Record<string, string> & Record<WarningCode, string>,
 };

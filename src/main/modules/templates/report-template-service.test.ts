@@ -65,6 +65,22 @@ it.each<[heading: string, total: string, texts: string[]]>([
   expect([2, 3, 4].map((row) => sheet.displayText({ row, column: 2 }))).toEqual(texts);
 });
 
+it('names what the form still says of the month before, and changes no word of it', async () => {
+  const title = 'BÁO CÁO THÁNG 11 NĂM 2026';
+  const lines = { A4: 1, B4: 'Kho', A5: 2, B5: 'Lương', B6: '- Máy in hỏng', A8: 'Tổng cộng: 2 công việc' };
+  const { service, id, values } = await open({ Tuần: { A1: title, A3: 'STT', B3: 'Công việc', ...lines } });
+  const content = {
+    id,
+    fields: values.config.fields,
+    values: { 'report.from': '2026-12-01', 'report.to': '2026-12-31' },
+    rows: [{ 'task.title': 'Thuế tháng 11' }],
+  };
+  const { warnings, warningPlaces } = await service.render(content);
+  expect(warnings).toEqual(['listOldLines', 'otherPeriod']);
+  expect(warningPlaces).toEqual({ listOldLines: ['6'], otherPeriod: [title, lines.A8] });
+  expect(cellsOf(await service.fill(content))).toMatchObject({ A1: title, B5: lines.B6, A7: lines.A8 });
+});
+
 it('writes progress as numbers shown as per cent, which the formulas of the form go on counting', async () => {
   const totals = { B3: '=COUNTIF(B2:B2,"100%")', B4: '=AVERAGE(B2:B2)', B5: '=SUM(B2:B2)/COUNTA(A2:A2)' };
   const { service, id, values } = await open({ Tuần: { A1: 'Công việc', B1: '% hoàn thành', ...totals } });

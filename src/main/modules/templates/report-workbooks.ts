@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type CellAddress, cellName, parseCell } from '@qor/core/cells';
+import type { DateRange } from '@qor/core/dates';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import {
   MAX_REPORT_FIELDS,
@@ -12,7 +13,7 @@ import {
   reportItems,
 } from '@qor/core/report-files';
 import { isTaskSource } from '@qor/core/report-sources';
-import { headingOf, suggestReportFields, timeUnitOf } from '@qor/core/report-suggestions';
+import { headingOf, SURE_TOTAL, suggestReportFields, timeUnitOf } from '@qor/core/report-suggestions';
 import { tellsOtherMonth } from '@qor/core/told-months';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import { showsDay } from '@qor/office/formula/format-code';
@@ -118,29 +119,35 @@ function timeWritten(sheet: Sheet, address: CellAddress, readers: CellReaders) {
   return unit || use === 'calculated' ? ({ source: 'task.workedMinutes', textOf: String } as const) : null;
 }
 
-/** The pages, with what the form still says of an earlier period: its texts are its author's, and stay. */
+/** What a filled form still says of another month, or of a sum that nobody works out: "Tổng cộng: 4 công việc". */
+function textsOfOtherPeriod({ bytes, marks }: FilledWorkbook, period: DateRange): string[] {
+  const nameOf = (sheet: string, address: CellAddress) => `${cellName(address)}!${sheet}`;
+  const written = new Set(marks.map(({ sheet, address }) => nameOf(sheet, address)));
+  const texts = new Set<string>();
+  for (const sheet of Workbook.open(bytes).sheets.filter(({ isHidden }) => !isHidden)) {
+    for (const address of [...sheet.rows].flatMap(([row, { cells }]) =>
+      [...cells.keys()].map((column) => ({ row, column })),
+    )) {
+      const text = sheet.displayText(address).trim();
+      const isTypedSum = SURE_TOTAL.test(text) && /\d/.test(text) && !sheet.hasFormula(address);
+      if (!written.has(nameOf(sheet.name, address)) && (isTypedSum || tellsOtherMonth(text, period)))
+        texts.add(text);
+    }
+  }
+  return [...texts];
+}
+
+/** The texts of a form are its author's, and stay; whoever sees the pages is told of them. */
 function renderReport(filled: FilledWorkbook, values: ReportFieldValues, { metrics }: Tools): RenderedPages {
-  const { bytes, marks } = filled;
-  const period = { from: values['report.from'] ?? '', to: values['report.to'] ?? '' };
-  const written = new Set(marks.map(({ sheet, address }) => `${cellName(address)}!${sheet}`));
-  const sheets =
-    period.from && period.to ? Workbook.open(bytes).sheets.filter(({ isHidden }) => !isHidden) : [];
-  const texts = sheets.flatMap((sheet) =>
-    [...sheet.rows].flatMap(([row, { cells }]) =>
-      [...cells.keys()]
-        .filter((column) => !written.has(`${cellName({ row, column })}!${sheet.name}`))
-        .map((column) => sheet.displayText({ row, column }).trim())
-        .filter((text) => tellsOtherMonth(text, period)),
-    ),
-  );
-  const otherMonth = [...new Set(texts)];
+  const { 'report.from': from, 'report.to': to } = values;
+  const otherPeriod = from && to ? textsOfOtherPeriod(filled, { from, to }) : [];
   const warnings: WarningCode[] = [
     ...filled.warnings,
-    ...(otherMonth.length > 0 ? ['otherMonth' as const] : []),
+    ...(otherPeriod.length > 0 ? ['otherPeriod' as const] : []),
   ];
   return {
-    ...renderExcel(bytes, { metrics, warnings }),
-    warningPlaces: { ...filled.warningPlaces, otherMonth },
+    ...renderExcel(filled.bytes, { metrics, warnings }),
+    warningPlaces: { ...filled.warningPlaces, otherPeriod },
   };
 }
 

@@ -186,8 +186,8 @@ it('says in one line what the pages lack', async () => {
 });
 
 it('names the rows and the texts that are left of an earlier report', async () => {
-  const warningPlaces = { listOldLines: ['9–11, 14'], otherMonth: ['THÁNG 11', 'Kỳ: 11/2026'] };
-  const rendered = { warnings: ['listOldLines', 'otherMonth'] as const, warningPlaces, missingFonts: [] };
+  const warningPlaces = { listOldLines: ['9–11, 14'], otherPeriod: ['THÁNG 11', 'Kỳ: 11/2026'] };
+  const rendered = { warnings: ['listOldLines', 'otherPeriod'] as const, warningPlaces, missingFonts: [] };
   const { container } = await render(
     <RenderWarnings rendered={{ ...rendered, warnings: [...rendered.warnings] }} />,
   );
