@@ -580,6 +580,13 @@ describe('the report of an earlier month as the form', () => {
       { B6: 'Cộng', C6: '=SUM(C5:C5)', B8: 'Người lập' },
     ],
     ['single addends', { B8: 'Tổng số', C8: '=C5+C6+C7' }, [], { B6: 'Tổng số', C6: '=SUM(C5:C5)' }],
+    [
+      'a total that leaves out the steps',
+      { A6: '-', A7: 2, B8: 'Cộng', C8: '=C5+C7' },
+      [],
+      { B6: 'Cộng', C6: '=SUM(C5:C5)' },
+    ],
+    ['a formula that looks at one of them', { B9: '=B7' }, [], { B9: '=B7' }],
     ['a typed total in the frame', { B8: 'Tổng cộng', C8: 7 }, [5, 6, 7, 8], { B6: 'Tổng cộng', C6: '7' }],
     ['numbers that count on', { A6: '=A5+1', A7: '=A6+1', B9: 'Người lập' }, [], { B7: 'Người lập' }],
     ['free lines', { A8: 4, B9: 'Cộng' }, [5, 6, 7, 8], { A6: '2', A7: '3', A8: '4', B9: 'Cộng' }],

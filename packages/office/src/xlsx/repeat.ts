@@ -215,8 +215,8 @@ export function clearLists(workbook: Workbook, items: readonly FillItem[], warni
     if (last === row) continue;
     const editor = new SheetEditor(workbook, name);
     editor.unshare();
+    joinAddends(sheet, lines, last, true);
     if (emptyOldLines(sheet, lines, last)) continue;
-    joinAddends(sheet, lines, last);
     const deletion = { row: row + 1, count: last - row };
     editor.deleteRows({ ...deletion, allowsTables: true });
     follow(own, { kind: 'deleteRows', ...deletion });

@@ -1,10 +1,10 @@
 import type { DateRange } from '@qor/core/dates';
 import { toldAt } from '@qor/core/periods';
 
-/** What a task had before its first change of that kind after the period: '' for nothing, null where it has not changed. */
+/** What a task had before its first change of that kind after the period: '' for nothing, null without a change. */
 const earlier = (action: string) => `(
-  SELECT coalesce(old_value, '') FROM task_history WHERE task_id = now.id AND created_at >= :periodEndMs AND action = '${action}'
-  ORDER BY created_at, rowid LIMIT 1)`;
+  SELECT coalesce(old_value, '') FROM task_history
+  WHERE task_id = now.id AND created_at >= :periodEndMs AND action = '${action}' ORDER BY created_at, rowid LIMIT 1)`;
 
 const statusWhere = (condition: string, order: string) => `(
   SELECT id FROM task_statuses WHERE workspace_id = now.workspace_id AND ${condition} ORDER BY ${order} LIMIT 1)`;
@@ -26,8 +26,8 @@ const ofDue = (column: string, part: string) =>
   `iif(${earlier('due')} IS NULL, ${column}, nullif(substr(${earlier('due')}, ${part}), ''))`;
 
 /**
- * The tasks as they stood when a period ended, with the state and the dates that they had then. Where a status has another
- * name by now, what was finished later was under way.
+ * The tasks as they stood when a period ended, with the state and the dates that they had then. The history knows a
+ * status by its name: where that has changed, what was finished later was under way.
  */
 const TASKS_THEN = `(
   SELECT id, workspace_id, parent_id, series_id, title, code, notes, priority, sort_order, created_at, deleted_at,

@@ -14,9 +14,9 @@ export const OVERDUE_SQL = `(s.category <> 'done' AND t.due_date IS NOT NULL AND
   OR (t.due_date = :today AND t.due_time IS NOT NULL AND t.due_time < :time)))`;
 
 /**
- * Whether a period counts the task; needs `clockParams` and `periodParams`. Work counts while it is open, from its start to its due date and
- * as long as it is late, and finished work where it was finished: what was finished later was still open at the end. The
- * next task of a series has its start worked out, and may begin before it was made.
+ * Whether a period counts the task; needs `clockParams` and `periodParams`. Work counts while it is open, from its start
+ * to its due date and as long as it is late, and finished work where it was finished: what was finished later was still
+ * open at the end. The next task of a series has its start worked out, which may lie before the day when it was made.
  */
 export const PERIOD_SQL = `(CASE WHEN s.category = 'done' AND coalesce(t.completed_at, 0) < :periodEndMs
   THEN coalesce(t.completed_at, 0) >= :periodFromMs

@@ -153,17 +153,17 @@ export function sumLine(sheet: Sheet, lines: ListLines, texts: ReadonlySet<numbe
 
 /**
  * Makes of a total that names each drawn line, as =C5+C6+C7 and =SUM(C5,C6,C7) do, one over their range, which takes in
- * further lines.
+ * further lines. Where all rows are `lines`, it may leave out the steps between them: =C5+C7.
  */
-export function joinAddends(sheet: Sheet, lines: ListLines, drawn: number): void {
+export function joinAddends(sheet: Sheet, lines: ListLines, drawn: number, hasSteps = false): void {
   const inside = formulasIn(sheet, lines, drawn);
   rewriteFormulas(sheet, (formula, isHere, node) => {
     if (inside.has(node)) return formula;
     return replaceAddends(formula, lines.row, ({ text, name, sign, rows, last }) => {
       const first = name + lines.row;
-      if (last < drawn || !isHere(parseReference(first).sheet)) return text;
+      if ((last < drawn && !hasSteps) || !isHere(parseReference(first).sheet)) return text;
       const range = `${first}:${name.replace(/^.*!/, '')}${drawn}`;
-      const others = rows.slice(drawn - lines.row + 1).map((row) => sign + name + row);
+      const others = rows.filter((row) => row > drawn).map((row) => sign + name + row);
       return [sign === '+' ? `SUM(${range})` : range, ...others].join('');
     });
   });

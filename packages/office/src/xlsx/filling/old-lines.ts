@@ -1,9 +1,11 @@
 import { type CellAddress, type CellRange, cellName, parseCell } from '@qor/core/cells';
 import type { FillItem } from '@qor/core/template-values';
 import { readTypedMoment } from '@qor/core/typed-moments';
+import type { Corner } from '../../formula/references';
 import { storedValue } from '../calculation/stored-value';
 import { readableFormula } from '../cell-formulas';
-import { countsOn, followsLineAbove } from '../editing/own-row';
+import { formulasAbout } from '../editing/formula-texts';
+import { countsOn, followsLineAbove, referencesOf } from '../editing/own-row';
 import type { Sheet } from '../sheet';
 import {
   emptyRowsBelow,
@@ -184,7 +186,7 @@ export function forgetFirstLine(sheet: Sheet, lines: OldList, last: number): voi
 
 /**
  * Empties the old lines where their rows have to stay: the form has drawn more of them than were filled, something else
- * or a merged cell stands beside them, or they have a running total.
+ * or a merged cell stands beside them, they have a running total, or a formula elsewhere looks at one of them.
  */
 export function emptyOldLines(sheet: Sheet, lines: OldList, last: number): boolean {
   const next = last + 1;
@@ -200,7 +202,16 @@ export function emptyOldLines(sheet: Sheet, lines: OldList, last: number): boole
     });
   const isBeside = ({ from, to }: CellRange) =>
     from.row >= lines.row && from.row <= last && to.row > from.row && isOfLine(lines, from.column);
-  if (!isSpare && !rows.some(hasToStay) && !sheet.merges.some(isBeside)) return false;
+  const isGoing = ({ row, column }: Pick<Corner, 'row' | 'column'>) =>
+    Number(row) > lines.row && Number(row) <= last && isOfLine(lines, column ?? 0);
+  const isNamed = [...formulasAbout(sheet)].some(
+    ({ sheet: other, address, formula, isHere }) =>
+      !(other === sheet && isGoing(address)) &&
+      referencesOf(formula)?.some(
+        ({ sheet: name, from, to }) => isHere(name) && isGoing(from) && isGoing(to ?? from),
+      ),
+  );
+  if (!isSpare && !isNamed && !rows.some(hasToStay) && !sheet.merges.some(isBeside)) return false;
   for (const cell of rows.flatMap((row) => filledCells(sheet, lines, row))) {
     const stays = isSpare && numbers.includes(cell.column) && sheet.hasContent({ ...cell, row: next });
     if (isConstant(sheet, cell) && !stays) sheet.setRuns(cell, []);
