@@ -12,6 +12,7 @@ import { clearMarks } from './filling/clear-marks';
 import { settingOf, toContent } from './filling/content';
 import { dressCopies, dressMeans, dressSums } from './filling/copies';
 import { fitText, wrapsText } from './filling/fit-text';
+import { hasShortCopy } from './filling/short-copies';
 import { type SheetChoice, shownSheets } from './filling/shown-sheets';
 import { targetOf } from './filling/target';
 import { fitted, write } from './filling/write';
@@ -96,6 +97,10 @@ export function fillWorkbookMarked(
     return { key: `${field.id}:${offset}`, sheet: field.sheet, address: target.address };
   });
   const { changed, hasKept } = recalculate(workbook, { now });
+  const listed = cells.flatMap(({ field, offset, target }) =>
+    field.isRepeated ? { ...target, offset } : [],
+  );
+  if (hasShortCopy(workbook, listed)) warnings.add('listCopies');
   const filled = cells.map(({ target }) => target);
   dressCopies(readers, filled, formats);
   dressSums(changed, filled, formats);

@@ -401,16 +401,6 @@ test('the drawn lines that a list uses are shown', () => {
   expect([6, 7].map((row) => sheet.rowHeight(row))).toEqual([15, 0]);
 });
 
-test.each<[string, TestCells, string[]]>([
-  ['a second copy lacks the new lines', { B20: '=B5', C20: '=IF(C5="","",C5)' }, ['listCopies']],
-  ['a line is only mentioned', { B20: '=B5', C21: '=C5' }, []],
-  ['a second copy has them all', { B20: '=B5', C20: '=C5', B21: '=B6', C21: '=C6' }, []],
-])('whoever sees the preview is told when %s', (_, cells, expected) => {
-  const warnings = new Warnings();
-  addRows(sheetOf(cells, [5, 6]).workbook, lines(1, 'B5', 'C5'), warnings);
-  expect(warnings.list()).toEqual(expected);
-});
-
 test('whoever sees the preview is told when the marks of a list stand in a row that is not repeated', () => {
   const warnings = new Warnings();
   const copies = ['B20', 'C20'].map((cell, index) => {

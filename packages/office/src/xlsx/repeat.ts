@@ -7,7 +7,7 @@ import type { Warnings } from '../page-items';
 import { storedValue } from './calculation/stored-value';
 import { type SheetEdit, SheetEditor } from './edit';
 import { movedCell } from './editing/moved-cell';
-import { followLastLine, hasShortCopy, joinAddends, sumLine, takeInLines } from './filling/line-mentions';
+import { followLastLine, joinAddends, sumLine, takeInLines } from './filling/line-mentions';
 import {
   copyConstants,
   emptyRowsBelow,
@@ -187,7 +187,7 @@ export function addRows(
       followLastLine(sheet, list, insertion.row);
       follow(own, { kind: 'insertRows', ...insertion });
     }
-    if (isShownOnce(placed, list) || hasShortCopy(sheet, list)) warnings?.add('listCopies');
+    if (isShownOnce(placed, list)) warnings?.add('listCopies');
     spread(own, list);
     placed.push(...repeatShared(sheet, own, list));
     copyConstants(sheet, list, taken);
