@@ -266,6 +266,16 @@ test.each([
   expect(contentsOf(sheet)).toEqual({ A5: first, A6: second, A7: third });
 });
 
+test.each<[string, TestCells, TestCells]>([
+  ['behind the day', { A4: 'Ngày', B4: 'STT', C4: 'Việc', B5: 1 }, { B6: '2', B7: '3' }],
+  ['drawn behind the day', { A4: 'Ngày', B4: 'Số\nT.T.', C4: 'Việc', B5: 1, B6: 2 }, { B6: '2', B7: '3' }],
+  ['a quantity there', { A4: 'Ngày', B4: 'SL', C4: 'Việc', B5: 1 }, { B6: '1', B7: '1' }],
+])('added lines are numbered where the form has its numbers: %s', (_, cells, added) => {
+  const sheet = sheetOf({ ...cells, A5: '{{ngày}}', C5: '{{việc}}' }, [5, 6]);
+  addRows(sheet.workbook, lines(2, 'A5', 'C5'));
+  expect(contentsOf(sheet)).toMatchObject(added);
+});
+
 describe('formulas of a list that grows', () => {
   test('take all lines in where "$" holds the end of a range, and go on as running totals elsewhere', () => {
     const sheet = sheetOf({

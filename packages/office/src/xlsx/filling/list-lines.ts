@@ -35,7 +35,7 @@ export interface GrowingList {
 interface ColumnRun {
   from: number;
   to: number;
-  /** The first column that the form or a field fills: only there a number counts the lines. */
+  /** Only there a number counts the lines: the column headed "STT", else the first that the form or a field fills. */
   start: number;
 }
 
@@ -51,6 +51,9 @@ export function isRuled(sheet: Sheet, cell: CellAddress): boolean {
   const { border } = sheet.workbook.styles.describe(sheet.styleIndex(cell));
   return Boolean(border && (border.top || border.bottom || (border.left && border.right)));
 }
+
+/** What stands above the numbers of lines. */
+const COUNTER = /^(?:s?tt|số(?:tt|thứtự)|thứtự|no)$/iu;
 
 /** The nearest row above a list in which each of its fields has a heading: not one title over all of them. */
 function headingRow(sheet: Sheet, { row, columns }: GrowingList): number {
@@ -84,6 +87,15 @@ export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
     return sheet.hasContent(anchor) && (!isFramed || looksAtRow(readableFormula(sheet, anchor) ?? '', row));
   };
   const isFilled = (column: number) => columns.has(column) || sheet.hasContent({ row, column });
+  const isCounter = (column: number) => {
+    const heading = sheet.anchor({ row: headings, column });
+    return COUNTER.test(
+      sheet
+        .displayText(heading)
+        .normalize('NFC')
+        .replace(/[\s.]+/g, ''),
+    );
+  };
 
   const runs: ColumnRun[] = [];
   const isOwn = (column: number | null) => isOfLine({ runs }, column ?? 0);
@@ -93,8 +105,10 @@ export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
     const run = { from: from.column, to: to.column, start: from.column };
     while (!table && run.from > 1 && belongs(run.from - 1)) run.from -= 1;
     while (!table && run.to < MAX_COLUMN && belongs(run.to + 1)) run.to += 1;
-    run.start = run.from;
-    while (!isFilled(run.start)) run.start += 1;
+    const filled = Array.from({ length: run.to - run.from + 1 }, (_, index) => run.from + index).filter(
+      isFilled,
+    );
+    run.start = filled.find(isCounter) ?? filled[0]!;
     runs.push(run);
   };
   for (const column of [...columns].sort((a, b) => a - b)) if (!isOwn(column)) addRun(column);
