@@ -129,10 +129,16 @@ describe('lists that grow', () => {
 
   test.each([
     ['an earlier paper', { A5: 1, B5: 'Gạch', C5: 500, A6: 2, B6: 'Cát', C6: 300 }, ['listOldLines']],
+    ['marks', { A5: '{{stt}}', B5: '{{hàng}}', C5: '{{tiền}}', A6: 2, B6: 'Cát', C6: 300 }, ['listOldLines']],
+    ['marks above a rate', { A5: 1, B5: '{{hàng}}', C5: '{{tiền}}', B6: 'Thuế', C6: 8 }, []],
+    ['marks above a number', { A5: '{{stt}}', B5: '{{hàng}}', C5: '{{tiền}}', A6: 2, C6: 300 }, []],
     ['numbers alone', { A5: 1, A6: 2, C6: 300 }, []],
   ])('tell of old lines below them in %s', (_, cells, codes) => {
     const warnings = new Warnings();
-    addRows(sheetOf(cells).workbook, lines(0, 'A5', 'B5', 'C5'), warnings);
+    const sheet = sheetOf(cells);
+    const framed = sheet.workbook.styles.withBorder(0, { bottom: { style: 'thin' } });
+    for (const cell of ['A5', 'B5', 'C5', 'A6', 'B6', 'C6']) sheet.setStyle(at(cell), framed);
+    addRows(sheet.workbook, lines(0, 'A5', 'B5', 'C5'), warnings);
     expect(warnings.list()).toEqual(codes);
   });
 

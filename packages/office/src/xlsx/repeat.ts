@@ -1,5 +1,6 @@
 import { type CellAddress, type CellRange, cellName, parseCell } from '@qor/core/cells';
 import { DomainError, ErrorCode } from '@qor/core/errors';
+import { placeholdersIn } from '@qor/core/placeholders';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import { readFigure, readQuantity } from '@qor/core/typed-numbers';
@@ -107,19 +108,31 @@ function isTorn(sheet: Sheet, list: ListLines, drawn: number, own: readonly Fill
 }
 
 /**
- * Whether an earlier paper serves as the form: where its first line has an amount that gives way, the next line has one
- * that stays. Only the user can say whether that line is meant. `taken` are the cells of fields, by name.
+ * Whether an earlier paper serves as the form: where its first line has an amount or a mark that gives way, the next line has
+ * an amount that stays. Only the user can say whether that line is meant. `items` are those of its sheet.
  */
-function hasOldLines(sheet: Sheet, { row, columns }: GrowingList, taken: ReadonlySet<string>): boolean {
+function hasOldLines(sheet: Sheet, list: GrowingList, items: readonly FillItem[]): boolean {
+  const { row } = list;
+  const columns = [...list.columns].sort((a, b) => a - b);
+  const taken = new Set(items.map(({ field }) => field.cell));
   const amountIn = (address: CellAddress) => {
     const value = sheet.hasFormula(address) ? null : storedValue(sheet, address);
     return typeof value === 'number' && value !== 0 ? value : null;
   };
-  return [...columns].some((column) => {
-    const next = { row: row + 1, column };
-    const [first, second] = [amountIn({ row, column }), amountIn(next)];
-    const isCounted = first !== null && second === first + 1;
-    return first !== null && second !== null && !isCounted && !taken.has(cellName(next));
+  // Below a mark may as well stand "Thuế suất", or the number of an empty line.
+  const isLine = (before: readonly number[]) =>
+    before.length > 0 &&
+    before.every((column) => sheet.hasContent({ row: row + 1, column })) &&
+    lastOldLine(sheet, oldListOf(sheet, list, items)) > row;
+  return columns.some((column, index) => {
+    const [cell, next] = [
+      { row, column },
+      { row: row + 1, column },
+    ];
+    const [first, second] = [amountIn(cell), amountIn(next)];
+    if (second === null || taken.has(cellName(next))) return false;
+    if (first !== null) return second !== first + 1;
+    return placeholdersIn(sheet.displayText(cell)).length > 0 && isLine(columns.slice(0, index));
   });
 }
 
@@ -154,7 +167,7 @@ export function addRows(
     if (!sheet) continue;
     const own = placed.filter(isOn(found.sheet));
     const taken = new Set(own.map(({ field }) => field.cell));
-    if (hasOldLines(sheet, found, taken)) warnings?.add('listOldLines');
+    if (hasOldLines(sheet, found, own)) warnings?.add('listOldLines');
     if (found.count === 0) continue;
     const list = linesOf(sheet, found);
     const isCopied = (row: number) => copiedRows?.has(`${row}!${found.sheet}`) ?? false;
