@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { docxOf, paragraph } from './docx/test-file';
 import { findPlaceholders } from './placeholder-scan';
-import { workbookOf } from './xlsx/calculation/test-workbook';
+import { type TestCells, workbookOf } from './xlsx/calculation/test-workbook';
 import { packageOf } from './xlsx/test-file';
 
 it('finds each token once in a paragraph, also across runs and in tables', () => {
@@ -80,6 +80,25 @@ it('asks anew for each item that takes two rows, but not for what two captions s
     ...[1, 3].flatMap((line) => ['thuoc', 'sl', 'cach'].map((token) => [token, line])),
     ...[1, 2].map(() => ['ten', undefined]),
   ]);
+});
+
+it.each<[string, TestCells, boolean]>([
+  ['titles of their own', { A1: 'A. Vật tư', A6: 'B. Nhân công', A7: 'Tên', B7: 'SL' }, true],
+  ['columns of their own', { A7: 'Công việc', B7: 'Số công' }, true],
+  ['the same title', { A1: 'PHIẾU XUẤT', A5: 'PHIẾU XUẤT', A6: 'Giao khách', A7: 'Tên', B7: 'SL' }, false],
+  ['the number of the copy', { A1: 'PHIẾU XUẤT', A6: 'PHIẾU XUẤT (Liên 2)', A7: 'Tên', B7: 'SL' }, false],
+])('asks for the same marks below %s: %j', (_, cells, isAsked) => {
+  const marks = {
+    A2: 'Tên',
+    B2: 'SL',
+    A3: '{{ten}}',
+    B3: '{{sl}}',
+    B4: '=SUM(B3)',
+    A8: '{{ten}}',
+    B8: '{{sl}}',
+  };
+  const lines = findPlaceholders(workbookOf({ S: { ...marks, ...cells } })).map(({ line }) => line);
+  expect(lines).toEqual([undefined, undefined, ...(isAsked ? [8, 8] : [undefined, undefined])]);
 });
 
 it('gives one mark more than a template has fields, however many cells share them', () => {

@@ -115,6 +115,53 @@ function itemRow(sheet: Sheet, { row, column }: CellAddress): number | undefined
   return isCopied ? start : undefined;
 }
 
+/** What stands in a row, and "=" for each of its formulas. */
+const wordsIn = (sheet: Sheet, row: number) =>
+  [...(sheet.rows.get(row)?.cells.keys() ?? [])]
+    .map((column) => (sheet.hasFormula({ row, column }) ? '=' : sheet.displayText({ row, column }).trim()))
+    .filter(Boolean)
+    .join('\n')
+    .normalize('NFC');
+
+const SECOND_COPY = /(?<!\p{L})(?:liên (?:\d|hai|ba)|bản (?:sao|lưu))(?!\p{L})/iu;
+
+/**
+ * Whether a row has the marks of a list further up, but a heading of its own, as "B. Nhân công" below "A. Vật tư": it is the
+ * first of another list. A second copy of the paper repeats what stands above the list too.
+ */
+function beginsOtherList(sheet: Sheet, row: number): boolean {
+  const marks = [...(sheet.rows.get(row)?.cells.keys() ?? [])].filter((column) =>
+    hasMark(sheet.displayText({ row, column })),
+  );
+  const isSame = (line: number) =>
+    line === row ||
+    marks.filter((column) => sheet.displayText({ row: line, column }) === sheet.displayText({ row, column }))
+      .length > 1;
+  const isHeading = (line: number) => {
+    const cells = marks.map((column) => sheet.anchor({ row: line, column }));
+    const texts = cells.map((cell) => sheet.displayText(cell));
+    return (
+      new Set(cells.map(({ column }) => column)).size > 1 &&
+      texts.every((text) => /\p{L}/u.test(text) && !hasMark(text))
+    );
+  };
+  const rows = [...sheet.rows.keys()];
+  const first = rows.find(isSame) ?? row;
+  const headings = [first - 1, first - 2].find(isHeading);
+  if (first === row || !headings) return false;
+
+  const linesIn = (from: number, to: number) =>
+    rows.filter((line) => line > from && line < to && line !== headings).map((line) => wordsIn(sheet, line));
+  const [above, between] = [linesIn(0, first).filter(Boolean), linesIn(first, row)];
+  const repeated = above.filter((words) => between.includes(words));
+  const isCopy = repeated.some(hasMark) || repeated.length * 2 > above.length;
+  if (isCopy || between.some((words) => SECOND_COPY.test(words))) return false;
+  const own: string[] = [];
+  for (let line = row - 1; /\p{L}/u.test(wordsIn(sheet, line)); line -= 1) own.push(wordsIn(sheet, line));
+  const end = own.findIndex((words) => hasMark(words) || /^=$/m.test(words));
+  return own.slice(0, end < 0 ? undefined : end).some((words) => words !== wordsIn(sheet, headings));
+}
+
 /**
  * What a formula shows cannot be written over, and what a hidden sheet holds is not the user's form. Of the lines of a
  * list only the first has marks that ask for something.
@@ -123,6 +170,7 @@ function* inWorkbook(workbook: Workbook): Generator<PlaceholderPlace> {
   for (const sheet of workbook.sheets) {
     if (sheet.isHidden) continue;
     const copies = new Set<string>();
+    const others = new Map<number, boolean>();
     for (const [address] of sheet.cells()) {
       if (sheet.hasFormula(address)) continue;
       const text = sheet.displayText(address);
@@ -134,7 +182,9 @@ function* inWorkbook(workbook: Workbook): Generator<PlaceholderPlace> {
       }
       const places = placesIn(text, sheet.name, cell);
       const isRepeated = isCopiedDown(sheet, { ...address, row: address.row + 1 }, copies);
-      const line = isRepeated ? undefined : itemRow(sheet, address);
+      const isOther = others.get(address.row) ?? beginsOtherList(sheet, address.row);
+      others.set(address.row, isOther);
+      const line = isRepeated ? undefined : (itemRow(sheet, address) ?? (isOther ? address.row : undefined));
       yield* places.map((place) => ({ ...place, ...(isRepeated && { isRepeated }), ...(line && { line }) }));
     }
   }
