@@ -20,7 +20,8 @@ export const sheetSettingsSchema = z
   .refine((settings) => Object.keys(settings).length <= MAX_SHEETS, 'Too many sheets');
 export type SheetSettings = z.infer<typeof sheetSettingsSchema>;
 
-export function sheetSetting(settings: Readonly<SheetSettings>, sheet: string): SheetSetting {
+/** `isUsed` is what holds until the user says whether documents have the sheet. */
+export function sheetSetting(settings: Readonly<SheetSettings>, sheet: string, isUsed = true): SheetSetting {
   const own = Object.hasOwn(settings, sheet) ? settings[sheet] : undefined;
-  return own ?? { isUsed: true, title: '', typeId: null };
+  return own ?? { isUsed, title: '', typeId: null };
 }

@@ -130,6 +130,8 @@ export const templateFields = {
     settingsOf: (sheetName: string) => `Cấu hình trang ${sheetName}`,
     isUsed: 'Dùng trang này để tạo tờ trình',
     isUsedHint: 'Mỗi trang có ô nhập, tên và loại giấy tờ riêng.',
+    isAddedHint:
+      'Trang này không có ô nhập. Đánh dấu để tờ trình có thêm trang này, như phiếu lương tính từ bảng chấm công.',
     unused: 'Trang này không dùng để tạo tờ trình',
     title: 'Tên tờ trình',
     sameType: 'Theo mẫu',

@@ -74,16 +74,18 @@ function DesignerSheetTabs({ sheets, fields, value, onChange }: DesignerSheetTab
     <fieldset className="sheet-tabs" aria-label={uiTexts.template.sheet}>
       {sheets.map(({ name, isUsed }) => {
         const count = fields.filter(({ sheet }) => sheet === name).length;
+        // Before the first field none has been chosen over the others.
+        const isLeftOut = !isUsed && fields.length > 0;
         return (
           <button
             key={name}
             type="button"
             className="sheet-tabs__tab"
             aria-pressed={name === value}
-            title={isUsed ? undefined : uiTexts.template.sheets.unused}
+            title={isLeftOut ? uiTexts.template.sheets.unused : undefined}
             onClick={() => onChange(name)}
           >
-            <span className={classes(!isUsed && 'sheet-tabs__unused')}>{name}</span>
+            <span className={classes(isLeftOut && 'sheet-tabs__unused')}>{name}</span>
             {count > 0 && <span className="small figures">{count}</span>}
           </button>
         );

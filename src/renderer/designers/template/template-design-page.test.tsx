@@ -24,7 +24,13 @@ const BASE = '/w/office/templates';
 const field = (sheet: string, cell: string, rest: Partial<TemplateField> = {}) =>
   newField({ id: crypto.randomUUID(), sheet, cell, label: `${sheet} ${cell}`, ...rest });
 const sheetsOf = (...names: string[]) =>
-  names.map((name) => ({ name, isUsed: true, title: '', typeId: null }));
+  names.map((name) => ({
+    name,
+    prints: name === 'In' ? ['Nhập'] : [],
+    isUsed: true,
+    title: '',
+    typeId: null,
+  }));
 
 let bridge: FakeBridge;
 
@@ -130,6 +136,23 @@ it('shows and orders the fields of one sheet, and makes documents only from a sh
   await button(texts.finish).click();
   await expect.poll(path).toBe(`${BASE}/${ID}/new?sheet=${encodeURIComponent('Chi & tạm ứng')}`);
   expect(saved()).toMatchObject({ fields: fields.toReversed(), sheetSettings: { Thu: { isUsed: false } } });
+});
+
+it('leaves sheets without fields out of documents until they are ticked, but for what prints the others', async () => {
+  await open({ fields: [field('Nhập', 'A1')], sheets: sheetsOf('Nhập', 'Lãi', 'In') });
+  const tick = page.getByLabelText(texts.sheets.isUsed);
+  await expect.element(tick).toBeChecked();
+  await expect.element(page.getByText(texts.sheets.isUsedHint)).toBeVisible();
+  await button('In').click();
+  await expect.element(tick).toBeChecked();
+  await button('Lãi').click();
+  await expect.element(tick).not.toBeChecked();
+  await expect.element(page.getByText(texts.sheets.isAddedHint)).toBeVisible();
+  await tick.click();
+  await expect.element(page.getByText(texts.sheets.title)).not.toBeInTheDocument();
+  await button(texts.save).click();
+  await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
+  expect(saved().sheetSettings).toEqual({ Lãi: { isUsed: true, title: '', typeId: null } });
 });
 
 it('moves a field as often as its button is pressed, without moving the button', async () => {

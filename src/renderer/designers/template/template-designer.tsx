@@ -2,7 +2,7 @@ import { sheetSetting } from '@qor/core/sheet-settings';
 import { MAX_FIELDS, type TemplateField, withChoiceLists } from '@qor/core/template-fields';
 import { useEffect, useMemo, useState } from 'react';
 import { useNavigate } from 'react-router';
-import type { TemplateDesign, TemplatePreview } from '../../../shared/records/templates';
+import type { TemplateDesign, TemplatePreview, TemplateSheet } from '../../../shared/records/templates';
 import type { ChoiceListRecord } from '../../../shared/records/workspaces';
 import { ipcClient } from '../../client/ipc-client';
 import { useUiStore } from '../../client/ui-state';
@@ -66,7 +66,10 @@ export function TemplateDesigner({ template, lists, base, onReplaced }: Template
     () => withChoiceLists(design.drafts.map(fromFieldDraft), lists),
     [design.drafts, lists],
   );
-  const sheets = template.sheets.map(({ name }) => ({ name, ...sheetSetting(design.sheetSettings, name) }));
+  const sheets = template.sheets.map(({ name, prints }) => {
+    const isUsed = fields.some(({ sheet }) => sheet === name || prints.includes(sheet));
+    return { name, prints, ...sheetSetting(design.sheetSettings, name, isUsed) };
+  });
 
   async function save(): Promise<boolean> {
     await edits.whenIdle();
@@ -105,7 +108,7 @@ export function TemplateDesigner({ template, lists, base, onReplaced }: Template
         />
         {mode === 'fields' && (
           <FieldColumn
-            {...{ template, design, fields, list, lists, sheetName, showsMore }}
+            {...{ template, sheets, design, fields, list, lists, sheetName, showsMore }}
             onShowMore={setShowsMore}
             onFinish={finish}
           />
@@ -169,6 +172,7 @@ function useSaveShortcut(save: () => unknown): void {
 }
 
 interface FieldColumnProps extends Pick<TemplateDesignerProps, 'template' | 'lists'> {
+  sheets: readonly TemplateSheet[];
   design: TemplateSession;
   /** What would be saved of the design's drafts, in their order. */
   fields: readonly TemplateField[];
@@ -179,9 +183,19 @@ interface FieldColumnProps extends Pick<TemplateDesignerProps, 'template' | 'lis
   onFinish(): void;
 }
 
-function FieldColumn({ template, design, fields, list, sheetName, onFinish, ...card }: FieldColumnProps) {
+function FieldColumn({
+  template,
+  sheets,
+  design,
+  fields,
+  list,
+  sheetName,
+  onFinish,
+  ...card
+}: FieldColumnProps) {
   const { changeFields } = design;
-  const hasSheets = template.sheets.length > 1;
+  const hasSheets = sheets.length > 1;
+  const sheet = sheets.find(({ name }) => name === sheetName);
   const shown = fields
     .map((field, index) => ({ field, draft: design.drafts[index]! }))
     .filter(({ field }) => !hasSheets || field.sheet === sheetName)
@@ -190,7 +204,7 @@ function FieldColumn({ template, design, fields, list, sheetName, onFinish, ...c
     .filter(({ field }) => field.id !== list.activeId && field.source !== 'pattern' && field.label !== '')
     .map(({ field }) => field.label);
   const unfinished = shown.filter(({ problem }) => problem).length;
-  const isUsable = design.isActive && sheetSetting(design.sheetSettings, sheetName).isUsed;
+  const isUsable = design.isActive && sheet?.isUsed;
   const openIndex = shown.findIndex(({ draft }) => draft.id === list.activeId);
   const open = shown[openIndex]?.draft;
   const openTitle = texts.fieldTitle(openIndex + 1, open?.label ?? '');
@@ -220,7 +234,7 @@ function FieldColumn({ template, design, fields, list, sheetName, onFinish, ...c
           </>
         )}
       </div>
-      {hasSheets && <SheetSettingsCard design={design} sheetName={sheetName} />}
+      {hasSheets && sheet && <SheetSettingsCard {...{ design, sheet }} hasFields={shown.length > 0} />}
       {shown.length === 0 ? (
         <p className="field-column__empty">
           {texts.noFields} {texts.pick}

@@ -1,6 +1,6 @@
 import { type SheetSetting, sheetSetting } from '@qor/core/sheet-settings';
 import { MAX_LABEL } from '@qor/core/template-fields';
-import type { TemplateDesign } from '../../../shared/records/templates';
+import type { TemplateDesign, TemplateSheet } from '../../../shared/records/templates';
 import { TemplateStateSelect } from '../../screens/templates/template-actions';
 import { useWorkspace } from '../../screens/workspace/workspace-context';
 import { uiTexts } from '../../texts/ui-texts';
@@ -34,26 +34,32 @@ function TypeField({ none, value, onChange }: TypeFieldProps) {
   );
 }
 
-/** In a workbook of several sheets each one makes documents of its own. */
-export function SheetSettingsCard({ design, sheetName }: { design: TemplateSession; sheetName: string }) {
-  const { isUsed, title, typeId } = sheetSetting(design.sheetSettings, sheetName);
+interface SheetSettingsProps {
+  design: TemplateSession;
+  sheet: TemplateSheet;
+  hasFields: boolean;
+}
+
+/**
+ * In a workbook of several sheets each one with fields makes documents of its own. Another one may go with them, but has
+ * neither name nor type there.
+ */
+export function SheetSettingsCard({ design, sheet, hasFields }: SheetSettingsProps) {
+  const { name, isUsed, title, typeId } = sheet;
   const change = (patch: Partial<SheetSetting>) =>
     design.change(({ sheetSettings }) => ({
-      sheetSettings: {
-        ...sheetSettings,
-        [sheetName]: { ...sheetSetting(sheetSettings, sheetName), ...patch },
-      },
+      sheetSettings: { ...sheetSettings, [name]: { ...sheetSetting(sheetSettings, name), ...patch } },
     }));
   return (
     <div className="designer-settings designer-settings--sheet">
-      <h3>{texts.sheets.settingsOf(sheetName)}</h3>
+      <h3>{texts.sheets.settingsOf(name)}</h3>
       <Checkbox
         label={texts.sheets.isUsed}
-        hint={texts.sheets.isUsedHint}
+        hint={hasFields ? texts.sheets.isUsedHint : texts.sheets.isAddedHint}
         checked={isUsed}
         onChange={({ target }) => change({ isUsed: target.checked })}
       />
-      {isUsed && (
+      {isUsed && hasFields && (
         <div className="field-card__styles">
           <Field label={texts.sheets.title}>
             <TextInput
