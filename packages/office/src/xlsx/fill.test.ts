@@ -379,7 +379,11 @@ test.each([
 test.each<[string, Record<string, TestCells>, string[]]>([
   ['Báo giá', { 'Lãi (nội bộ)': { A1: "='Báo giá'!C9" } }, []],
   ['Nhập kho', { Tồn: { A1: "='Nhập kho'!C9" } }, []],
-  ['Nhập', { 'Hợp đồng': { A1: '=Nhập!B1' }, Lãi: { A1: "='Hợp đồng'!A1" }, Giá: { A1: 5 } }, ['Hợp đồng']],
+  [
+    'Nhập',
+    { 'Hợp đồng': { A1: '=Nhập!B1' }, Thuế: { A1: "='Hợp đồng'!A1" }, Lãi: { A1: '=Nhập!B1' } },
+    ['Hợp đồng'],
+  ],
   ['Khách', { 'IN PHIẾU': { A1: '=Khách!B1' }, Thuế: { A1: '=Khách!B1' } }, ['IN PHIẾU']],
 ])(
   'of the sheets without fields a document made from "%s" shows what only prints that',

@@ -28,6 +28,8 @@ interface Line {
 interface FilledList {
   sheet: Sheet;
   lines: Line[];
+  /** Whether its lines have words; otherwise any figure may tell which one is meant. */
+  isNamed: boolean;
 }
 
 /** Through more cells than this nobody follows a formula to a list. */
@@ -50,7 +52,7 @@ const isPhrase = (words: string) => isTelling(words) && words.includes(' ');
 /** "Ông Nguyễn Văn An" shows "Nguyễn Văn An", but "Cát tường" no "Cát". */
 const shows = (shown: string, words: string) => shown === words || (shown.includes(words) && isPhrase(words));
 
-/** Lines in which nothing was written are left out. */
+/** Lines without words are left out, unless the list has none at all: nobody can tell whether they are repeated. */
 function listsOf(items: readonly ListItem[]): FilledList[] {
   const lists = new Map<string, { sheet: Sheet; lines: Map<number, Line> }>();
   for (const { sheet, address, offset } of items) {
@@ -64,10 +66,11 @@ function listsOf(items: readonly ListItem[]): FilledList[] {
     list.lines.set(row, line);
     line.values.set(column, words);
   }
-  return Array.from(lists.values(), ({ sheet, lines }) => ({
-    sheet,
-    lines: [...lines.values()].sort((a, b) => a.row - b.row),
-  }));
+  return Array.from(lists.values(), ({ sheet, lines }) => {
+    const all = [...lines.values()].sort((a, b) => a.row - b.row);
+    const named = all.filter(({ values }) => [...values.values()].some(isTelling));
+    return { sheet, lines: named.length > 0 ? named : all, isNamed: named.length > 0 };
+  });
 }
 
 const isInLines = ({ lines }: FilledList, row: number) => row >= lines[0]!.row && row <= lines.at(-1)!.row;
@@ -97,15 +100,12 @@ const rowOf = (sheet: Sheet, row: number) =>
     .map((column) => wordsIn(sheet, { row, column }))
     .filter(Boolean);
 
-const hasWords = ({ values }: Line) => [...values.values()].some(isTelling);
-
-/** Answers about which lines a text is. Where none of them has words, any figure may name one. */
-function lineFinder(lines: readonly Line[]): (words: string) => readonly Line[] {
+/** Answers about which lines of a list a text is. */
+function lineFinder({ lines, isNamed }: FilledList): (words: string) => readonly Line[] {
   const known = new Map<string, Line[]>();
-  const areNamed = lines.some(hasWords);
   for (const line of lines) {
     for (const words of new Set(line.values.values()))
-      if (!areNamed || isTelling(words)) known.set(words, [...(known.get(words) ?? []), line]);
+      if (!isNamed || isTelling(words)) known.set(words, [...(known.get(words) ?? []), line]);
   }
   const phrases = [...known].filter(([words]) => isPhrase(words));
   return (words) => {
@@ -120,8 +120,8 @@ function lineFinder(lines: readonly Line[]): (words: string) => readonly Line[] 
 
 /** Whether formulas on a sheet repeat the first lines of a list, but not those behind them. */
 function isCutShort(sheet: Sheet, list: FilledList): boolean {
-  const { lines } = list;
-  const linesAbout = lineFinder(lines);
+  const { lines, isNamed } = list;
+  const linesAbout = lineFinder(list);
   /** The lines that formulas name in a row, and where they do so. */
   const rows = new Map<number, { column: number; named: Set<Line> }>();
   for (const address of sheet.formulaCells()) {
@@ -151,7 +151,7 @@ function isCutShort(sheet: Sheet, list: FilledList): boolean {
     isCopy ||= shown.filter((words) => own.some((other) => shows(words, other))).length > 1;
   }
   // A name alone may just be mentioned, and the highest and the lowest amount are no copy.
-  if (!isCopy && (nearest.size < 2 || !lines.some(hasWords))) return false;
+  if (!isCopy && (nearest.size < 2 || !isNamed)) return false;
   const last = Math.max(...rows.keys());
   const next = { row: last + 1, column: rows.get(last)!.column };
   const hasRoom = sheet.hasFormula(next) && wordsIn(sheet, next) === '' && looksAtList(list, sheet, next);

@@ -47,11 +47,11 @@ function sheetReader(workbook: Workbook): (sheet: Sheet) => ReadonlySet<Sheet> {
   };
 }
 
-/** What authors call a sheet into which one only types, and one that is only printed. */
+/** What authors call a sheet into which one only types, one that is only printed, and one for their own eyes. */
 const INPUT =
   /^(?:nhap(?: (?:lieu|du lieu|so lieu|thong tin))?|input|data|du lieu|so lieu|thong tin(?: chung)?)$/;
 const PRINT = /^(?:(?:(?:ban|mau|trang) )?in|print)(?!\p{L})/u;
-const INTERNAL = /noi bo|internal/;
+const INTERNAL = /noi bo|loi nhuan|gia von|(?<!\p{L})lai(?!\p{L})/u;
 
 const isNamed = ({ name }: Sheet, words: RegExp) => words.test(normalizeSearchText(name));
 
