@@ -38,8 +38,6 @@ export interface TemplateListItem extends Omit<TemplateRecord, 'fields'> {
 
 export interface TemplateSheet extends SheetSetting {
   name: string;
-  /** The sheets of which it only prints what is typed there. Documents have it with them, without fields of its own. */
-  prints: string[];
 }
 
 export interface TemplateDetails extends TemplateRecord {

@@ -334,7 +334,7 @@ test('every line of a list is marked, formulas follow, and formats are shared', 
   workbook.sheets[0]!.setNumber(at('B5'), 0);
   const money = field({ id: 'm', cell: 'B5', type: 'money', align: 'center', isRepeated: true });
   const items = [0, 1, 2].map((offset) => ({ field: money, value: `${offset + 1}000`, offset }));
-  const sheets = { chosen: ['Sheet1'], forms: new Set(['Sheet1']), isUsed: () => undefined };
+  const sheets = { chosen: ['Sheet1'], forms: new Set(['Sheet1']), isUsed: () => false };
   const { bytes, marks } = fillWorkbookMarked(workbook.save(), items, { ...OPTIONS, sheets });
   const filled = Workbook.open(bytes);
   const sheet = filled.sheets[0]!;
@@ -349,8 +349,8 @@ test('every line of a list is marked, formulas follow, and formats are shared', 
 });
 
 /** The sheets that are seen in a document, where the user has ticked some of those without fields. */
-function seenIn(sheets: Record<string, TestCells>, chosen: string[], forms: string[], ticked: string[] = []) {
-  const isUsed = (sheet: string) => ticked.includes(sheet) || undefined;
+function seenIn(sheets: Record<string, TestCells>, chosen: string[], forms: string[], ticked: string[]) {
+  const isUsed = (sheet: string) => ticked.includes(sheet);
   const options = { ...OPTIONS, sheets: { chosen, forms: new Set(forms), isUsed } };
   const filled = Workbook.open(fillWorkbookMarked(workbookOf(sheets).save(), [], options).bytes);
   return filled.sheets.filter(({ isHidden }) => !isHidden).map(({ name }) => name);
@@ -373,23 +373,6 @@ test.each([
       ...{ 'Cả năm': { A1: '=T2!B1+Phiếu!A1' }, 'Quy định': { A1: 'Điều 1' }, 'Danh mục': { A1: 'kg' } },
     };
     expect(seenIn(sheets, chosen, ['T1', 'T2'], ['Phiếu', 'Bìa', 'Cả năm', 'Quy định'])).toEqual(shown);
-  },
-);
-
-test.each<[string, Record<string, TestCells>, string[]]>([
-  ['Báo giá', { 'Lãi (nội bộ)': { A1: "='Báo giá'!C9" } }, []],
-  ['Nhập kho', { Tồn: { A1: "='Nhập kho'!C9" } }, []],
-  [
-    'Nhập',
-    { 'Hợp đồng': { A1: '=Nhập!B1' }, Thuế: { A1: "='Hợp đồng'!A1" }, Lãi: { A1: '=Nhập!B1' } },
-    ['Hợp đồng'],
-  ],
-  ['Khách', { 'IN PHIẾU': { A1: '=Khách!B1' }, Thuế: { A1: '=Khách!B1' } }, ['IN PHIẾU']],
-])(
-  'of the sheets without fields a document made from "%s" shows what only prints that',
-  (form, others, shown) => {
-    const sheets = { [form]: { B1: 1 }, ...others };
-    expect(seenIn(sheets, [form], [form])).toEqual([form, ...shown]);
   },
 );
 

@@ -189,7 +189,7 @@ async function fill(
       sheets: {
         chosen: sheets,
         forms: new Set(fields.map(({ sheet }) => sheet)),
-        isUsed: (sheet) => (Object.hasOwn(sheetSettings, sheet) ? sheetSettings[sheet]?.isUsed : undefined),
+        isUsed: (sheet) => sheetSetting(sheetSettings, sheet, false).isUsed,
       },
     }),
   });

@@ -10,7 +10,6 @@ import type { RenderedPages, WarningCode } from '@qor/office/page-model';
 import { editWorkbook } from '@qor/office/xlsx/edit';
 import { cellBefore, movedCell } from '@qor/office/xlsx/editing/moved-cell';
 import { type FillOptions, fillWorkbookMarked } from '@qor/office/xlsx/fill';
-import { printedSheets } from '@qor/office/xlsx/filling/shown-sheets';
 import { checkField, findDuplicates } from '@qor/office/xlsx/filling/target';
 import { describeWorkbook, previewSheet } from '@qor/office/xlsx/preview';
 import { pageLayout, renderExcel } from '@qor/office/xlsx/printing/render';
@@ -35,11 +34,8 @@ export interface FileTraits extends Pick<TemplateRecord, 'sourceKind' | 'format'
 }
 
 interface FormatEngine {
-  /** The sheets that people see, which of them only print others, and the fields whose places cannot take a value. */
-  inspect(
-    bytes: Uint8Array,
-    fields: readonly TemplateField[],
-  ): { sheets: string[]; printed: ReadonlyMap<string, string[]>; problems: FieldProblems };
+  /** The sheets that people see, and the fields whose places cannot take a value. */
+  inspect(bytes: Uint8Array, fields: readonly TemplateField[]): { sheets: string[]; problems: FieldProblems };
   preview(bytes: Uint8Array, options: { sheet: string; metrics: FontMetrics; now: Date }): TemplatePreview;
   fill(
     bytes: Uint8Array,
@@ -60,10 +56,7 @@ export function inspectWorkbook(workbook: Workbook, fields: readonly TemplateFie
 }
 
 const excel: FormatEngine = {
-  inspect(bytes, fields) {
-    const workbook = Workbook.open(bytes);
-    return { ...inspectWorkbook(workbook, fields), printed: printedSheets(workbook) };
-  },
+  inspect: (bytes, fields) => inspectWorkbook(Workbook.open(bytes), fields),
   preview: (bytes, { sheet, ...tools }) => ({ kind: 'grid', ...previewSheetFile(bytes, sheet, tools) }),
   fill(template, items, options) {
     const { bytes, unfilledMarks, ...notes } = fillWorkbookMarked(template, items, options);
@@ -73,11 +66,7 @@ const excel: FormatEngine = {
 };
 
 const word: FormatEngine = {
-  inspect: (bytes, fields) => ({
-    sheets: [WORD_SHEET],
-    printed: new Map(),
-    problems: checkWordFields(bytes, fields),
-  }),
+  inspect: (bytes, fields) => ({ sheets: [WORD_SHEET], problems: checkWordFields(bytes, fields) }),
   preview: (bytes, { metrics }) => ({
     kind: 'pages',
     name: WORD_SHEET,

@@ -92,15 +92,11 @@ export async function describeTemplate(
   bytes: Uint8Array,
 ): Promise<TemplateDetails> {
   const { FORMATS } = await loadEngine();
-  const { sheets, printed, problems } = FORMATS[template.format].inspect(bytes, template.fields);
+  const { sheets, problems } = FORMATS[template.format].inspect(bytes, template.fields);
   return {
     ...template,
     isReady: isReady(template),
-    sheets: sheets.map((name) => ({
-      name,
-      prints: printed.get(name) ?? [],
-      ...sheetSetting(template.sheetSettings, name),
-    })),
+    sheets: sheets.map((name) => ({ name, ...sheetSetting(template.sheetSettings, name) })),
     problems,
     hasOriginal: template.format === 'xlsx' && findSource(context.db, template.id) !== null,
     profile: context.account.get().profile,

@@ -24,13 +24,7 @@ const BASE = '/w/office/templates';
 const field = (sheet: string, cell: string, rest: Partial<TemplateField> = {}) =>
   newField({ id: crypto.randomUUID(), sheet, cell, label: `${sheet} ${cell}`, ...rest });
 const sheetsOf = (...names: string[]) =>
-  names.map((name) => ({
-    name,
-    prints: name === 'In' ? ['Nhập'] : [],
-    isUsed: true,
-    title: '',
-    typeId: null,
-  }));
+  names.map((name) => ({ name, isUsed: true, title: '', typeId: null }));
 
 let bridge: FakeBridge;
 
@@ -138,13 +132,11 @@ it('shows and orders the fields of one sheet, and makes documents only from a sh
   expect(saved()).toMatchObject({ fields: fields.toReversed(), sheetSettings: { Thu: { isUsed: false } } });
 });
 
-it('leaves sheets without fields out of documents until they are ticked, but for what prints the others', async () => {
-  await open({ fields: [field('Nhập', 'A1')], sheets: sheetsOf('Nhập', 'Lãi', 'In') });
+it('leaves sheets without fields out of documents until they are ticked', async () => {
+  await open({ fields: [field('Nhập', 'A1')], sheets: sheetsOf('Nhập', 'Lãi') });
   const tick = page.getByLabelText(texts.sheets.isUsed);
   await expect.element(tick).toBeChecked();
   await expect.element(page.getByText(texts.sheets.isUsedHint)).toBeVisible();
-  await button('In').click();
-  await expect.element(tick).toBeChecked();
   await button('Lãi').click();
   await expect.element(tick).not.toBeChecked();
   await expect.element(page.getByText(texts.sheets.isAddedHint)).toBeVisible();

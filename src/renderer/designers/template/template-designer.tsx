@@ -66,9 +66,9 @@ export function TemplateDesigner({ template, lists, base, onReplaced }: Template
     () => withChoiceLists(design.drafts.map(fromFieldDraft), lists),
     [design.drafts, lists],
   );
-  const sheets = template.sheets.map(({ name, prints }) => {
-    const isUsed = fields.some(({ sheet }) => sheet === name || prints.includes(sheet));
-    return { name, prints, ...sheetSetting(design.sheetSettings, name, isUsed) };
+  const sheets = template.sheets.map(({ name }) => {
+    const hasFields = fields.some(({ sheet }) => sheet === name);
+    return { name, ...sheetSetting(design.sheetSettings, name, hasFields) };
   });
 
   async function save(): Promise<boolean> {

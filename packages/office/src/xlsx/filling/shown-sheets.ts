@@ -1,5 +1,4 @@
 import type { CellAddress } from '@qor/core/cells';
-import { normalizeSearchText } from '@qor/core/text';
 import { parseReference } from '../../formula/references';
 import { tokenize } from '../../formula/tokens';
 import { readable, sheetsOf } from '../calculation/cell-readers';
@@ -14,8 +13,8 @@ export interface SheetChoice {
   chosen: readonly string[];
   /** All that have fields. */
   forms: ReadonlySet<string>;
-  /** Whether the user lets documents have the sheet; undefined where nobody has said so. */
-  isUsed(sheet: string): boolean | undefined;
+  /** Whether the user wants documents to have a sheet without fields. */
+  isUsed(sheet: string): boolean;
 }
 
 const MAX_NAMES = 8;
@@ -47,45 +46,16 @@ function sheetReader(workbook: Workbook): (sheet: Sheet) => ReadonlySet<Sheet> {
   };
 }
 
-/** What authors call a sheet into which one only types, one that is only printed, and one for their own eyes. */
-const INPUT =
-  /^(?:nhap(?: (?:lieu|du lieu|so lieu|thong tin))?|input|data|du lieu|so lieu|thong tin(?: chung)?)$/;
-const PRINT = /^(?:(?:(?:ban|mau|trang) )?in|print)(?!\p{L})/u;
-const INTERNAL = /noi bo|loi nhuan|gia von|(?<!\p{L})lai(?!\p{L})/u;
-
-const isNamed = ({ name }: Sheet, words: RegExp) => words.test(normalizeSearchText(name));
-
 /**
- * By the name of each sheet that only prints what is typed into others, as "In" does beside "Nhập", the names of those: it is
- * the paper itself. What else calculates from a form, as the profit behind a quotation, may be for nobody else's eyes.
- */
-export function printedSheets(workbook: Workbook, readBy = sheetReader(workbook)): Map<string, string[]> {
-  const seen = workbook.sheets.filter(({ isHidden }) => !isHidden);
-  const inputs = seen.filter((sheet) => isNamed(sheet, INPUT));
-  const printed = new Map<string, string[]>();
-  for (const sheet of seen) {
-    const typed = isNamed(sheet, PRINT) ? seen : inputs;
-    if (typed.length === 0 || isNamed(sheet, INTERNAL)) continue;
-    const sources = new Set(readBy(sheet));
-    for (const source of sources) if (source.isHidden) for (const other of readBy(source)) sources.add(other);
-    const names = typed.filter((source) => source !== sheet && sources.has(source)).map(({ name }) => name);
-    if (names.length > 0) printed.set(sheet.name, names);
-  }
-  return printed;
-}
-
-/**
- * The chosen sheets, and those without fields that go with them: what prints them, and what the user ticked, such as the
- * payslip behind a timesheet. What also looks at a form that wasn't chosen, as the summary of twelve months does, stays away.
+ * The chosen sheets, and those without fields that the user wants with them, such as the payslip behind a timesheet. What
+ * also looks at a form that wasn't chosen, as the summary of twelve months does, stays away.
  */
 export function shownSheets(workbook: Workbook, { chosen, forms, isUsed }: SheetChoice): string[] {
   const isForm = ({ name }: Sheet) => forms.has(name);
-  const others = workbook.sheets.filter((sheet) => !sheet.isHidden && !isForm(sheet));
+  const others = workbook.sheets.filter((sheet) => !sheet.isHidden && !isForm(sheet) && isUsed(sheet.name));
   if (others.length === 0) return [...chosen];
   const readBy = sheetReader(workbook);
-  const printed = printedSheets(workbook, readBy);
   const followed = others.filter((other) => {
-    if (!(isUsed(other.name) ?? printed.get(other.name)?.some((name) => forms.has(name)))) return false;
     const sources = new Set([other]);
     for (const sheet of sources) if (!isForm(sheet)) for (const read of readBy(sheet)) sources.add(read);
     return [...sources].every((source) => !isForm(source) || chosen.includes(source.name));
