@@ -123,7 +123,7 @@ function hasOldLines(sheet: Sheet, list: GrowingList, items: readonly FillItem[]
   const isLine = (before: readonly number[]) =>
     before.length > 0 &&
     before.every((column) => sheet.hasContent({ row: row + 1, column })) &&
-    lastOldLine(sheet, oldListOf(sheet, list, items)) > row;
+    rowsLeft(sheet, oldListOf(sheet, list, items), row)[0] === row + 1;
   return columns.some((column, index) => {
     const [cell, next] = [
       { row, column },
