@@ -11,7 +11,8 @@ function type(field: HTMLInputElement, text: string): void {
 }
 
 it('has the program ask while a form holds text that was typed and not sent', () => {
-  document.body.innerHTML = '<input><form><input></form>';
+  const day = '<span class="date-input"><input value="27/12/2026"></span>';
+  document.body.innerHTML = `<input><form><input>${day}</form>`;
   const [alone, inForm] = document.querySelectorAll('input');
   type(alone!, 'Một việc');
   expect(mayClose()).toBe(true);

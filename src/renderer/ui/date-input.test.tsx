@@ -37,6 +37,19 @@ it('saves a day that was meant, and shows it in full', async () => {
   expect(onChange.mock.calls).toEqual([['2026-04-05'], ['2027-04-06'], [null]]);
 });
 
+it('gives what is picked in the calendar, which the down arrow opens', async () => {
+  const onChange = vi.fn();
+  await render(<DateInput aria-label="Hạn" value="2026-03-09" onChange={onChange} />);
+  await field.click();
+  await userEvent.keyboard('{ArrowDown}');
+  const calendar = document.querySelector<HTMLInputElement>('input[type="date"]')!;
+  expect(calendar.value).toBe('2026-03-09');
+  calendar.value = '2026-03-12';
+  calendar.dispatchEvent(new Event('change'));
+  await expect.poll(() => onChange.mock.calls).toEqual([['2026-03-12']]);
+  await expect.element(field).toHaveFocus();
+});
+
 it('keeps and marks what is no day, until Escape brings the saved one back', async () => {
   const onChange = vi.fn();
   await render(<DateInput aria-label="Hạn" value="2026-03-09" onChange={onChange} />);
