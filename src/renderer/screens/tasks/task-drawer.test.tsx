@@ -157,6 +157,18 @@ it('saves a due date once it is left, and Tab leads on to the hour, which needs 
   expect(changes()).toEqual([{ dueDate: '2027-04-05' }, { dueTime: '08:00' }]);
 });
 
+it('puts the start back that a wrong due date has pulled along', async () => {
+  const { changes, store } = await openDrawer({ startDate: '2026-03-10', dueDate: '2026-03-20' });
+  const due = page.getByLabelText('Hạn', { exact: true });
+  await due.fill('1/3/2026');
+  await userEvent.keyboard('{Tab}');
+  store({ startDate: '2026-03-01', dueDate: '2026-03-01' });
+  await expect.element(page.getByLabelText('Bắt đầu')).toHaveValue('01/03/2026');
+  await due.fill('15/3/2026');
+  await userEvent.keyboard('{Tab}');
+  expect(changes()).toEqual([{ dueDate: '2026-03-01' }, { dueDate: '2026-03-15', startDate: '2026-03-10' }]);
+});
+
 it('takes an interval that is typed anew, and the minutes of a time whose hour is not back yet', async () => {
   holdLoads();
   const { changes } = await openDrawer({ recurrence: { frequency: 'daily', interval: 3 } });

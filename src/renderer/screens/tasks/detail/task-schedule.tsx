@@ -1,6 +1,6 @@
 import { formatDateTime } from '@qor/core/formats';
 import type { Reminder } from '@qor/core/payloads';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { TaskDetails, TaskReminderRecord } from '../../../../shared/records/tasks';
 import { useQuickChanges } from '../../../client/use-quick-changes';
 import { useSentValue } from '../../../client/use-sent-value';
@@ -75,8 +75,16 @@ export function TaskSchedule({ task, update }: { task: TaskDetails; update: Upda
   // What needs a due date is there while that is still typed: Tab leads on to it.
   const dueDate = typedDue ?? sentDue;
 
+  /** Where the start was before a due date that is earlier has pulled it along. */
+  const pulledFrom = useRef<string | null>(null);
+
+  /** The right due date puts back the start that a wrong one has moved, unless that was moved again since. */
   function changeDue(day: string | null): Promise<true | undefined> {
-    const answer = update({ dueDate: day });
+    const isMoved = pulledFrom.current !== null && [pulledFrom.current, task.dueDate].includes(startDate);
+    const start = isMoved ? pulledFrom.current : startDate;
+    const isPulled = start !== null && day !== null && day < start;
+    pulledFrom.current = isPulled ? start : null;
+    const answer = update({ dueDate: day, ...(isMoved && !isPulled && { startDate: start }) });
     void keepDue(day, answer);
     return answer;
   }
