@@ -1,5 +1,5 @@
 import { BOXES, OPEN_BOXES, TICKED_BOXES } from './cell-content';
-import type { TemplateField } from './template-fields';
+import { MAX_TOKEN_LENGTH, type TemplateField } from './template-fields';
 
 /* Where in a text a value goes, and how it keeps apart from the words that stay around it. */
 
@@ -24,9 +24,9 @@ const MONTH = 'th(?:á|a\u0301)ng';
 const YEAR = 'n(?:ă|a\u0306)m';
 const SLOT = String.raw`(?:[\s.…_\d]|\[[.…_]+\])*`;
 
-/** The date line of an official paper, with blanks or an earlier date: "ngày ... tháng ... năm 20..". */
+/** The date line of an official paper, with blanks or an earlier date: "ngày ... tháng ... năm 20..", no "ngày tháng năm sinh". */
 export const DATE_PHRASE = new RegExp(
-  `${DAY}${SLOT}${MONTH}${SLOT}${YEAR}(?:\\s*\\d{4}(?!\\d)|${SLOT})`,
+  `${DAY}(?!\\s?${MONTH}\\s?${YEAR}(?!\\s*[\\d.…_]|\\s{2}))${SLOT}${MONTH}${SLOT}${YEAR}(?:\\s*\\d{4}(?!\\d)|${SLOT})`,
   'i',
 );
 
@@ -39,9 +39,6 @@ export const isOpenDay = (place: string) => DAY_TO_WRITE.test(place) && !WHOLE_D
 const LABEL = String.raw`\p{L}[^\s:]*(?: [^\s:]+){0,7} ?:(?!\d|//)`;
 /** The colon of a label, not that of "8:30" or "https://". */
 const COLON = /(?<!\d):(?!\/\/)|:(?!\d|\/\/)/g;
-/** Where a label begins behind the value of another one. */
-const NEXT_LABEL = new RegExp(String.raw`(?<!\s)(?:\s{2,}|[\n\t])(?=${LABEL})`, 'u');
-
 /**
  * Dots, low lines and the boxes of a code, "|__|__|". Two dots only where no word touches them: "../../....", "tháng ..",
  * "năm 20..". A tab parts two blanks.
@@ -102,101 +99,230 @@ export function blanksIn(text: string): TextRange[] {
   return found.sort((one, other) => one.start - other.start);
 }
 
-/** Behind a blank, a wide space or a figure another caption may begin: "Họ tên: ……  Tuổi: 60 Giới: Nam". */
-const CAPTION = new RegExp(
-  String.raw`(?:^|[.…_]|\s{2}|[\n\t])\s*(\(?${LABEL})|:\s*\d+\s+(?=(\p{L}+(?: \p{L}+)? ?:)(?!\d|//))`,
-  'gu',
-);
-
-/** Where no colon names a blank, the words before it do: "từ ngày …… đến ngày ……". */
-const WORDS_BEFORE = /(?<!\S)\(?\p{L}\S{0,8}(?: \S{1,9}){0,4}\s?$/u;
-
-/** The captions of a text, each with its colon or the first dot of its blank; `end` is where the next one begins. */
-export function captionsIn(text: string): (TextRange & { caption: string })[] {
-  const found: { start: number; caption: string }[] = [];
-  for (CAPTION.lastIndex = 0; ; ) {
-    const match = CAPTION.exec(text);
-    if (!match) break;
-    const [all, words = match[2]!] = match;
-    // "Ngày …/…/…… Phòng:" has two.
-    const caption = words.slice(/^.*(?:…|[._]{2})\s*(?=\(?\p{L})/su.exec(words)?.[0].length);
-    const start = match.index + all.length - (match[1] ? caption.length : 0);
-    found.push({ start, caption });
-    // The colon may be what the next one stands behind.
-    CAPTION.lastIndex = start + caption.length - 1;
-  }
-  let from = 0;
-  for (const { start, end } of blanksIn(text)) {
-    const words = WORDS_BEFORE.exec(text.slice(from, start))?.[0];
-    const isNamed = found.some((label) => label.start >= from && label.start < start);
-    if (words && !isNamed && /[.…_]/.test(text[start]!)) {
-      found.push({ start: start - words.length, caption: text.slice(start - words.length, start + 1) });
-    }
-    from = end;
-  }
-  found.sort((one, other) => one.start - other.start);
-  return found.map(({ start, caption }, index) => ({
-    start,
-    caption,
-    end: found[index + 1]?.start ?? text.length,
-  }));
+/** A place of a text where a value goes: the characters from `start` to before `end` give way. */
+export interface Place extends TextRange {
+  /** A blank, what an earlier paper says, the day on which the paper is written, another day, or the end behind a colon. */
+  kind: 'blank' | 'value' | 'own day' | 'day' | 'end';
+  /** Where its caption begins: whatever is pressed from there to `end` means this place. */
+  from: number;
 }
 
-const DATE_PHRASES = new RegExp(DATE_PHRASE, 'gi');
-const MAX_LEAD = 40;
-
-/** The days of a text, from their day word on, each with the words up to it: "từ ngày", "đến ngày". */
-export function daysIn(text: string): (TextRange & { lead: string; leadStart: number })[] {
-  let leadStart = 0;
-  return [...text.matchAll(DATE_PHRASES)].map(({ 0: phrase, index }) => {
-    const start = index + /^\S+?(?=[\s.…_\d])/.exec(phrase)![0].length;
-    const end = index + phrase.trimEnd().length;
-    const lead = text.slice(leadStart, start).slice(-MAX_LEAD).trim();
-    const day = { start, end, lead, leadStart };
-    leadStart = end;
-    return day;
-  });
+/** What in a text tells of places. The end of the text is the last one. */
+interface Mark extends TextRange {
+  kind: 'colon' | Place['kind'];
 }
 
-/** Behind one of several captions, else behind everything, so that no other one loses its value. */
-function behindCaption(text: string, name: string): TextRange {
-  const { length } = text;
-  const { start, end } = captionsIn(text).find(({ caption }) => caption === name) ?? {
-    start: length,
-    end: length,
-  };
-  const place = behindLabel(text.slice(start, end).trimEnd()) ?? { start: 0, end: 0 };
-  return { start: start + place.start, end: start + place.end };
-}
-
-/** "xem mặt sau..." is an earlier value without a blank. */
-const TRAILS_OFF = /^[^.…_]*\p{L}(?:…|\.{3})\s*$/u;
-/** "Nam □  Nữ □" is to be ticked, and no earlier value while the text has a blank. */
+/** "Nam □  Nữ □" is to be ticked. */
 const TICKS = new RegExp(`[${BOXES}]`);
 const ALL_OPEN = new RegExp(`^[^${TICKED_BOXES}]*[${OPEN_BOXES}][^${TICKED_BOXES}]*$`);
 
-/**
- * Behind the first label: its blank, or else its earlier value, up to the next label. Where the text ends with its label,
- * "tại ……, chúng tôi gồm:", a blank before it, or else the end: "Bên A: Công ty An Phát, đại diện bởi ông:".
- */
-export function behindLabel(text: string, blanks = blanksIn(text)): TextRange | undefined {
-  const [colon, next = text.length] = [...text.matchAll(COLON)].map(({ index }) => index);
-  if (colon === undefined) return blanks[0];
-  const rest = text.slice(colon + 1);
-  const nextLabel = NEXT_LABEL.exec(rest);
-  const end = colon + 1 + (nextLabel?.index ?? rest.length);
-  const limit = TICKS.test(rest) ? text.length : Math.max(next, end);
-  const blank =
-    blanks.find(({ start }) => start > colon && start < limit) ?? (rest.trim() ? undefined : blanks[0]);
-  if (blank && !TRAILS_OFF.test(rest)) return blank;
-  if (!nextLabel && rest.trimEnd().endsWith(':')) return { start: text.length, end: text.length };
+const DAYS = new RegExp(String.raw`${DATE_PHRASE.source}|${DAY}\s\d\d?/\d\d?/\d{4}(?!\d)`, 'gi');
+const WEEKDAY = String.raw`(?:[Tt]hứ [^\s,]+|[Cc]hủ [Nn]hật)`;
+/** Which belongs to the day of an earlier paper: "14 giờ 00, ngày …", "9h00 Chủ nhật, ngày …". */
+const HOUR = String.raw`(?<!\S)(?:\d+ ?(?:giờ|[hg:])(?: ?\d+)?(?: ?phút)?(?: (?:sáng|trưa|chiều|tối))?(?:,? ${WEEKDAY})?|${WEEKDAY})`;
+const TIMED = new RegExp(`${HOUR}, $`, 'u');
+/** "Thời gian: 8 giờ 00, ngày …" has no place but the whole value. */
+const IN_VALUE = new RegExp(String.raw`:(?!\d)\s*(?:[^…_]*${HOUR},? )?$`, 'u');
+/** "Hôm nay, ngày …", "hôm nay, vào hồi … giờ … phút, ngày …" */
+const TODAY = /hôm nay(?:[^:;]*(?:giờ|phút|thứ \S+))?[\s\d.…_,]*$/iu;
+/** Otherwise the paper's own day has its line for itself, or only the place before it: "Lập tại Hòa Minh, ngày …". */
+const ALONE = new RegExp(
+  String.raw`(?:^|\n)[^\p{L}\d]*$|(?:^|\n|[^\s:](?:\t|\s\s))\s*(?:(?:Lập |Làm )?[Tt]ại )?(?!${WEEKDAY})\p{Lu}\S*(?:,? [\p{Lu}\d–-]\S*|, \p{Ll}+)*,\s*$`,
+  'u',
+);
+
+function daysIn(text: string): Mark[] {
+  return [...text.matchAll(DAYS)].flatMap(({ 0: { length }, index }): Mark | [] => {
+    const phrase = text.slice(index, index + length).trimEnd();
+    const end = index + phrase.length;
+    const before = text.slice(0, index);
+    const isAlone = ALONE.test(before) && /^[\s.,;)]*(?:\n|$)/.test(text.slice(end));
+    if (isAlone || TODAY.test(before)) return { kind: 'own day', start: index, end };
+    if (!DATE_PHRASE.test(phrase)) return [];
+    if (isOpenDay(phrase)) return { kind: 'day', start: index, end };
+    if (IN_VALUE.test(before)) return [];
+    const [hour = ''] = TIMED.exec(before) ?? [];
+    return { kind: hour ? 'value' : 'day', start: index - hour.length, end };
+  });
+}
+
+/** What only begins the value of a blank. Other words that touch its dots were typed over them: "Nguyễn Thị Hằng……". */
+const BEGINS_VALUE =
+  /^(?:[A-ZĐ]{2,4}|0\d{0,3}|(?:19|20)\d?)$|(?:^|\s)(?:công ty|trường|phòng|nhân dân|công an|số|xã|phường|ông|bà|ngày|từ|tại)$/u;
+
+function isTypedOver(text: string, { start }: TextRange): boolean {
+  const [, words] = /:\s*[.…_]*((?:(?!\.\.)[^:…_])*)$/.exec(text.slice(0, start)) ?? [];
+  const behind = text.slice(start);
+  if (!words?.trim()) return words !== undefined && /^[.…_]+[\p{Lu}\d][^:.…_]*[.…_]{2}/u.test(behind);
+  const isTouched = /[\p{L}\d)]$/u.test(words) && /^[.…_]{2}/.test(behind);
+  return isTouched && !BEGINS_VALUE.test(words) && !BEGINS_VALUE.test(words.toLowerCase());
+}
+
+function marksIn(text: string, blanks: readonly TextRange[]): Mark[] {
+  const days = daysIn(text);
+  const isApart = ({ start, end }: TextRange) => !days.some((day) => start < day.end && day.start < end);
+  const colons = [...text.matchAll(COLON)].map(
+    ({ index }): Mark => ({ kind: 'colon', start: index, end: index + 1 }),
+  );
+  // "Số:12: 13"
+  const named = colons.filter(
+    ({ start }, index) => index === 0 || /\p{L}/u.test(text.slice(colons[index - 1]!.end, start)),
+  );
+  const open = blanks
+    .filter((blank) => !isTypedOver(text, blank))
+    .map((blank): Mark => ({ kind: 'blank', ...blank }));
+  const marks = [...days, ...[...open, ...named].filter(isApart)].sort(
+    (one, other) => one.start - other.start,
+  );
+  return [...marks, { kind: 'end', start: text.length, end: text.length }];
+}
+
+/** What parts an earlier value from the caption behind it: a gap or dots, and before a colon or a day also less. */
+const GAP = /(?<=\S)(?:\s{2,}|[\n\t]\s*)(?=\S)|(?<=[.…_]{2})[\s,;]+(?=\S)/g;
+const SMALL_GAPS = [
+  // "An, lớp:", "An - lớp:", "5 đồng (Bằng chữ:", but not "ngày, tháng, năm sinh:"
+  /(?!(?<=[Nn]gày), tháng|(?<=tháng), năm)[,;](?:\s+|$)|\s[-–/|]\s+|\s(?=\([^()]*$)/g,
+  // "An Năm sinh:", "60 lớp:"
+  /(?<=\S)\.?\s(?=\p{Lu}\p{Ll}*(?: \p{Ll}+)*$)|(?<=^[^\p{L}]*\d)\s(?=\p{L}[\p{L} ]*$)/gu,
+];
+
+/** A place before its caption is known. The words from `next` on belong to others. */
+interface Spot extends TextRange {
+  kind: Place['kind'];
+  next: number;
+}
+
+/** The earlier value between a colon and the next mark, or the end behind the last colon. */
+function valueBehind(text: string, colon: Mark, next: Mark): Spot | undefined {
+  const words = text.slice(colon.end, next.start);
+  // "Bên A: Công ty An Phát, đại diện bởi ông:" is one sentence.
+  const isSentence = next.kind === 'blank' || /:\s*$/.test(text);
+  const patterns = isSentence ? [GAP] : next.kind === 'colon' ? [GAP, ...SMALL_GAPS] : [GAP, SMALL_GAPS[0]!];
+  const gaps = patterns.map((pattern) => [...words.trimEnd().matchAll(pattern)].at(-1));
+  const gap = next.kind === 'end' ? { index: words.length, 0: '' } : gaps.find(Boolean);
+  const value = words.slice(0, gap?.index ?? 0);
+  if (next.kind !== 'end' && (value.trim() === '' || TICKS.test(value))) return undefined;
   // "(Bằng chữ: Hai triệu đồng)"
-  const isEnclosed = /\([^()]*$/.test(text.slice(0, colon));
-  const [closing = ''] = (isEnclosed && /\)[\s.;]*$/.exec(text.slice(colon + 1, end))) || [];
+  const isEnclosed = /\([^()]*$/.test(text.slice(0, colon.start));
+  const [closing = ''] = (isEnclosed && /\)[\s.;]*$/.exec(value)) || [];
+  const end = colon.end + value.length;
   return {
-    start: Math.min(end, colon + 1 + /^\s*/.exec(rest)![0].length),
+    kind: value.trim() ? 'value' : 'end',
+    start: colon.end + value.search(/\S|$/),
     end: end - closing.length,
+    next: end + gap![0].length,
   };
+}
+
+function spotsIn(text: string, marks: readonly Mark[]): Spot[] {
+  return marks.flatMap((mark, index) => {
+    const { kind, start, end } = mark;
+    const before = marks[index - 1];
+    const value = before?.kind === 'colon' ? valueBehind(text, before, mark) : undefined;
+    // The word "ngày" stays.
+    const first = start + (kind.endsWith('day') ? text.slice(start).search(/[\s.…_\d]/) : 0);
+    const own = kind === 'colon' || kind === 'end' ? [] : [{ kind, start: first, end, next: end }];
+    return [...(value ? [value] : []), ...own];
+  });
+}
+
+/** What of the words before a place isn't its caption: "Ông An - " of "Ông An - Chức vụ: …", but not "Ngày, tháng, " of "… năm sinh: …". */
+const OTHER_WORDS = /^\s*(?:.*(?:\S+ \S+ \S+[,;.]\s|[\p{L}\d)] [-–]\s|(?:\t|\s\s)\s*(?=\p{L})))?/su;
+
+/** Some keyboards write accents as characters of their own, which the offsets in a text count. */
+function placesAmongAccents(text: string, blanks: readonly TextRange[]): Place[] {
+  const letters = [...text.matchAll(/\p{M}+|\P{M}\p{M}*/gsu)];
+  const offsets = letters.flatMap(({ 0: letter, index }) =>
+    Array<number>(letter.normalize('NFC').length).fill(index + letter.length),
+  );
+  const written = (at: number) => offsets[at - 1] ?? 0;
+  const plain = (at: number) => offsets.indexOf(at) + 1;
+  return placesIn(
+    text.normalize('NFC'),
+    blanks.map(({ start, end }) => ({ start: plain(start), end: plain(end) })),
+  ).map(({ kind, from, start, end }) => ({
+    kind,
+    from: written(from),
+    start: written(start),
+    end: written(end),
+  }));
+}
+
+/**
+ * All places of a text, in its order. They never overlap, each begins with its caption, and whatever is in none of them stays
+ * as it is. `blanks` are those of a Word document, which can't all be told from the text.
+ */
+export function placesIn(text: string, blanks = blanksIn(text)): Place[] {
+  if (text !== text.normalize('NFC')) return placesAmongAccents(text, blanks);
+  const spots = spotsIn(text, marksIn(text, blanks));
+  return spots.map(({ kind, start, end }, index) => {
+    const free = spots[index - 1]?.next ?? 0;
+    const words = text.slice(free, start);
+    const isWhole = kind === 'blank' || kind === 'own day';
+    const [other] = (isWhole ? /^\s*/ : OTHER_WORDS).exec(words)!;
+    return { kind, from: free + other.length, start, end };
+  });
+}
+
+/** "xem mặt sau..." is an earlier value where its cell has a single field. */
+const TRAILS_OFF = /^[^.…_]*\p{L}(?:…|\.{3})\s*$/u;
+
+/** The place that is meant by whoever presses that character. Behind a blank nothing is lost, so words there mean it too. */
+export function placeAt(places: readonly Place[], at: number): Place | undefined {
+  const last = places.findLast(({ from }) => from <= at);
+  const isOpen = last?.kind === 'blank' || last?.kind === 'end';
+  return places.find(({ from, end }) => from <= at && at < end) ?? (isOpen ? last : undefined);
+}
+
+/** Where in a text the meaning of a press changes: at its captions, and at words that belong to no place. */
+export function pressStarts(text: string): number[] {
+  const places = placesIn(text);
+  const behind = places.flatMap(({ kind, end }, index) => {
+    const length = text.slice(end, places[index + 1]?.from).search(/\p{L}/u);
+    return length < 0 || kind === 'blank' ? [] : end + length;
+  });
+  const starts = new Set([0, ...places.map(({ from }) => from), ...behind]);
+  return [...starts].sort((one, other) => one - other);
+}
+
+/**
+ * The place behind a caption. Without one it is the first behind a colon, or else the first of all: so it is in a cell that
+ * has a single field.
+ */
+export function placeNamed(text: string, caption: string, blanks = blanksIn(text)): TextRange | undefined {
+  const places = placesIn(text, blanks);
+  if (caption) {
+    const words = caption.replace(/\s*[.…_]$/, '');
+    const isBehind = ({ start }: Place, index: number) => {
+      const at = text.slice(0, start).lastIndexOf(words);
+      return at >= 0 && at + words.length > (places[index - 1]?.end ?? 0);
+    };
+    const isNamed = ({ from, start }: Place) => text.slice(from, start).trim() === words;
+    return places.find(isNamed) ?? places.find(isBehind) ?? { start: text.length, end: text.length };
+  }
+  const colon = text.search(COLON);
+  const open = places.filter(
+    ({ kind, start, end }) => !kind.endsWith('day') || isOpenDay(text.slice(start, end)),
+  );
+  const first = open.find(({ kind, start }) => kind !== 'end' && start > colon) ?? open[0];
+  if (colon >= 0 && TRAILS_OFF.test(text.slice(colon + 1)) && first) {
+    return { ...first, start: colon + 1 + text.slice(colon + 1).search(/\S/) };
+  }
+  const isWithin = ({ start }: TextRange) => first && first.start <= start && start < first.end;
+  return (first?.kind.endsWith('day') && blanks.find(isWithin)) || first;
+}
+
+/**
+ * The captions by which fields may name a place, the one for a new field first. The mother's "Năm sinh:" needs more words
+ * than the father's.
+ */
+export function namesOf(text: string, { kind, from, start }: Place): string[] {
+  const before = text.slice(0, start).trimEnd();
+  const own = before.slice(from) + (kind === 'blank' && !before.endsWith(':') ? text[start] : '');
+  const names = ['', own, before.slice(-MAX_TOKEN_LENGTH)].filter(
+    (name) => name.length <= MAX_TOKEN_LENGTH && placeNamed(text, name)?.start === start,
+  );
+  return [...new Set(names)];
 }
 
 /*
@@ -378,12 +504,6 @@ export function isMarkGone(
   return true;
 }
 
-/** What belongs to the caption or the day word of that name, or without one to the first label. */
-function behindName(text: string, name: string, blanks?: TextRange[]): TextRange | undefined {
-  const day = name && daysIn(text).find(({ start }) => text.slice(0, start).endsWith(name));
-  return day || (/[:.…_]$/.test(name) ? behindCaption(text, name) : behindLabel(text, blanks));
-}
-
 /** Where a value goes in the text that its place already has. Word draws blanks that can't be told from the text alone. */
 export function insertionRange(
   { placement, type, time, token }: Pick<TemplateField, 'placement' | 'type' | 'time' | 'token'>,
@@ -406,7 +526,7 @@ export function insertionRange(
   const box = type === 'checkbox' ? text.search(TICKS) : -1;
   if (box >= 0) return { start: box, end: box + 1, gap: '', value, trailer: '' };
 
-  const blank = placement === 'colon' && behindName(text, token, blanks);
+  const blank = placement === 'colon' && placeNamed(text, token, blanks);
   // Where nothing is typed, boxes stay to be ticked by hand, but not with the tick of an earlier paper.
   const { start, end: until } = blank || { start: 0, end };
   if (value === '' && ALL_OPEN.test(text.slice(start, until))) {

@@ -1,6 +1,6 @@
 import * as z from 'zod';
 import { cellName, parseCell } from './cells';
-import { behindLabel, DATE_PHRASE } from './placement';
+import { DATE_PHRASE, placeNamed } from './placement';
 import {
   detailKind,
   isTaskSource,
@@ -143,7 +143,7 @@ export function placedAmongWords(field: TemplateField, text: string): TemplateFi
   if (field.type === 'dateTime' && DATE_PHRASE.test(text)) {
     return { ...field, placement: 'replace', time: { ...field.time, dateStyle: 'words' } };
   }
-  return behindLabel(text) ? { ...field, placement: 'colon' } : field;
+  return placeNamed(text, '') ? { ...field, placement: 'colon' } : field;
 }
 
 /** Every value to write; those of tasks go one line further down with each row. */

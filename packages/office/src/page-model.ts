@@ -131,7 +131,7 @@ export interface FillTarget {
   field?: Partial<Pick<TemplateField, 'type' | 'time' | 'options' | 'allowsOther'>>;
   page: number;
   rects: PageRect[];
-  /** Where the captions of a paragraph begin, by their places in its text. */
+  /** Where the captions of a paragraph begin, and words that belong to none, by their places in its text. */
   captions?: (PageRect & { start: number })[];
 }
 

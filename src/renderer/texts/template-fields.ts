@@ -2,6 +2,8 @@ export const templateFields = {
   foundBlanks: (count: number) => `Tìm thấy ${count} chỗ trống (….) chưa có ô nhập.`,
   addBlanks: 'Thêm tất cả',
   blankName: 'Nội dung',
+  noPlace:
+    'Chỗ này là chữ của mẫu nên được giữ nguyên. Muốn điền ở đây, hãy mở phần chỉnh sửa, gõ {{Họ tên}} vào đúng chỗ rồi bấm lại.',
   properties: 'Tên mẫu, loại giấy tờ, tình trạng',
   unnamed: '(chưa đặt tên)',
   labelPlaceholder: 'Ví dụ: Họ và tên',

@@ -1,4 +1,4 @@
-import { captionsIn, daysIn, type TextRange } from '@qor/core/placement';
+import { pressStarts, type TextRange } from '@qor/core/placement';
 import type { FontMetrics } from '../font-metrics';
 import type {
   FillTarget,
@@ -176,12 +176,10 @@ function targetsOf(line: PageLine, fillable: Fillable, metrics: FontMetrics): Fi
       rects,
     },
   ];
-  const seen = fillable.seen.slice(0, MAX_TEXT);
-  const captions = new Set(captionsIn(seen).map(({ start }) => start));
-  for (const { leadStart } of daysIn(seen)) captions.add(leadStart);
-  if (fillable.blanks.length === 0 && captions.size < 2) return targets;
+  const captions = pressStarts(fillable.seen.slice(0, MAX_TEXT));
+  if (fillable.blanks.length === 0 && captions.length < 2) return targets;
   const spans = spansOf(line);
-  targets[0]!.captions = [...captions].flatMap((start) =>
+  targets[0]!.captions = captions.flatMap((start) =>
     overlaps(line, spans, { start, end: start + 1 }, metrics).map((rect) => ({ start, ...rect })),
   );
   const last = spans.findLast(({ start }) => start >= 0);

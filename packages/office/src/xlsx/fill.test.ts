@@ -1,6 +1,6 @@
 import { cellName, parseCell, parseRange } from '@qor/core/cells';
 import { defaultTime } from '@qor/core/moments';
-import { captionsIn } from '@qor/core/placement';
+import { namesOf, placesIn } from '@qor/core/placement';
 import { newField, type TemplateField } from '@qor/core/template-fields';
 import { describe, expect, test } from 'vitest';
 import { createFontMetrics } from '../font-metrics';
@@ -412,8 +412,8 @@ test.each([
   ['Ngày …… Phòng: …… Tầng ……', 'Ngày Lê Tâm Phòng: 7 Tầng Nữ'],
 ])('each caption of "%s" has its value', (text, filled) => {
   const workbook = workbookOf({ Sheet1: { A1: text } });
-  const items = captionsIn(text).map(({ caption }, index) => ({
-    field: field({ id: caption, cell: 'A1', placement: 'colon', token: index === 0 ? '' : caption }),
+  const items = placesIn(text).map((place, index) => ({
+    field: field({ id: `${index}`, cell: 'A1', placement: 'colon', token: namesOf(text, place)[0]! }),
     value: ['Lê Tâm', '7', 'Nữ'][index]!,
     offset: 0,
   }));

@@ -1,5 +1,5 @@
 import type { CellAddress } from '@qor/core/cells';
-import { captionsIn } from '@qor/core/placement';
+import { namesOf, placeNamed, placesIn } from '@qor/core/placement';
 import type { FillItem } from '@qor/core/template-values';
 import type { FontMetrics } from '../font-metrics';
 import { Warnings } from '../page-items';
@@ -61,8 +61,10 @@ function lastCaptionsFirst(workbook: Workbook, items: readonly FillItem[]): read
     if (!isCaption(item) || !shared.has(cellOf(item))) return { item, start: 0 };
     const { sheet, address } = targetOf(workbook, item.field);
     const text = sheet.displayText(address);
-    const token = item.field.token || (captionsIn(text)[0]?.caption ?? '');
-    return { item: { ...item, field: { ...item.field, token } }, start: text.indexOf(token) };
+    const [first] = placesIn(text);
+    const [own = ''] = first ? namesOf(text, first) : [];
+    const token = item.field.token || own;
+    return { item: { ...item, field: { ...item.field, token } }, start: placeNamed(text, token)?.start ?? 0 };
   });
   return placed.sort((one, other) => other.start - one.start).map(({ item }) => item);
 }

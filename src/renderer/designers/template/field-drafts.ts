@@ -150,8 +150,8 @@ export function freeLabel(base: string, taken: ReadonlySet<string>): string {
 /** Whether a field stands on a place, and not behind another caption of its text. */
 function isAt({ sheet, cell, placement, token }: TemplateField, picked: PlacedProposal): boolean {
   const isCaption = placement === 'colon' && picked.placement === 'colon';
-  const isSame = token === (picked.token ?? '') || (token === '' && picked.isFirstCaption);
-  return sheet === picked.sheet && cell === picked.cell && (!isCaption || Boolean(isSame));
+  const { names = [picked.token ?? ''] } = picked;
+  return sheet === picked.sheet && cell === picked.cell && (!isCaption || names.includes(token));
 }
 
 function repeatedFieldsInRow(
@@ -204,7 +204,7 @@ export function pickPlace(
   const standing = token === undefined ? next : listed;
   if (standing) return { drafts, activeId: standing.id };
 
-  const { column, marks, firstLine, isFirstCaption, ...guessed } = picked;
+  const { column, marks, firstLine, names, ...guessed } = picked;
   const proposed = token === undefined ? guessed : fieldOfMark(fields, picked, token);
   const isInList = repeatedFieldsInRow(fields, picked).length > 0;
   const properties = isInList ? { ...proposed, isRepeated: true, label: column ?? proposed.label } : proposed;

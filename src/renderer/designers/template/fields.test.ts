@@ -1,4 +1,4 @@
-import { insertionRange } from '@qor/core/placement';
+import { insertionRange, pressStarts } from '@qor/core/placement';
 import { fieldsSchema, newField } from '@qor/core/template-fields';
 import { describe, expect, it } from 'vitest';
 import { sheetPreview } from '../../testing/sheet-previews';
@@ -12,7 +12,7 @@ import {
   withoutField,
   withPlace,
 } from './field-drafts';
-import { captionedPlaces, guessFieldFromCell, guessFieldFromText, unboundBlanks } from './proposals';
+import { guessFieldFromCell, guessFieldFromText, guessFieldIn, unboundBlanks } from './proposals';
 
 const SENTENCE = 'Chúng tôi xin cam đoan rằng mọi điều ghi sau đây';
 const DATE_LINE = { type: 'dateTime', source: 'documentDate', time: { dateStyle: 'words' } };
@@ -49,7 +49,7 @@ describe('proposals', () => {
     ['C1', 'Số', 'colon', {}],
     ['D1', 'Ngày lập', 'replace', DATE_LINE],
     ['C2', 'Đơn vị', 'replace', {}],
-    ['A3', `${SENTENCE}: đúng`, 'replace', {}],
+    ['A3', SENTENCE, 'colon', {}],
     ['B3', SENTENCE, 'after', {}],
     ['C7', 'Họ tên (dòng 1)', 'replace', { column: 'Họ tên' }],
     ['B7', 'Ngày ký', 'placeholder', { token: 'ngày ký', type: 'dateTime' }],
@@ -121,7 +121,7 @@ describe('proposals', () => {
     ['paragraph', 'Điểm học kỳ …: ……', 'Điểm học kỳ', 'colon'],
     ['paragraph', '…', '', 'replace'],
     ['paragraph', 'Tôi là …… đồng ý', 'Tôi là', 'colon'],
-    ['paragraph', `${SENTENCE}: đúng`, SENTENCE.slice(0, 40), 'replace'],
+    ['paragraph', `${SENTENCE}: đúng`, SENTENCE, 'colon'],
     ['box', ' Xe máy, ô tô ', 'Xe máy, ô tô', 'replace'],
     ['paragraph', 'Kính gửi: {{noi_nhan}}', 'Noi nhan', 'placeholder'],
   ] as const)('a %s at "%s" is "%s"', (kind, text, label, placement) => {
@@ -188,9 +188,10 @@ describe('a pick', () => {
 
   it('takes a field behind a colon for that of the first caption', () => {
     const drafts = [newTemplateField('S', { cell: 'C7', placement: 'colon' })];
-    const opened = captionedPlaces('Tuổi: 60 Giới: Nam').map(
-      (place) => pickPlace(drafts, undefined, { ...place, sheet: 'S', cell: 'C7' }).activeId,
-    );
+    const opened = [0, 9].map((at) => {
+      const field = guessFieldIn('Tuổi: 60 Giới: Nam', at)!;
+      return pickPlace(drafts, undefined, { ...field, sheet: 'S', cell: 'C7' }).activeId;
+    });
     expect(opened.map((id) => id === drafts[0]!.id)).toEqual([true, false]);
   });
 
@@ -249,25 +250,69 @@ describe('a pick', () => {
   });
 });
 
-it('finds a caption in brackets beside another one', () => {
-  const places = captionedPlaces('Số tiền:.......... (Viết bằng chữ):..........');
-  expect(places.map(({ label, start }) => [label, start])).toEqual([
-    ['Số tiền', 0],
-    ['(Viết bằng chữ)', 19],
-  ]);
+/** What gives way to "@" when each part of a text is pressed, and for days whether they are the paper's own. */
+function pressed(text: string): string[] {
+  return pressStarts(text).map((at) => {
+    const guess = guessFieldIn(text, at);
+    if (!guess) return 'nothing';
+    const field = fromFieldDraft(newTemplateField('S', guess));
+    const { start, end } = insertionRange(field, text, 'x');
+    const kind = field.source === 'documentDate' ? 'own: ' : field.type === 'dateTime' ? 'day: ' : '';
+    return `${kind}${text.slice(0, start)}@${text.slice(end)}`;
+  });
+}
+
+it.each<[text: string, ...filled: string[]]>([
+  ['Thời gian: 8 giờ 00, Chủ nhật, ngày 11 tháng 10 năm 2026', 'Thời gian: @'],
+  ['Ngày vào công ty: Ngày 01 tháng 06 năm 2021', 'Ngày vào công ty: @'],
+  ['Vào Đảng ngày 03 tháng 02 năm 2010', 'day: Vào Đảng @'],
+  ['Họp lúc 14 giờ 00, ngày 8 tháng 10 năm 2026, tại kho', 'Họp lúc @, tại kho', 'nothing'],
+  ['Họp tại Hội trường A, ngày 15 tháng 10 năm 2026.', 'nothing', 'day: Họp tại Hội trường A, @.'],
+  ['Hà Nội, ngày … tháng … năm 20…', 'own: Hà Nội, @'],
+  ['Lập tại Hòa Minh, ngày 5 tháng 3 năm 2026', 'own: Lập tại Hòa Minh, @'],
+  ['Hà Nội, ngày 15/10/2026', 'own: Hà Nội, ngày@'],
+  ['Ngày tháng năm sinh:', 'Ngày tháng năm sinh:@'],
+  ['Tên: …… Sinh ngày … tháng … năm …', 'Tên: @ Sinh ngày … tháng … năm …', 'day: Tên: …… Sinh ngày@'],
+  [
+    'Tên: Lê Lựu, sinh ngày 12 tháng 3 năm 1991',
+    'Tên: @, sinh ngày 12 tháng 3 năm 1991',
+    'day: Tên: Lê Lựu, sinh ngày@',
+  ],
+  [
+    'Từ ngày 3 tháng 2 năm 2026 đến ngày 6 tháng 2 năm 2026.',
+    'day: Từ ngày@ đến ngày 6 tháng 2 năm 2026.',
+    'day: Từ ngày 3 tháng 2 năm 2026 đến ngày@.',
+  ],
+  ['Số: 048, cấp ngày: 10/5/2021', 'Số: @, cấp ngày: 10/5/2021', 'Số: 048, cấp ngày: @'],
+  ['Hệ số: 3,66; phụ cấp: 0,3', 'Hệ số: @; phụ cấp: 0,3', 'Hệ số: 3,66; phụ cấp: @'],
+  ['Phí: 5.000 đồng (Bằng chữ: Năm nghìn)', 'Phí: @ (Bằng chữ: Năm nghìn)', 'Phí: 5.000 đồng (Bằng chữ: @)'],
+  [
+    'Trong khi nghỉ, việc của tôi được bàn giao lại cho: An',
+    'nothing',
+    'Trong khi nghỉ, việc của tôi được bàn giao lại cho: @',
+  ],
+  ['Tên: Lê Thị Hằng……', 'Tên: @'],
+  ['Gửi: Công ty……', 'Gửi: Công ty@'],
+  ['1. Ông Phó Trọng - Chức vụ: Trưởng ban', 'nothing', '1. Ông Phó Trọng - Chức vụ: @'],
+  ['- Bà: Sao   Chức vụ: Giám đốc', '- Bà: @   Chức vụ: Giám đốc', '- Bà: Sao   Chức vụ: @'],
+  [
+    'Cha: Ba, sinh: 79, mẹ: Tư, sinh: 83',
+    'Cha: @, sinh: 79, mẹ: Tư, sinh: 83',
+    'Cha: Ba, sinh: @, mẹ: Tư, sinh: 83',
+    'Cha: Ba, sinh: 79, mẹ: @, sinh: 83',
+    'Cha: Ba, sinh: 79, mẹ: Tư, sinh: @',
+  ],
+])('a press on "%s" takes what was pressed, and no word of the form', (text, ...filled) => {
+  expect(pressed(text)).toEqual(filled);
 });
 
-it('has a field for each of several days in a text', () => {
-  const text = 'Nghỉ từ ngày 03 tháng 02 năm 2026 đến hết ngày 06 tháng 02 năm 2026.';
-  const filled = captionedPlaces(text).map(({ start: at, ...place }) => {
-    const field = fromFieldDraft(newTemplateField('S', place));
-    const { start, end, gap, value } = insertionRange(field, text, 'ngày 9 tháng 3 năm 2026');
-    return [field.label, `${text.slice(0, start)}${gap}${value}${text.slice(end)}`];
-  });
-  expect(filled).toEqual([
-    ['Nghỉ từ ngày', 'Nghỉ từ ngày 9 tháng 3 năm 2026 đến hết ngày 06 tháng 02 năm 2026.'],
-    ['đến hết ngày', 'Nghỉ từ ngày 03 tháng 02 năm 2026 đến hết ngày 9 tháng 3 năm 2026.'],
-  ]);
+it.each([
+  ['Ngày, tháng, năm sinh: ', 'Ngày, tháng, năm sinh'],
+  ['   Họ, chữ đệm và tên ', 'Họ, chữ đệm và tên'],
+  [' đồng, bằng chữ: ', 'bằng chữ'],
+  ['Tôi là An, hiện ở ', 'hiện ở'],
+])('a blank behind "%s" is called "%s"', (before, label) => {
+  expect(guessFieldFromText({ kind: 'blank', text: `${before}……`, before }).label).toBe(label);
 });
 
 it('names the parts of a day by the words before it', () => {

@@ -1,30 +1,35 @@
 import { parseCell } from '@qor/core/cells';
-import { blanksIn } from '@qor/core/placement';
+import { placeAt, placesIn, pressStarts } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillTarget, PageRect, RenderedPages } from '@qor/office/page-model';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import { type MouseEvent, memo, useMemo } from 'react';
 import type { TemplatePreview } from '../../../shared/records/templates';
+import { useUiStore } from '../../client/ui-state';
 import { uiTexts } from '../../texts/ui-texts';
 import { Button } from '../../ui/button';
 import { PageColumn } from '../../ui/pages/page-viewer';
-import { type PlaceMarks, withSpareCells } from '../sheet/grid';
+import { isBlank, type PlaceMarks, withSpareCells } from '../sheet/grid';
 import { mergedCellRef } from '../sheet/selection';
 import { SheetGridView } from '../sheet/sheet-grid-view';
 import { cellShownAt, EARLIER_VALUE, meantCell } from './pressed-cell';
 import {
-  captionedPlaces,
+  dayBeside,
   guessFieldFromCell,
   guessFieldFromText,
+  guessFieldIn,
   isFilledByParagraph,
   isOfDateLine,
+  isSentence,
   type PlacedProposal,
+  type Proposal,
   unboundBlanks,
 } from './proposals';
 
 const texts = uiTexts.template;
 
 const MIN_BLANKS_TO_OFFER = 2;
+const MAX_SIGNED_LINES = 2;
 
 export interface PlacePickerProps {
   view: TemplatePreview;
@@ -43,7 +48,9 @@ export function PlacePicker({ view, fields, activeId, onPick, onPickAll }: Place
     return new Map(ordered.map(({ id, cell, label }) => [cell, { label, isActive: id === activeId }]));
   }, [fields, view.name, activeId]);
 
-  if (view.kind === 'grid') return <CellPicker view={view} marks={marks} onPick={onPick} />;
+  const showToast = useUiStore((state) => state.showToast);
+  const onMiss = () => showToast({ text: texts.noPlace });
+  if (view.kind === 'grid') return <CellPicker {...{ view, marks, onPick, onMiss }} />;
   const { targets } = view;
   function standing(target: FillTarget): FillTarget {
     if (!isFilledByParagraph(target, targets, fields)) return target;
@@ -63,73 +70,59 @@ export function PlacePicker({ view, fields, activeId, onPick, onPickAll }: Place
       />
       <PlacesPreview
         rendered={view}
-        marks={marks}
-        onPick={(target, known) => onPick({ ...propose(standing(target)), ...known })}
+        {...{ marks, fields, onMiss }}
+        onPick={(target, field) => {
+          const { address: cell } = standing(target);
+          onPick(field ? { sheet: view.name, cell, ...field } : propose(standing(target)));
+        }}
       />
     </>
   );
 }
 
-/** Of several captions the one at which a point is, or the last one before it. `starts` are their first letters. */
-function captionAt(starts: readonly DOMRect[], x: number, y: number): number {
-  const found = starts.findLastIndex(({ top, bottom, left }) => bottom < y || (top <= y && left <= x));
+/** Of the first letters of several captions the one at which a point is, or the last one before it. */
+function lastBefore(letters: readonly DOMRect[], x: number, y: number): number {
+  const found = letters.findLastIndex(({ top, bottom, left }) => bottom < y || (top <= y && left <= x));
   return Math.max(0, found);
 }
 
-function captionUnder(cell: GridCell, { target, clientX, clientY }: MouseEvent) {
-  const places = captionedPlaces(cell.text);
+/** Where in the text of a cell a press is; undefined where it means the same everywhere. */
+function pressedIn(cell: GridCell, { target, clientX, clientY }: MouseEvent): number | undefined {
+  const starts = pressStarts(cell.text);
   const table = (target as Element).closest('table');
-  const element = places.length > 0 && table?.querySelector(`[data-cell="${cell.ref}"]`);
+  const element = starts.length > 1 && table?.querySelector(`[data-cell="${cell.ref}"]`);
   if (!element || element.textContent !== cell.text) return undefined;
   const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
-  const starts: DOMRect[] = [];
+  const letters: DOMRect[] = [];
   for (let offset = 0; texts.nextNode(); ) {
     const { length } = texts.currentNode as Text;
-    for (const { start } of places.slice(starts.length)) {
+    for (const start of starts.slice(letters.length)) {
       if (start >= offset + length) break;
       const letter = document.createRange();
       letter.setStart(texts.currentNode, start - offset);
       letter.setEnd(texts.currentNode, start - offset + 1);
-      starts.push(letter.getBoundingClientRect());
+      letters.push(letter.getBoundingClientRect());
     }
     offset += length;
   }
-  const { start, ...place } = places[captionAt(starts, clientX, clientY)]!;
-  return place;
-}
-
-/**
- * The same in a paragraph, whose page has a scale of its own. Its blanks are places themselves: null behind a later caption,
- * which a field on the paragraph doesn't fill.
- */
-function captionOnPage(
-  { text, captions = [] }: FillTarget,
-  pressed: SVGGraphicsElement,
-  { clientX, clientY }: MouseEvent,
-) {
-  const places = captionedPlaces(text).filter(({ start }) => captions.some((shown) => shown.start === start));
-  if (places.length === 0) return undefined;
-  const ofPlaces = captions.filter((shown) => places.some(({ start }) => shown.start === start));
-  const { x, y } = new DOMPoint(clientX, clientY).matrixTransform(pressed.getScreenCTM()!.inverse());
-  const starts = ofPlaces.map((shown) => DOMRect.fromRect(shown));
-  const index = captionAt(starts, x, y);
-  const { start, ...place } = places[index]!;
-  if (blanksIn(text.slice(start, places[index + 1]?.start)).length === 0) return place;
-  return index > 0 ? null : undefined;
+  return starts[lastBefore(letters, clientX, clientY)];
 }
 
 function CellPicker({
   view,
   marks,
   onPick,
-}: { view: SheetGrid; marks: PlaceMarks } & Pick<PlacePickerProps, 'onPick'>) {
+  onMiss,
+}: { view: SheetGrid; marks: PlaceMarks; onMiss(): void } & Pick<PlacePickerProps, 'onPick'>) {
   const grid = useMemo(() => withSpareCells(view), [view]);
   function pick(name: string, event: MouseEvent): void {
     const pressed = mergedCellRef(grid, name);
     const shown = cellShownAt(grid, parseCell(pressed)!);
-    const caption = shown && captionUnder(shown, event);
-    if (caption) {
-      onPick({ sheet: grid.name, cell: shown.ref, ...caption });
+    const at = shown && pressedIn(shown, event);
+    if (at !== undefined) {
+      const field = guessFieldIn(shown!.text, at);
+      if (field) onPick({ sheet: grid.name, cell: shown!.ref, ...field });
+      else onMiss();
       return;
     }
     const cell = meantCell(grid, pressed, marks, view.columns.length);
@@ -150,23 +143,6 @@ function BlankPlacesBanner({ blanks, onAdd }: { blanks: FillTarget[]; onAdd(blan
   );
 }
 
-/** Words mean the blank that follows them, or else the last one of their paragraph, and a box only where there is no blank. */
-function blankBehind(
-  paragraph: SVGElement,
-  { clientX, clientY, currentTarget }: MouseEvent,
-): SVGElement | undefined {
-  const places = [
-    ...currentTarget.querySelectorAll<SVGElement>(`[data-place^="${paragraph.dataset.place}."]`),
-  ];
-  const written = places.filter((place) => !place.matches('.place--box'));
-  const blanks = written.length > 0 ? written : places;
-  const next = blanks.find((blank) => {
-    const { top, bottom, right } = blank.lastElementChild!.getBoundingClientRect();
-    return top > clientY || (bottom > clientY && right > clientX);
-  });
-  return next ?? blanks.at(-1);
-}
-
 /**
  * The empty cell beside a label in a table. Without it, a value would take the label's place. Words without a colon that
  * stand behind others are what an earlier paper says.
@@ -185,10 +161,14 @@ function emptyBeside(label: FillTarget, targets: readonly FillTarget[]): FillTar
     .sort(({ rects: [one] }, { rects: [other] }) => one!.x - other!.x);
   const [before, next] = [-1, 1].map((step) => row[row.indexOf(label) + step]);
   if (isWords && /\p{L}/u.test(before?.text ?? '')) return undefined;
-  return next?.text.trim() === '' ? next : undefined;
+  if (!next || !isBlank(next.text)) return undefined;
+  return targets.find(({ address }) => address === `${next.address}.1`) ?? next;
 }
 
-/** What an earlier paper says in the cell beside a label that ends in a colon, or is bold where no value is. */
+/**
+ * What an earlier paper says in the cell beside a label that ends in a colon, is bold where no value is, or begins one of
+ * several lines with two cells each: "Họ và tên | Nguyễn Thị An". Titles and who signs below them stand in fewer lines.
+ */
 function earlierBeside(
   label: FillTarget,
   { cells = [], paragraphs = [], targets }: RenderedPages,
@@ -203,7 +183,13 @@ function earlierBeside(
   const column = cells.filter(
     (cell) => cell.table === own.table && cell.column === own.column + own.columnSpan,
   );
-  const isNamed = isBold(own.paragraphs[0]) && !column.some((cell) => cell.paragraphs.some(isBold));
+  const table = cells.filter((cell) => cell.table === own.table);
+  const isPair =
+    table.every((cell) => cell.column <= own.column + 1) &&
+    table.filter((cell) => cell.column === own.column).length > MAX_SIGNED_LINES &&
+    /\p{L} \p{Ll}/u.test(label.text.normalize('NFC'));
+  const isNamed =
+    (isPair || isBold(own.paragraphs[0])) && !column.some((cell) => cell.paragraphs.some(isBold));
   const beside = column.find(({ row }) => row === own.row);
   if (beside?.paragraphs.length !== 1 || (placement !== 'after' && !isNamed)) return undefined;
   const value = targets.find(({ address }) => address === `P${beside.paragraphs[0]}`);
@@ -212,15 +198,25 @@ function earlierBeside(
   return isValue ? value : undefined;
 }
 
-interface PlacesPreviewProps {
-  rendered: RenderedPages;
-  marks: PlaceMarks;
-  /** `known` is what the place itself doesn't tell. */
-  onPick(target: FillTarget, known?: Partial<PlacedProposal>): void;
+/** What stands in the cell before that of a paragraph. */
+function textBefore({ address }: FillTarget, { cells = [], targets }: RenderedPages): string {
+  const own = cells.find(({ paragraphs }) => paragraphs.some((number) => address === `P${number}`));
+  const before = cells.find(
+    ({ table, row, column, columnSpan }) =>
+      table === own?.table && row === own.row && column + columnSpan === own.column,
+  );
+  return targets.find((other) => other.address === `P${before?.paragraphs.at(-1)}`)?.text ?? '';
 }
 
-function PlacesPreview({ rendered, marks, onPick }: PlacesPreviewProps) {
-  const { pages, images, targets } = rendered;
+interface PlacesPreviewProps extends Pick<PlacePickerProps, 'fields'> {
+  rendered: RenderedPages;
+  marks: PlaceMarks;
+  onPick(target: FillTarget, field?: Proposal): void;
+  onMiss(): void;
+}
+
+function PlacesPreview({ rendered, marks, fields, onPick, onMiss }: PlacesPreviewProps) {
+  const { pages, images, targets, cells = [] } = rendered;
   // Blanks come last: they lie on the paragraphs that hold them, and catch their clicks.
   const targetsByPage = useMemo(() => {
     const byPage = pages.map((): FillTarget[] => []);
@@ -230,28 +226,60 @@ function PlacesPreview({ rendered, marks, onPick }: PlacesPreviewProps) {
     return byPage;
   }, [pages, targets]);
 
-  function pick(press: MouseEvent): void {
-    const pressed = (press.target as Element).closest<SVGGraphicsElement>('[data-place]');
+  function pick({ target: element, clientX, clientY }: MouseEvent): void {
+    const pressed = (element as Element).closest<SVGGraphicsElement>('[data-place]');
     if (!pressed) return;
-    const targetOf = ({ dataset }: SVGElement) => targets.find(({ address }) => address === dataset.place);
-    const paragraph = targetOf(pressed)!;
-    const caption = paragraph.kind === 'paragraph' ? captionOnPage(paragraph, pressed, press) : undefined;
-    if (caption) {
-      onPick(paragraph, caption);
+    const target = targets.find(({ address }) => address === pressed.dataset.place)!;
+    const { address, text, captions = [] } = target;
+    if (target.kind !== 'paragraph') {
+      onPick(target);
       return;
     }
-    const isTaken = pressed.matches('[data-taken]') && caption !== null;
-    const blank = isTaken ? undefined : blankBehind(pressed, press);
-    const found = blank && targetOf(blank);
+    // The page has a scale of its own.
+    const { x, y } = new DOMPoint(clientX, clientY).matrixTransform(pressed.getScreenCTM()!.inverse());
+    const letters = captions.map((shown) => DOMRect.fromRect(shown));
+    const at = captions[lastBefore(letters, x, y)]?.start ?? 0;
+    const places = placesIn(text);
+    const place = placeAt(places, at);
+    const guess = guessFieldIn(text, at, true);
+    const field = guess && dayBeside(textBefore(target, rendered), text, guess);
+
+    // Words mean the blank that follows them, or else the last one of their paragraph, and a box only where there is no blank.
+    const inside = targets.filter((other) => other.address.startsWith(`${address}.`));
+    const written = inside.filter(({ kind }) => kind === 'blank');
+    const open = written.length > 0 ? written : inside;
+    const isBehind = ({ rects }: FillTarget) => {
+      const last = rects.at(-1)!;
+      return last.y > y || (last.y + last.height > y && last.x + last.width > x);
+    };
+    const blank = open.find(isBehind) ?? open.at(-1);
     // A date line is one place, unless its blanks have fields of their own.
-    const isWhole = !found || (isOfDateLine(found) && !blank.matches('[data-taken]'));
-    const target = (isWhole ? targetOf(pressed) : found)!;
-    const isLabel = !blank && !isTaken;
-    const empty = isLabel && emptyBeside(target, targets);
-    const earlier = isLabel && earlierBeside(target, rendered);
-    if (empty) onPick({ ...empty, text: target.text });
+    const isOpen = place
+      ? place.kind === 'blank' || (blank && isOfDateLine(blank) && marks.has(blank.address))
+      : places.length === 0 && !marks.has(address);
+    const isFilled = fields.some(
+      ({ cell, placement, token }) =>
+        cell === address && placement === 'colon' && field?.names?.includes(token),
+    );
+    if (blank && isOpen && !isFilled) {
+      onPick(blank);
+      return;
+    }
+    if (places.length > 0 && !place) {
+      onMiss();
+      return;
+    }
+    if (marks.has(address) || (place && place.kind !== 'end')) {
+      onPick(target, field);
+      return;
+    }
+    const empty = emptyBeside(target, targets);
+    const earlier = earlierBeside(target, rendered);
+    const isInTable = cells.some(({ paragraphs }) => paragraphs.some((number) => address === `P${number}`));
+    if (empty) onPick({ ...empty, text, before: text });
     else if (earlier) onPick(earlier, { label: guessFieldFromText(target).label, placement: 'replace' });
-    else onPick(target);
+    else if (field || isInTable || !isSentence(text)) onPick(target, field);
+    else onMiss();
   }
 
   return (

@@ -18,8 +18,9 @@ import { guessFieldFromCell } from './proposals';
 /** Behind a label that ends in a colon the grid may show its dots: they are a blank of the label's own cell. */
 const ENDS_IN_DOTS = /[.…_]{2,}\s*$/;
 const MAX_LABEL_LENGTH = 40;
-/** Neither the unit of an amount, "đồng" or "VNĐ", nor a box or the next label. */
-export const EARLIER_VALUE = /^[\p{Lu}\d](?=.*[\p{Ll}\d\s])(?:[^:]|:\d)*$/u;
+/** Neither the unit of an amount, "đồng", "triệu đồng" or "VNĐ", nor a box or the next label. */
+export const EARLIER_VALUE =
+  /^(?!(?:nghìn|triệu|tỷ|đồng)\s)(?:\d|\p{Lu}(?=.*[\p{Ll}\d\s])|\p{Ll}(?=.*(?:@|\p{L}\s\S)))(?:[^:]|:\d)*$/u;
 /** On the own sheet alone. */
 const REFERENCES = /(?<![\w!'.:$])\$?[A-Z]{1,3}\$?\d+(?::\$?[A-Z]{1,3}\$?\d+)?(?![\w(])/g;
 
@@ -189,7 +190,11 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
     ? EARLIER_VALUE.test(textIn(beside))
     : textIn(beside) && (isNamed || (isPrinted(free) && !isPrinted(label.column)));
   if (beside && isEarlier && !beside.isFormula) return beside.ref;
-  return readBehind(grid, line) ?? drawnBehind(grid, label, line, marks, used) ?? cellOfHeading(grid, label);
+  const found = readBehind(grid, line) ?? drawnBehind(grid, label, line, marks, used);
+  // What an earlier paper says in the line of a list is no label of the figures beside it.
+  const isFigure = (cell: GridCell) => cell.row === row && isNumeric(cell) && !cell.isFormula;
+  const isListed = !hasColon && found && guessFieldFromCell(grid, found).column && grid.cells.some(isFigure);
+  return isListed ? undefined : (found ?? cellOfHeading(grid, label));
 }
 
 /** The cell that a press on the one of that name means; `used` is the number of columns that the sheet has. */

@@ -2,7 +2,7 @@ import { BOXES } from '@qor/core/cell-content';
 import { lastCellOf, parseCell } from '@qor/core/cells';
 import { DEFAULT_TIME } from '@qor/core/moments';
 import { describe, placeholdersIn } from '@qor/core/placeholders';
-import { behindLabel, captionsIn, DATE_PHRASE, daysIn } from '@qor/core/placement';
+import { DATE_PHRASE, namesOf, type Place, placeAt, placeNamed, placesIn } from '@qor/core/placement';
 import { TOTAL } from '@qor/core/report-suggestions';
 import { MAX_LABEL, MAX_TOKEN_LENGTH, type TemplateField } from '@qor/core/template-fields';
 import { cutText } from '@qor/core/text';
@@ -13,46 +13,35 @@ import { uiTexts } from '../../texts/ui-texts';
 import { blankCell, cellAt, cellCovering, isBlank, styleOf } from '../sheet/grid';
 import { type ColumnHeading, captionAbove, columnHeading } from './column-headings';
 
-/** More than this before a colon is a sentence, not a label. */
+const texts = uiTexts.template;
+
 const MAX_GUESS_LABEL = 40;
+const MAX_SMALL_WORDS = 4;
 
 const LEADER = /[.…_]{2,}/g;
 const DATE_WORD = /(?:ngày|tháng|năm)\s*\d*$/i;
-const CLAUSE_END = /[,;.]\s/;
+/** "Ngày, tháng, năm sinh" and "Họ, chữ đệm và tên" keep their commas. */
+const CLAUSE_END = /[;.]\s|(?<=[^\s,;.]+\s[^\s,;.]+\s[^,;.]+),\s|^\s(?!ngày,)\p{Ll}[^,;.]*,\s|^[\s,;.]+/u;
+
+const BOX_OR_END = new RegExp(`[${BOXES}]|[,;]\\s*$`, 'g');
 
 /** What a field at a place is likely to be, read from the text around it, so that most fields need no typing. */
-interface Proposal
+export interface Proposal
   extends Pick<TemplateField, 'label' | 'placement'>,
     Partial<Pick<TemplateField, 'type' | 'time' | 'source' | 'token' | 'options' | 'allowsOther'>> {
   /** In a numbered row of a table: the heading alone, which is the label once the row is a list. */
   column?: string;
   /** The tokens of the marks in the place. Each may have a field of its own. */
   marks?: readonly string[];
-  /** Whether it is behind the first caption of its cell, which a field may have without naming it. */
-  isFirstCaption?: boolean;
+  /** The captions by which fields may already name it. */
+  names?: readonly string[];
+  /** Another place than the one that was pressed. */
+  cell?: string;
   /** The cell from which the marks of this one were copied down. */
   firstLine?: string | undefined;
 }
 
 export type PlacedProposal = Proposal & Pick<TemplateField, 'sheet' | 'cell'>;
-
-/** "sinh ngày", "Từ ngày", "lúc … giờ, ngày", "hóa đơn số 12/HĐ ngày", but not "Hà Nội ngày" and "hôm nay ngày". */
-const OTHER_DAY =
-  /(?:^|[\s(])(?!nay)(?:\p{Ll}[\p{L}\p{M}]*|Sinh|Cấp|Từ|Đến|Vào)\s+$|:\s*$|(?:giờ|phút)[\s\d.…_]*,?\s*$|\ssố[\s.…_]+(?:\S+\s+)?$/u;
-/** Of "Ông …… sinh ngày … tháng … năm …" the name, but not the hour of a day. */
-const EARLIER_BLANK = /(?<!giờ[\s.…_]*)(?:[._]{2}|…)[.…_]*(?![.…_]|\s*(?:giờ|phút))/;
-const HOUR_OF_TODAY = /hôm nay[^:;]*(?:giờ|phút)[\s\d.…_,]*$/iu;
-
-/** "Thời gian: 08 giờ 30 phút, ngày …" of an earlier paper gives way as a whole, or its hour would stay. */
-const EARLIER_HOUR = /:\s*\d{1,2}\s?(?:giờ|h|g|:)\s?(?:\d{2})?(?:\s?phút)?[\s,]*$/iu;
-
-const DOCUMENT_DATE_PRESET: Proposal = {
-  label: uiTexts.template.documentDate,
-  placement: 'replace',
-  type: 'dateTime',
-  time: { ...DEFAULT_TIME, dateStyle: 'words' },
-  source: 'documentDate',
-};
 
 function cleanFieldLabel(text: string): string {
   const words = text
@@ -84,7 +73,6 @@ function firstAlike(view: SheetGrid, cell: GridCell): string | undefined {
   return first;
 }
 
-const TICK_SIGNS = new RegExp(`[${BOXES}]`);
 /** "☐ Tiền mặt" and "Nam □" are ticked. */
 const TICK_BOX = new RegExp(`^(?:[${BOXES}]([^${BOXES}:….]+)|([^${BOXES}:….]+)[${BOXES}])$`);
 
@@ -93,37 +81,72 @@ function tickedPlace(text: string): Proposal | undefined {
   return before ? { type: 'checkbox', label: cleanFieldLabel(before), placement: 'replace' } : undefined;
 }
 
-/** For a date line. Where it is another day than the document's own, it is asked for. */
-function proposeDay(text: string): Proposal | undefined {
-  const phrase = DATE_PHRASE.exec(text);
-  if (!phrase) return undefined;
-  const before = text.slice(0, phrase.index).normalize('NFC');
-  if (EARLIER_HOUR.test(before)) return undefined;
-  if (HOUR_OF_TODAY.test(before) || !OTHER_DAY.test(before)) return DOCUMENT_DATE_PRESET;
-  if (EARLIER_BLANK.test(before)) return undefined;
-  const [day] = phrase[0].split(/[\s.…_\d]/);
-  const label = cleanFieldLabel(`${before.split(CLAUSE_END).at(-1)}${day}`);
-  return { ...DOCUMENT_DATE_PRESET, label, source: 'none' };
+const OTHER_PIECES = new RegExp(`[${BOXES}]|\\t|\\s{3,}|…|[._]{2,}`);
+
+/** "mắt phải" of "Không kính: mắt phải: ……", but "Kính gửi" of "Kính gửi: ông ……". */
+function labelOf(caption: string): string {
+  const named = caption.split(/:(?!\d)/);
+  const pieces = (named.at(-2) ?? caption).split(OTHER_PIECES);
+  const words = pieces.findLast((piece) => /\p{L}/u.test(piece)) ?? '';
+  return cleanFieldLabel(words.split(CLAUSE_END).at(-1)!) || cleanFieldLabel(words);
 }
 
-/** Behind a box or a wide space. */
-const LAST_WORDS = new RegExp(`(?:[^${BOXES},\\s]|\\s(?!\\s))*$`);
+/** The field for a place. `places` are all that share its address. */
+function fieldAt(text: string, place: Place, places: readonly Place[]): Proposal {
+  const { kind, from, start, end } = place;
+  const names = namesOf(text, place);
+  const caption = text.slice(from, start);
+  // The month of "sinh ngày …/…" has no caption of its own.
+  const label = labelOf(/\p{L}/u.test(caption) ? caption : text.slice(0, start));
+  const isSole = places.length === 1;
+  const named = { placement: 'colon' as const, token: names[0] ?? '', names };
+  if (kind === 'day' || kind === 'own day') {
+    const isInWords = DATE_PHRASE.test(text.slice(from, end));
+    return {
+      ...(kind === 'day' ? { label, source: 'none' } : { label: texts.documentDate, source: 'documentDate' }),
+      ...(isSole && isInWords ? { placement: 'replace' } : named),
+      type: 'dateTime',
+      time: { ...DEFAULT_TIME, ...(isInWords && { dateStyle: 'words' }) },
+    };
+  }
+  if (isSole && kind === 'end') return { label, placement: 'after' };
+  return isSole && end - start === text.length ? { label, placement: 'replace' } : { label, ...named };
+}
 
-/** The place behind the first label of a text, unless a blank is all there is. */
-function labelledPlace(text: string): Pick<Proposal, 'label' | 'placement'> | undefined {
-  const place = behindLabel(text);
-  if (!place || isBlank(text)) return undefined;
-  const hasBlank = isBlank(text.slice(place.start, place.end));
-  const words = text.slice(0, place.start);
-  if (!hasBlank && words.trimEnd().length > MAX_GUESS_LABEL + 1) return undefined;
-  const labels = words
-    .split(LEADER)
-    .at(-1)!
-    .split(/:(?!\d)/);
-  // Of "Giới: Nam □  Nữ □   Tuổi: ……" the last, and of "Kính gửi: ông ……" the first.
-  const isDirect = labels.length > 2 && labels.at(-1)!.trim() === '';
-  const [named] = isDirect ? LAST_WORDS.exec(labels.at(-2)!.slice(-MAX_LABEL))! : labels;
-  return { label: cleanFieldLabel(named!), placement: place.start === text.length ? 'after' : 'colon' };
+const HOURS_BEFORE = /giờ[\s.…_]*$/i;
+const HOURS_BEHIND = /^\s*(?:giờ|phút)/i;
+
+/** The place that a text is mostly about: its day, unless something else has to be written before that. */
+function usualPlace(text: string, places: readonly Place[]): Place | undefined {
+  const own = places.find(({ kind }) => kind === 'own day');
+  const first = places.find(
+    ({ start, end }) => !HOURS_BEFORE.test(text.slice(0, start)) && !HOURS_BEHIND.test(text.slice(end)),
+  );
+  if (own || first?.kind === 'day') return own ?? first;
+  const at = placeNamed(text, '')?.start ?? 0;
+  return places.find(({ start, end }) => start <= at && at <= end) ?? places[0];
+}
+
+/**
+ * The field for what is pressed in a text, or for its usual place; undefined where that is none. Blanks of a Word document
+ * have addresses of their own.
+ */
+export function guessFieldIn(text: string, pressed?: number, isWord = false): Proposal | undefined {
+  const marked = markedPlace(text) ?? tickedPlace(text);
+  if (marked) return marked;
+  const places = placesIn(text);
+  const place = pressed === undefined ? usualPlace(text, places) : placeAt(places, pressed);
+  const shared = places.filter((other) => other === place || !isWord || other.kind !== 'blank');
+  return place && fieldAt(text, place, shared);
+}
+
+/** Beside a label, "Ngày vào làm | Ngày 01 tháng 6 năm 2021", a day is another one than the paper's own. */
+export function dayBeside(label: string, text: string, field: Proposal): Proposal {
+  const isLabel =
+    /:\s*$/.test(label) || (/^\s*ngày/i.test(text.normalize('NFC')) && /^[^:]*\p{Ll}[^:]*$/u.test(label));
+  return field.source === 'documentDate' && isLabel
+    ? { ...field, label: cleanFieldLabel(label), source: 'none' }
+    : field;
 }
 
 /**
@@ -151,33 +174,6 @@ function sharesCaption(
   return isFilled && isBold(cellCovering(view, { row: run.row, column })) && !isBold(caption);
 }
 
-/** Of several days in a text, "từ ngày … đến ngày …", each can have a field. */
-function daysApart(text: string): (Proposal & { start: number })[] {
-  const days = daysIn(text);
-  const places = days.flatMap(({ leadStart: start, end, lead }, index) => {
-    const day = proposeDay(text.slice(start, end));
-    return day
-      ? { ...day, start, placement: 'colon' as const, token: lead, isFirstCaption: index === 0 }
-      : [];
-  });
-  return days.length > 1 && places.length === days.length ? places : [];
-}
-
-/** Where a cell has several captions, each can have a field: the places at which they begin, and those fields. */
-export function captionedPlaces(text: string): (Proposal & { start: number })[] {
-  const captions = captionsIn(text);
-  if (markedPlace(text) || TICK_SIGNS.test(text)) return [];
-  if (captions.length < 2 || DATE_PHRASE.test(text)) return daysApart(text);
-  return captions.map(({ start, end, caption }, index) => {
-    // The first needs no name, unless the others would go with its earlier value.
-    const isPlain = index === 0 && (behindLabel(text)?.end ?? 0) <= end;
-    const token = isPlain ? '' : caption;
-    const isFirstCaption = index === 0;
-    const label = cleanFieldLabel(caption.split(CLAUSE_END).at(-1)!);
-    return { start, label, placement: 'colon', token, isFirstCaption };
-  });
-}
-
 /** Of the size of a font, what a letter takes on average, in pixels. */
 const LETTER_WIDTH = 0.6;
 
@@ -193,31 +189,30 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   const position = parseCell(ref)!;
   const cell = cellAt(view, position) ?? blankCell(position);
   const { text } = cell;
-  const marked = markedPlace(text);
-  if (marked) return { ...marked, firstLine: firstAlike(view, cell) };
-  const told = proposeDay(text) ?? tickedPlace(text);
-  if (told) return told;
-  const named = labelledPlace(text);
-  if (named?.label) return named;
-
-  // Beside its label or under it, "…… đồng" keeps its unit.
-  const placement = named?.placement ?? 'replace';
-  const kind = TICK_SIGNS.test(text) && text.trim().length === 1 ? { type: 'checkbox' as const } : {};
+  const named = guessFieldIn(text);
+  if (named?.marks) return { ...named, firstLine: firstAlike(view, cell) };
   const left = view.cells.filter(
     (other) => other.row === cell.row && other.column < cell.column && !isBlank(other.text),
   );
+  const last = left.at(-1);
+  const isBeside = last && lastCellOf(last).column + 1 === cell.column;
+  if (named?.label) return isBeside ? dayBeside(last.text, text, named) : named;
+
+  // Beside its label or under it, "…… đồng" keeps its unit.
+  const placement = named?.placement ?? 'replace';
+  const kind = BOXES.includes(text.trim() || ' ') ? { type: 'checkbox' as const } : {};
   const isMark = (other: GridCell) => placeholdersIn(other.text).length > 0;
   const captions = left.filter((other) => !isMark(other) && !isWordless(other.text));
   const beside = captions.at(-1);
   const [first] = left;
   const [caption] = captions;
   const isNumbered = first !== undefined && first !== caption;
-  const hasColon = /:\s*$/.test(left.at(-1)?.text ?? '');
+  const hasColon = /:\s*$/.test(last?.text ?? '');
   const heading = hasColon ? undefined : columnHeading(view, cell, isNumbered);
   if (heading && (!caption || sharesCaption(view, cell, caption, heading))) {
     const column = cleanFieldLabel(heading.text);
     const line = first && !isMark(first) ? cleanFieldLabel((caption ?? first).text) : '';
-    const label = line ? cutText(uiTexts.template.rowLabel(column, line), MAX_LABEL) : column;
+    const label = line ? cutText(texts.rowLabel(column, line), MAX_LABEL) : column;
     return { label, column, placement, ...kind };
   }
   // Headings and who signs aren't named by their neighbours.
@@ -228,14 +223,25 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   return { label: words.map(cleanFieldLabel).find(Boolean) ?? '', placement, ...kind };
 }
 
-const BOX_OR_END = new RegExp(`[${BOXES}]|[,;]\\s*$`, 'g');
+const TOUCHED_DOTS = /[\p{L}\d)][.…_]{2}|[.…_]{2}[\p{L}\d]/u;
+
+/** The earlier value that was typed over the dots of a blank, which give way with it. */
+function typedOver({ kind, text, before }: Pick<FillTarget, 'kind' | 'text' | 'before'>): Place | undefined {
+  const at = text.indexOf(before);
+  if (kind !== 'blank' || at < 0 || !TOUCHED_DOTS.test(text)) return undefined;
+  const place = placeAt(placesIn(text), at + before.length);
+  return place?.kind === 'value' ? place : undefined;
+}
 
 export function guessFieldFromText({
+  address = '',
   kind,
   text,
   before,
   field,
-}: Pick<FillTarget, 'kind' | 'text' | 'before' | 'field'>): Proposal {
+}: Pick<FillTarget, 'kind' | 'text' | 'before' | 'field'> & Partial<Pick<FillTarget, 'address'>>): Proposal {
+  const value = typedOver({ kind, text, before });
+  if (value) return { ...guessFieldIn(text, value.start, true)!, cell: address.split('.')[0]! };
   if (kind === 'box') {
     const label = cleanFieldLabel(before.replace(BOX_OR_END, ''));
     return { label, placement: 'replace', ...field };
@@ -245,11 +251,8 @@ export function guessFieldFromText({
     const label = cleanFieldLabel(words.split(CLAUSE_END).at(-1)!) || cleanFieldLabel(words);
     return { label, placement: 'replace', ...field };
   }
-  return (
-    markedPlace(text) ??
-    proposeDay(text) ??
-    labelledPlace(text) ?? { label: cutText(cleanFieldLabel(text), MAX_GUESS_LABEL), placement: 'replace' }
-  );
+  const whole = { label: cutText(cleanFieldLabel(text), MAX_GUESS_LABEL), placement: 'replace' as const };
+  return guessFieldIn(text, undefined, true) ?? whole;
 }
 
 /** What the place that was typed for a field is likely to be; undefined where the view has none there. */
@@ -260,6 +263,13 @@ export function guessFieldAt(view: TemplatePreview, cell: string): PlacedProposa
       ? parseCell(cell) && guessFieldFromCell(view, cell)
       : target && guessFieldFromText(target);
   return guess ? { ...guess, sheet: view.name, cell } : undefined;
+}
+
+/** A sentence of the paper, whose words a value would take away. "Trần Quốc Bảo" and "V/v mua máy" are values themselves. */
+export function isSentence(text: string): boolean {
+  const smallWords = text.match(/(?<!\S)\p{Ll}/gu) ?? [];
+  const isLong = smallWords.length > MAX_SMALL_WORDS && !/^\s*(?:V\/v|Về việc)/i.test(text.normalize('NFC'));
+  return isLong || (smallWords.length > 0 && /[.;,:]\s*$/.test(text));
 }
 
 /** Whether a blank is the day, the month or the year of a date line. */
@@ -290,7 +300,7 @@ export function unboundBlanks(
   const days = fields.filter(({ type, placement }) => type === 'dateTime' && placement === 'replace');
   return targets.filter((target) => {
     const { kind, address } = target;
-    if (kind !== 'blank' || taken.has(address)) return false;
+    if (kind !== 'blank' || taken.has(address) || typedOver(target)) return false;
     const isFilled = isOfDateLine(target) && days.some(({ cell }) => address.startsWith(`${cell}.`));
     return !isFilled && !isFilledByParagraph(target, targets, fields) && taken.add(address);
   });
