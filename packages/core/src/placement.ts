@@ -180,10 +180,10 @@ function marksIn(text: string, blanks: readonly TextRange[]): Mark[] {
 /** What parts an earlier value from the caption behind it: a gap or dots, and before a colon or a day also less. */
 const GAP = /(?<=\S)(?:\s{2,}|[\n\t]\s*)(?=\S)|(?<=[.…_]{2})[\s,;]+(?=\S)/g;
 const SMALL_GAPS = [
-  // "An, lớp:", "An - lớp:", "5 đồng (Bằng chữ:", but not "ngày, tháng, năm sinh:"
-  /(?!(?<=[Nn]gày), tháng|(?<=tháng), năm)[,;](?:\s+|$)|\s[-–/|]\s+|\s(?=\([^()]*$)/g,
+  // "An, lớp:", "An - lớp:", "An. Lớp:", "5 đồng (Bằng chữ:", but not "ngày, tháng, năm sinh:"
+  /(?!(?<=[Nn]gày), tháng|(?<=tháng), năm)[,;](?:\s+|$)|(?<=[\p{Ll}\d]{2})\.\s+(?=\p{Lu})|\s[-–/|]\s+|\s(?=\([^()]*$)/gu,
   // "An Năm sinh:", "60 lớp:"
-  /(?<=\S)\.?\s(?=\p{Lu}\p{Ll}*(?: \p{Ll}+)*$)|(?<=^[^\p{L}]*\d)\s(?=\p{L}[\p{L} ]*$)/gu,
+  /(?<=\S)\s(?=\p{Lu}\p{Ll}*(?: \p{Ll}+)*$)|(?<=^[^\p{L}]*\d)\s(?=\p{L}[\p{L} ]*$)/gu,
 ];
 
 /** A place before its caption is known. The words from `next` on belong to others. */
@@ -226,8 +226,12 @@ function spotsIn(text: string, marks: readonly Mark[]): Spot[] {
   });
 }
 
-/** What of the words before a place isn't its caption: "Ông An - " of "Ông An - Chức vụ: …", but not "Ngày, tháng, " of "… năm sinh: …". */
-const OTHER_WORDS = /^\s*(?:.*(?:\S+ \S+ \S+[,;.]\s|[\p{L}\d)] [-–]\s|(?:\t|\s\s)\s*(?=\p{L})))?/su;
+/**
+ * What of the words before a place isn't its caption: "Ông An - " of "Ông An - Chức vụ: …" and "Số: 12/QĐ " of "… ngày …", but
+ * not "Ngày, tháng, " of "… năm sinh: …".
+ */
+const OTHER_WORDS =
+  /^\s*(?:.*(?:\S+ \S+ \S+[,;.]\s|:\s.*[\p{Lu}\d]\S*\s|[\p{L}\d)] [-–]\s|(?:\t|\s\s)\s*(?=\p{L})))?/su;
 
 /** Some keyboards write accents as characters of their own, which the offsets in a text count. */
 function placesAmongAccents(text: string, blanks: readonly TextRange[]): Place[] {

@@ -162,7 +162,9 @@ function emptyBeside(label: FillTarget, targets: readonly FillTarget[]): FillTar
   const [before, next] = [-1, 1].map((step) => row[row.indexOf(label) + step]);
   if (isWords && /\p{L}/u.test(before?.text ?? '')) return undefined;
   if (!next || !isBlank(next.text)) return undefined;
-  return targets.find(({ address }) => address === `${next.address}.1`) ?? next;
+  const dots = targets.find(({ address }) => address === `${next.address}.1`);
+  // A line with figures is one of a list.
+  return dots && row.some((other) => other !== label && /\d/.test(other.text)) ? undefined : (dots ?? next);
 }
 
 /**
@@ -265,11 +267,11 @@ function PlacesPreview({ rendered, marks, fields, onPick, onMiss }: PlacesPrevie
       onPick(blank);
       return;
     }
-    if (places.length > 0 && !place) {
+    if (places.length > 0 && !field) {
       onMiss();
       return;
     }
-    if (marks.has(address) || (place && place.kind !== 'end')) {
+    if (marks.has(address) || field?.marks || (place && place.kind !== 'end')) {
       onPick(target, field);
       return;
     }
