@@ -119,7 +119,7 @@ const ALL_OPEN = new RegExp(`^[^${TICKED_BOXES}]*[${OPEN_BOXES}][^${TICKED_BOXES
 const DAYS = new RegExp(String.raw`${DATE_PHRASE.source}|${DAY}\s\d\d?/\d\d?/\d{4}(?!\d)`, 'gi');
 const WEEKDAY = String.raw`(?:[Tt]hứ [^\s,]+|[Cc]hủ [Nn]hật)`;
 /** Which belongs to the day of an earlier paper: "14 giờ 00, ngày …", "9h00 Chủ nhật, ngày …". */
-const HOUR = String.raw`(?<!\S)(?:\d+ ?(?:giờ|[hg:])(?: ?\d+)?(?: ?phút)?(?: (?:sáng|trưa|chiều|tối))?(?:,? ${WEEKDAY})?|${WEEKDAY})`;
+const HOUR = String.raw`(?<!\S)(?:\d+ ?(?:giờ|[hg:])(?: ?\d+)?(?: ?\p{Ll}+)?(?:,? ${WEEKDAY})?|${WEEKDAY})`;
 const TIMED = new RegExp(`${HOUR}, $`, 'u');
 /** "Thời gian: 8 giờ 00, ngày …" has no place but the whole value. */
 const IN_VALUE = new RegExp(String.raw`:(?!\d)\s*(?:[^…_]*${HOUR},? )?$`, 'u');
@@ -136,7 +136,7 @@ function daysIn(text: string): Mark[] {
     const phrase = text.slice(index, index + length).trimEnd();
     const end = index + phrase.length;
     const before = text.slice(0, index);
-    const isAlone = ALONE.test(before) && /^[\s.,;)]*(?:\n|$)/.test(text.slice(end));
+    const isAlone = ALONE.test(before) && /^[.,;)]?(?:\s*$|\n|\t|\s\s)/.test(text.slice(end));
     if (isAlone || TODAY.test(before)) return { kind: 'own day', start: index, end };
     if (!DATE_PHRASE.test(phrase)) return [];
     if (isOpenDay(phrase)) return { kind: 'day', start: index, end };
@@ -180,10 +180,10 @@ function marksIn(text: string, blanks: readonly TextRange[]): Mark[] {
 /** What parts an earlier value from the caption behind it: a gap or dots, and before a colon or a day also less. */
 const GAP = /(?<=\S)(?:\s{2,}|[\n\t]\s*)(?=\S)|(?<=[.…_]{2})[\s,;]+(?=\S)/g;
 const SMALL_GAPS = [
-  // "An, lớp:", "An - lớp:", "An. Lớp:", "5 đồng (Bằng chữ:", but not "ngày, tháng, năm sinh:"
-  /(?!(?<=[Nn]gày), tháng|(?<=tháng), năm)[,;](?:\s+|$)|(?<=[\p{Ll}\d]{2})\.\s+(?=\p{Lu})|\s[-–/|]\s+|\s(?=\([^()]*$)/gu,
-  // "An Năm sinh:", "60 lớp:"
-  /(?<=\S)\s(?=\p{Lu}\p{Ll}*(?: \p{Ll}+)*$)|(?<=^[^\p{L}]*\d)\s(?=\p{L}[\p{L} ]*$)/gu,
+  // "An, lớp:", "An - lớp:", "5 đồng (Bằng chữ:", but not "ngày, tháng, năm sinh:"
+  /(?!(?<=[Nn]gày), tháng|(?<=tháng), năm)[,;](?:\s+|$)|\s[-–/|]\s+|\s(?=\([^()]*$)/gu,
+  // "An Năm sinh:"
+  /(?<=\S)\s(?=\p{Lu}\p{Ll}*(?: \p{Ll}+)*$)/gu,
 ];
 
 /** A place before its caption is known. The words from `next` on belong to others. */
@@ -230,8 +230,7 @@ function spotsIn(text: string, marks: readonly Mark[]): Spot[] {
  * What of the words before a place isn't its caption: "Ông An - " of "Ông An - Chức vụ: …" and "Số: 12/QĐ " of "… ngày …", but
  * not "Ngày, tháng, " of "… năm sinh: …".
  */
-const OTHER_WORDS =
-  /^\s*(?:.*(?:\S+ \S+ \S+[,;.]\s|:\s.*[\p{Lu}\d]\S*\s|[\p{L}\d)] [-–]\s|(?:\t|\s\s)\s*(?=\p{L})))?/su;
+const OTHER_WORDS = /^\s*(?:.*(?:\S+ \S+ \S+[,;.]\s|:\s.*[\p{Lu}\d]\S*\s|[\p{L}\d)] [-–]\s))?/su;
 
 /** Some keyboards write accents as characters of their own, which the offsets in a text count. */
 function placesAmongAccents(text: string, blanks: readonly TextRange[]): Place[] {
