@@ -1,7 +1,7 @@
 import { parseCell } from '@qor/core/cells';
 import { placeAt, placesIn, pressStarts } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
-import type { FillTarget, PageRect, RenderedPages } from '@qor/office/page-model';
+import type { FillTarget, PageRect, RenderedPages, TableCellPlace } from '@qor/office/page-model';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import { type MouseEvent, memo, useMemo } from 'react';
 import type { TemplatePreview } from '../../../shared/records/templates';
@@ -143,71 +143,51 @@ function BlankPlacesBanner({ blanks, onAdd }: { blanks: FillTarget[]; onAdd(blan
   );
 }
 
-/**
- * The empty cell beside a label in a table. Without it, a value would take the label's place. Words without a colon that
- * stand behind others are what an earlier paper says.
- */
-function emptyBeside(label: FillTarget, targets: readonly FillTarget[]): FillTarget | undefined {
-  const { placement, type } = guessFieldFromText(label);
-  const isWords = placement === 'replace' && !type && !label.text.includes(':');
-  const isLabel = label.kind === 'paragraph' && (isWords || placement === 'after');
-  if (!isLabel || !/\p{L}/u.test(label.text)) return undefined;
-  const [own] = label.rects as [PageRect];
-  const row = targets
+/** The paragraphs that stand beside each other with one, as in the cells of a table, from left to right. */
+function lineOf(paragraph: FillTarget, targets: readonly FillTarget[]): FillTarget[] {
+  const [own] = paragraph.rects as [PageRect];
+  return targets
     .filter(({ kind, page, rects: [rect] }) => {
       const isLevel = rect && rect.y < own.y + own.height && rect.y + rect.height > own.y;
-      return isLevel && kind === 'paragraph' && page === label.page;
+      return isLevel && kind === 'paragraph' && page === paragraph.page;
     })
     .sort(({ rects: [one] }, { rects: [other] }) => one!.x - other!.x);
-  const [before, next] = [-1, 1].map((step) => row[row.indexOf(label) + step]);
-  if (isWords && /\p{L}/u.test(before?.text ?? '')) return undefined;
-  if (!next || !isBlank(next.text)) return undefined;
-  const dots = targets.find(({ address }) => address === `${next.address}.1`);
-  // A line with figures is one of a list.
-  return dots && row.some((other) => other !== label && /\d/.test(other.text)) ? undefined : (dots ?? next);
 }
 
 /**
- * What an earlier paper says in the cell beside a label that ends in a colon, is bold where no value is, or begins one of
- * several lines with two cells each: "Họ và tên | Nguyễn Thị An". Titles and who signs below them stand in fewer lines.
+ * The cell beside a label, whose place a value would take otherwise: an empty one, or what an earlier paper says there. Words
+ * without a colon are a label where nothing stands before them. An earlier value has a bold label, or a line of two cells:
+ * "Họ và tên | Nguyễn Thị An". Titles, and who signs below them, have fewer lines.
  */
-function earlierBeside(
+function cellBeside(
   label: FillTarget,
   { cells = [], paragraphs = [], targets }: RenderedPages,
 ): FillTarget | undefined {
-  const { label: name, placement, type } = guessFieldFromText(label);
-  const own = cells.find(
-    (cell) => cell.paragraphs.length === 1 && label.address === `P${cell.paragraphs[0]}`,
+  const { placement, type } = guessFieldFromText(label);
+  const line = lineOf(label, targets);
+  const [before, next] = [-1, 1].map((step) => line[line.indexOf(label) + step]);
+  const hasColon = placement === 'after';
+  if (!next || type || !(hasColon || placement === 'replace') || !/\p{L}/u.test(label.text)) return undefined;
+  if (isBlank(next.text)) {
+    const dots = targets.find(({ address }) => address === `${next.address}.1`);
+    const isOfList = /\p{L}/u.test(before?.text ?? '') || (dots && line.some(({ text }) => /\d/.test(text)));
+    return isOfList && !hasColon ? undefined : (dots ?? next);
+  }
+  const [own, beside] = [label, next].map(({ address }) =>
+    cells.find((cell) => cell.paragraphs.length === 1 && address === `P${cell.paragraphs[0]}`),
   );
-  if (!own || !name || type || placement === 'colon') return undefined;
-  const isBold = (number: number | undefined) =>
-    paragraphs.some((paragraph) => paragraph.number === number && paragraph.look.bold);
-  const column = cells.filter(
-    (cell) => cell.table === own.table && cell.column === own.column + own.columnSpan,
-  );
-  const table = cells.filter((cell) => cell.table === own.table);
-  const isPair =
-    table.every((cell) => cell.column <= own.column + 1) &&
-    table.filter((cell) => cell.column === own.column).length > MAX_SIGNED_LINES &&
-    /\p{L} \p{Ll}/u.test(label.text.normalize('NFC'));
-  const isNamed =
-    (isPair || isBold(own.paragraphs[0])) && !column.some((cell) => cell.paragraphs.some(isBold));
-  const beside = column.find(({ row }) => row === own.row);
-  if (beside?.paragraphs.length !== 1 || (placement !== 'after' && !isNamed)) return undefined;
-  const value = targets.find(({ address }) => address === `P${beside.paragraphs[0]}`);
   // "GIÁM ĐỐC" beside "Nơi nhận:" signs there.
-  const isValue = EARLIER_VALUE.test(value?.text.trim() ?? '') && /[\p{Ll}\d]/u.test(value!.text);
-  return isValue ? value : undefined;
-}
-
-/** What stands in the cell before that of a paragraph. */
-function textBefore({ address }: FillTarget, { cells = [], targets }: RenderedPages): string {
-  const own = cells.find(({ paragraphs }) => paragraphs.some((number) => address === `P${number}`));
-  const before = cells.find(
-    ({ table, row, column, columnSpan }) =>
-      table === own?.table && row === own.row && column + columnSpan === own.column,
-  );
-  return targets.find((other) => other.address === `P${before?.paragraphs.at(-1)}`)?.text ?? '';
+  const isValue = EARLIER_VALUE.test(next.text.trim()) && /[\p{Ll}\d]/u.test(next.text);
+  if (!own || !beside || !isValue || hasColon) return own && beside && isValue ? next : undefined;
+  const isBold = (cell: TableCellPlace) =>
+    paragraphs.some(({ number, look }) => look.bold && cell.paragraphs.includes(number));
+  const table = cells.filter((cell) => cell.table === own.table);
+  const column = table.filter((cell) => cell.column === beside.column);
+  const isPair =
+    column.length > MAX_SIGNED_LINES &&
+    table.every((cell) => cell.column <= beside.column) &&
+    /\p{L} \p{Ll}/u.test(label.text.normalize('NFC'));
+  return (isPair || isBold(own)) && !column.some(isBold) ? next : undefined;
 }
 
 interface PlacesPreviewProps extends Pick<PlacePickerProps, 'fields'> {
@@ -244,7 +224,8 @@ function PlacesPreview({ rendered, marks, fields, onPick, onMiss }: PlacesPrevie
     const places = placesIn(text);
     const place = placeAt(places, at);
     const guess = guessFieldIn(text, at, true);
-    const field = guess && dayBeside(textBefore(target, rendered), text, guess);
+    const line = lineOf(target, targets);
+    const field = guess && dayBeside(line[line.indexOf(target) - 1]?.text ?? '', text, guess);
 
     // Words mean the blank that follows them, or else the last one of their paragraph, and a box only where there is no blank.
     const inside = targets.filter((other) => other.address.startsWith(`${address}.`));
@@ -258,29 +239,20 @@ function PlacesPreview({ rendered, marks, fields, onPick, onMiss }: PlacesPrevie
     // A date line is one place, unless its blanks have fields of their own.
     const isOpen = place
       ? place.kind === 'blank' || (blank && isOfDateLine(blank) && marks.has(blank.address))
-      : places.length === 0 && !marks.has(address);
-    const isFilled = fields.some(
+      : places.length === 0;
+    const isTaken = fields.some(
       ({ cell, placement, token }) =>
-        cell === address && placement === 'colon' && field?.names?.includes(token),
+        cell === address && (!place || (placement === 'colon' && field?.names?.includes(token))),
     );
-    if (blank && isOpen && !isFilled) {
+    if (blank && isOpen && !isTaken) {
       onPick(blank);
       return;
     }
-    if (places.length > 0 && !field) {
-      onMiss();
-      return;
-    }
-    if (marks.has(address) || field?.marks || (place && place.kind !== 'end')) {
-      onPick(target, field);
-      return;
-    }
-    const empty = emptyBeside(target, targets);
-    const earlier = earlierBeside(target, rendered);
+    const isLabel = !marks.has(address) && !field?.marks && (!place || place.kind === 'end');
+    const beside = isLabel && cellBeside(target, rendered);
     const isInTable = cells.some(({ paragraphs }) => paragraphs.some((number) => address === `P${number}`));
-    if (empty) onPick({ ...empty, text, before: text });
-    else if (earlier) onPick(earlier, { label: guessFieldFromText(target).label, placement: 'replace' });
-    else if (field || isInTable || !isSentence(text)) onPick(target, field);
+    if (beside) onPick(beside, { label: guessFieldFromText(target).label, placement: 'replace' });
+    else if (field || (places.length === 0 && (isInTable || !isSentence(text)))) onPick(target, field);
     else onMiss();
   }
 
