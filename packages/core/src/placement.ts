@@ -151,7 +151,7 @@ const BEGINS_VALUE =
   /^(?:[A-ZĐ]{2,4}|0\d{0,3}|(?:19|20)\d?)$|(?:^|\s)(?:công ty|trường|phòng|nhân dân|công an|số|xã|phường|ông|bà|ngày|từ|tại)$/u;
 
 function isTypedOver(text: string, { start }: TextRange): boolean {
-  const [, words] = /:\s*[.…_]*((?:(?!\.\.)[^:…_])*)$/.exec(text.slice(0, start)) ?? [];
+  const [, words] = /:\s*(?:[.…_]+(?=[\p{Lu}\d]))?((?:(?!\.\.)[^:…_])*)$/u.exec(text.slice(0, start)) ?? [];
   const behind = text.slice(start);
   if (!words?.trim()) return words !== undefined && /^[.…_]+[\p{Lu}\d][^:.…_]*[.…_]{2}/u.test(behind);
   const isTouched = /[\p{L}\d)]$/u.test(words) && /^[.…_]{2}/.test(behind);
@@ -177,13 +177,14 @@ function marksIn(text: string, blanks: readonly TextRange[]): Mark[] {
   return [...marks, { kind: 'end', start: text.length, end: text.length }];
 }
 
-/** What parts an earlier value from the caption behind it: a gap or dots, and before a colon or a day also less. */
-const GAP = /(?<=\S)(?:\s{2,}|[\n\t]\s*)(?=\S)|(?<=[.…_]{2})[\s,;]+(?=\S)/g;
+/** What ends an earlier value: its dots, a gap, and before the caption of a colon or a day also less. */
+const DOTS_END = /(?<=[.…_]{2})[\s,;]+(?=\S)/g;
+const GAP = /(?<=\S)(?:\s{2,}|[\n\t]\s*)(?=\S)/g;
 const SMALL_GAPS = [
-  // "An, lớp:", "An - lớp:", "5 đồng (Bằng chữ:", but not "ngày, tháng, năm sinh:"
-  /(?!(?<=[Nn]gày), tháng|(?<=tháng), năm)[,;](?:\s+|$)|\s[-–/|]\s+|\s(?=\([^()]*$)/gu,
-  // "An Năm sinh:"
-  /(?<=\S)\s(?=\p{Lu}\p{Ll}*(?: \p{Ll}+)*$)/gu,
+  // "An, lớp:", "An. Lớp:", "An - lớp:", "5 đồng (Bằng chữ:", but not "ngày, tháng, năm sinh:"
+  /(?!(?<=[Nn]gày), tháng|(?<=tháng), năm)[,;](?:\s+|$)|(?<=[\p{Ll}\d]{2})\.\s+(?=\p{Lu})|\s[-–/|]\s+|\s(?=\([^()]*$)/gu,
+  // "An Năm sinh:", "60 lớp:"
+  /(?<=\S)\s(?=\p{Lu}\p{Ll}*(?: \p{Ll}+)*$)|(?<=^[^\p{L}]*\d)\s(?=\p{L}[\p{L} ]*$)/gu,
 ];
 
 /** A place before its caption is known. The words from `next` on belong to others. */
@@ -197,9 +198,12 @@ function valueBehind(text: string, colon: Mark, next: Mark): Spot | undefined {
   const words = text.slice(colon.end, next.start);
   // "Bên A: Công ty An Phát, đại diện bởi ông:" is one sentence.
   const isSentence = next.kind === 'blank' || /:\s*$/.test(text);
-  const patterns = isSentence ? [GAP] : next.kind === 'colon' ? [GAP, ...SMALL_GAPS] : [GAP, SMALL_GAPS[0]!];
-  const gaps = patterns.map((pattern) => [...words.trimEnd().matchAll(pattern)].at(-1));
-  const gap = next.kind === 'end' ? { index: words.length, 0: '' } : gaps.find(Boolean);
+  const gaps = [DOTS_END, GAP, ...SMALL_GAPS].slice(
+    0,
+    next.kind === 'end' ? 1 : isSentence ? 2 : next.kind === 'colon' ? 4 : 3,
+  );
+  const found = gaps.map((pattern) => [...words.trimEnd().matchAll(pattern)].at(-1)).find(Boolean);
+  const gap = found ?? (next.kind === 'end' ? { index: words.length, 0: '' } : undefined);
   const value = words.slice(0, gap?.index ?? 0);
   if (next.kind !== 'end' && (value.trim() === '' || TICKS.test(value))) return undefined;
   // "(Bằng chữ: Hai triệu đồng)"
@@ -267,9 +271,6 @@ export function placesIn(text: string, blanks = blanksIn(text)): Place[] {
   });
 }
 
-/** "xem mặt sau..." is an earlier value where its cell has a single field. */
-const TRAILS_OFF = /^[^.…_]*\p{L}(?:…|\.{3})\s*$/u;
-
 /** The place that is meant by whoever presses that character. Behind a blank nothing is lost, so words there mean it too. */
 export function placeAt(places: readonly Place[], at: number): Place | undefined {
   const last = places.findLast(({ from }) => from <= at);
@@ -288,44 +289,45 @@ export function pressStarts(text: string): number[] {
   return [...starts].sort((one, other) => one - other);
 }
 
+/** "Năm sinh:2" is the second of that name, the mother's. */
+const COUNTED = /\d+$/;
+
 /**
- * The place behind a caption. Without one it is the first behind a colon, or else the first of all: so it is in a cell that
- * has a single field.
+ * The place behind a caption, or else behind everything, so that no other one loses its value. A field without a caption has
+ * the first place behind a colon, but rather a blank than what an earlier paper says in the same column.
  */
 export function placeNamed(text: string, caption: string, blanks = blanksIn(text)): TextRange | undefined {
   const places = placesIn(text, blanks);
   if (caption) {
-    const words = caption.replace(/\s*[.…_]$/, '');
-    const isBehind = ({ start }: Place, index: number) => {
-      const at = text.slice(0, start).lastIndexOf(words);
-      return at >= 0 && at + words.length > (places[index - 1]?.end ?? 0);
-    };
-    const isNamed = ({ from, start }: Place) => text.slice(from, start).trim() === words;
-    return places.find(isNamed) ?? places.find(isBehind) ?? { start: text.length, end: text.length };
+    const words = caption.replace(COUNTED, '').replace(/\s*[.…_]$/, '');
+    const named = places.filter(({ from, start }) => text.slice(from, start).trim() === words);
+    const at = text.indexOf(words);
+    // Some hold a blank of their own: "Ông …… - Chức vụ:"
+    const last = at + (/…|[._]{2}/.test(words) ? 0 : words.length - 1);
+    const behind = at < 0 ? undefined : places.find(({ end }) => end > last);
+    return (
+      named[Number(COUNTED.exec(caption)?.[0] ?? 1) - 1] ?? behind ?? { start: text.length, end: text.length }
+    );
   }
   const colon = text.search(COLON);
-  const open = places.filter(
-    ({ kind, start, end }) => !kind.endsWith('day') || isOpenDay(text.slice(start, end)),
-  );
+  const open = places.filter(({ kind }) => !kind.endsWith('day'));
   const first = open.find(({ kind, start }) => kind !== 'end' && start > colon) ?? open[0];
-  if (colon >= 0 && TRAILS_OFF.test(text.slice(colon + 1)) && first) {
-    return { ...first, start: colon + 1 + text.slice(colon + 1).search(/\S/) };
-  }
-  const isWithin = ({ start }: TextRange) => first && first.start <= start && start < first.end;
-  return (first?.kind.endsWith('day') && blanks.find(isWithin)) || first;
+  if (first?.kind !== 'value' || /[.…_]{2}$/.test(text.slice(first.start, first.end))) return first;
+  const column = text.slice(first.start).split(/\s{2}|[\n\t]/, 1)[0]!.length;
+  const isBeside = ({ kind, start }: Place) =>
+    kind === 'blank' && start > colon && start < first.start + column;
+  return open.find(isBeside) ?? first;
 }
 
-/**
- * The captions by which fields may name a place, the one for a new field first. The mother's "Năm sinh:" needs more words
- * than the father's.
- */
-export function namesOf(text: string, { kind, from, start }: Place): string[] {
-  const before = text.slice(0, start).trimEnd();
-  const own = before.slice(from) + (kind === 'blank' && !before.endsWith(':') ? text[start] : '');
-  const names = ['', own, before.slice(-MAX_TOKEN_LENGTH)].filter(
-    (name) => name.length <= MAX_TOKEN_LENGTH && placeNamed(text, name)?.start === start,
-  );
-  return [...new Set(names)];
+/** The captions by which fields may name a place, the one for a new field first. */
+export function namesOf(text: string, place: Place): string[] {
+  const { kind, from, start } = place;
+  const words = text.slice(from, start).trim();
+  const own = kind === 'blank' && !words.endsWith(':') ? words + text[start] : words;
+  const like = placesIn(text).filter((other) => text.slice(other.from, other.start).trim() === words);
+  const count = like.findIndex((other) => other.start === start);
+  const names = ['', own.slice(-MAX_TOKEN_LENGTH), `${own}${count + 1}`];
+  return names.filter((name) => name.length <= MAX_TOKEN_LENGTH && placeNamed(text, name)?.start === start);
 }
 
 /*
