@@ -230,11 +230,10 @@ function spotsIn(text: string, marks: readonly Mark[]): Spot[] {
   });
 }
 
-/**
- * What of the words before a place isn't its caption: "Ông An - " of "Ông An - Chức vụ: …" and "Số: 12/QĐ " of "… ngày …", but
- * not "Ngày, tháng, " of "… năm sinh: …".
- */
-const OTHER_WORDS = /^\s*(?:.*(?:\S+ \S+ \S+[,;.]\s|:\s.*[\p{Lu}\d]\S*\s|[\p{L}\d)] [-–]\s))?/su;
+/** What a caption with a colon doesn't hold: "Ông An - " of "Ông An - Chức vụ:". It keeps its commas, "Ngày, tháng, năm sinh:". */
+const BEFORE_CAPTION = /^.*(?:[\p{L}\d)] [-–]|[\p{Ll}\d]{2}\.)\s/su;
+/** In a sentence only the last words are about its day, or its end: "Họp tại kho số 2, ngày …", "Số: 12/QĐ ngày …". */
+const BEFORE_CLAUSE = /^.*(?:\S+ \S+ \S+[,;.]|:\s.*[\p{Lu}\d]\S*)\s/su;
 
 /** Some keyboards write accents as characters of their own, which the offsets in a text count. */
 function placesAmongAccents(text: string, blanks: readonly TextRange[]): Place[] {
@@ -265,9 +264,10 @@ export function placesIn(text: string, blanks = blanksIn(text)): Place[] {
   return spots.map(({ kind, start, end }, index) => {
     const free = spots[index - 1]?.next ?? 0;
     const words = text.slice(free, start);
-    const isWhole = kind === 'blank' || kind === 'own day';
-    const [other] = (isWhole ? /^\s*/ : OTHER_WORDS).exec(words)!;
-    return { kind, from: free + other.length, start, end };
+    const isCaption = /:\s*$/.test(words) && (kind !== 'end' || free === 0);
+    const others = (isCaption ? BEFORE_CAPTION : BEFORE_CLAUSE).exec(words)?.[0].length ?? 0;
+    const caption = free + (kind === 'blank' || kind === 'own day' ? 0 : others);
+    return { kind, from: caption + text.slice(caption).search(/\S|$/), start, end };
   });
 }
 

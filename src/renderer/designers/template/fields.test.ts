@@ -288,7 +288,6 @@ it.each<[text: string, ...filled: string[]]>([
   ['Phí: 5.000 đồng (Bằng chữ: Năm nghìn)', 'Phí: @ (Bằng chữ: Năm nghìn)', 'Phí: 5.000 đồng (Bằng chữ: @)'],
   [
     'Trong khi nghỉ, việc của tôi được bàn giao lại cho: An',
-    'nothing',
     'Trong khi nghỉ, việc của tôi được bàn giao lại cho: @',
   ],
   ['Tên: Lê Thị Hằng……', 'Tên: @'],

@@ -170,7 +170,8 @@ function cellBeside(
   if (!next || type || !(hasColon || placement === 'replace') || !/\p{L}/u.test(label.text)) return undefined;
   if (isBlank(next.text)) {
     const dots = targets.find(({ address }) => address === `${next.address}.1`);
-    const isOfList = /\p{L}/u.test(before?.text ?? '') || (dots && line.some(({ text }) => /\d/.test(text)));
+    const isHalfFilled = dots && (isBlank(line[0]!.text) || line.some(({ text }) => /\d/.test(text)));
+    const isOfList = isHalfFilled || /\p{L}/u.test(before?.text ?? '');
     return isOfList && !hasColon ? undefined : (dots ?? next);
   }
   const [own, beside] = [label, next].map(({ address }) =>

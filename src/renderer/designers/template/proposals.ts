@@ -20,8 +20,10 @@ const MAX_SMALL_WORDS = 4;
 
 const LEADER = /[.…_]{2,}/g;
 const DATE_WORD = /(?:ngày|tháng|năm)\s*\d*$/i;
-/** "Ngày, tháng, năm sinh" and "Họ, chữ đệm và tên" keep their commas. */
-const CLAUSE_END = /[;.]\s|(?<=[^\s,;.]+\s[^\s,;.]+\s[^,;.]+),\s|^\s(?!ngày,)\p{Ll}[^,;.]*,\s|^[\s,;.]+/u;
+/** What goes on behind another blank, " đồng, bằng chữ: ……". */
+const REST = /^(?:\s(?!ngày,)\p{Ll}[^,;.]*,\s|[\s,;.]+)/u;
+/** "Họ, chữ đệm và tên" has one clause. */
+const CLAUSE_END = /[;.]\s|(?<=[^\s,;.]+\s[^\s,;.]+\s[^,;.]+),\s/u;
 
 const BOX_OR_END = new RegExp(`[${BOXES}]|[,;]\\s*$`, 'g');
 
@@ -83,12 +85,19 @@ function tickedPlace(text: string): Proposal | undefined {
 
 const OTHER_PIECES = new RegExp(`[${BOXES}]|\\t|\\s{3,}|…|[._]{2,}`);
 
+/** A caption with a colon keeps its commas. Without one it is the last clause of a sentence. */
+function nameOf(words: string): string {
+  const own = words.replace(REST, '');
+  const clause = /:\s*$/.test(own) ? own : own.split(CLAUSE_END).at(-1)!;
+  return cleanFieldLabel(clause) || cleanFieldLabel(own);
+}
+
 /** "mắt phải" of "Không kính: mắt phải: ……", but "Kính gửi" of "Kính gửi: ông ……". */
 function labelOf(caption: string): string {
   const named = caption.split(/:(?!\d)/);
   const pieces = (named.at(-2) ?? caption).split(OTHER_PIECES);
-  const words = pieces.findLast((piece) => /\p{L}/u.test(piece)) ?? '';
-  return cleanFieldLabel(words.split(CLAUSE_END).at(-1)!) || cleanFieldLabel(words);
+  const words = pieces.findLast((piece) => /\p{L}/u.test(piece)) ?? caption;
+  return nameOf(named.length > 1 ? `${words}:` : words);
 }
 
 /** The field for a place. `places` are all that share its address. */
@@ -248,8 +257,7 @@ export function guessFieldFromText({
   }
   if (kind === 'blank') {
     const words = before.split(/[.…_]{2,}|…/).findLast((piece) => /\p{L}/u.test(piece)) ?? before;
-    const label = cleanFieldLabel(words.split(CLAUSE_END).at(-1)!) || cleanFieldLabel(words);
-    return { label, placement: 'replace', ...field };
+    return { label: nameOf(words), placement: 'replace', ...field };
   }
   const whole = { label: cutText(cleanFieldLabel(text), MAX_GUESS_LABEL), placement: 'replace' as const };
   return guessFieldIn(text, undefined, true) ?? whole;
