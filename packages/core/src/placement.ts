@@ -37,8 +37,8 @@ const WHOLE_DAY = /^[^\d.…_]*\d+[^\d.…_]+\d+[^\d.…_]+\d{4}\s*$/;
 export const isOpenDay = (place: string) => DAY_TO_WRITE.test(place) && !WHOLE_DAY.test(place);
 
 const LABEL = String.raw`\p{L}[^\s:]*(?: [^\s:]+){0,7} ?:(?!\d|//)`;
-/** The colon of a label, not that of "8:30" or "https://". */
-const COLON = /(?<!\d):(?!\/\/)|:(?!\d|\/\/)/g;
+/** The colon of a label, not that of "8:30" or "https://", nor the second of "Số:12: 13". */
+const COLON = /(?<!\d):(?!\/\/)|(?<!\D:\d+):(?!\d|\/\/)/g;
 /**
  * Dots, low lines and the boxes of a code, "|__|__|". Two dots only where no word touches them: "../../....", "tháng ..",
  * "năm 20..". A tab parts two blanks.
@@ -134,15 +134,14 @@ const ALONE = new RegExp(
 function daysIn(text: string): Mark[] {
   return [...text.matchAll(DAYS)].flatMap(({ 0: { length }, index }): Mark | [] => {
     const phrase = text.slice(index, index + length).trimEnd();
-    const end = index + phrase.length;
-    const before = text.slice(0, index);
-    const isAlone = ALONE.test(before) && /^[.,;)]?(?:\s*$|\n|\t|\s\s)/.test(text.slice(end));
-    if (isAlone || TODAY.test(before)) return { kind: 'own day', start: index, end };
-    if (!DATE_PHRASE.test(phrase)) return [];
-    if (isOpenDay(phrase)) return { kind: 'day', start: index, end };
+    const day = { kind: 'day' as const, start: index, end: index + phrase.length };
+    const before = plain(text.slice(0, index));
+    const isAlone = ALONE.test(before) && /^[.,;)]?(?:\s*$|\n|\t|\s\s)/.test(text.slice(day.end));
+    if (isAlone || TODAY.test(before)) return { ...day, kind: 'own day' };
+    if (!DATE_PHRASE.test(phrase) || isOpenDay(phrase)) return DATE_PHRASE.test(phrase) ? day : [];
     if (IN_VALUE.test(before)) return [];
-    const [hour = ''] = TIMED.exec(before) ?? [];
-    return { kind: hour ? 'value' : 'day', start: index - hour.length, end };
+    const hour = before.search(TIMED);
+    return hour < 0 ? day : { ...day, kind: 'value', start: lengthOf(before.slice(0, hour), text) };
   });
 }
 
@@ -151,7 +150,8 @@ const BEGINS_VALUE =
   /^(?:[A-ZĐ]{2,4}|0\d{0,3}|(?:19|20)\d?)$|(?:^|\s)(?:công ty|trường|phòng|nhân dân|công an|số|xã|phường|ông|bà|ngày|từ|tại)$/u;
 
 function isTypedOver(text: string, { start }: TextRange): boolean {
-  const [, words] = /:\s*(?:[.…_]+(?=[\p{Lu}\d]))?((?:(?!\.\.)[^:…_])*)$/u.exec(text.slice(0, start)) ?? [];
+  const [, words] =
+    /:\s*(?:[.…_]+(?=[\p{Lu}\d]))?((?:(?!\.\.)[^:…_])*)$/u.exec(plain(text.slice(0, start))) ?? [];
   const behind = text.slice(start);
   if (!words?.trim()) return words !== undefined && /^[.…_]+[\p{Lu}\d][^:.…_]*[.…_]{2}/u.test(behind);
   const isTouched = /[\p{L}\d)]$/u.test(words) && /^[.…_]{2}/.test(behind);
@@ -161,31 +161,34 @@ function isTypedOver(text: string, { start }: TextRange): boolean {
 function marksIn(text: string, blanks: readonly TextRange[]): Mark[] {
   const days = daysIn(text);
   const isApart = ({ start, end }: TextRange) => !days.some((day) => start < day.end && day.start < end);
-  const colons = [...text.matchAll(COLON)].map(
-    ({ index }): Mark => ({ kind: 'colon', start: index, end: index + 1 }),
-  );
-  // "Số:12: 13"
-  const named = colons.filter(
-    ({ start }, index) => index === 0 || /\p{L}/u.test(text.slice(colons[index - 1]!.end, start)),
-  );
-  const open = blanks
-    .filter((blank) => !isTypedOver(text, blank))
-    .map((blank): Mark => ({ kind: 'blank', ...blank }));
-  const marks = [...days, ...[...open, ...named].filter(isApart)].sort(
-    (one, other) => one.start - other.start,
-  );
+  const colons = [...text.matchAll(COLON)].map(({ index }) => ({ start: index, end: index + 1 }));
+  const open = blanks.filter((blank) => !isTypedOver(text, blank));
+  const as = (kind: Mark['kind'], ranges: readonly TextRange[]) =>
+    ranges.filter(isApart).map(({ start, end }): Mark => ({ kind, start, end }));
+  const marks = [...days, ...as('colon', colons), ...as('blank', open)];
+  marks.sort((one, other) => one.start - other.start);
   return [...marks, { kind: 'end', start: text.length, end: text.length }];
 }
 
-/** What ends an earlier value: its dots, a gap, and before the caption of a colon or a day also less. */
 const DOTS_END = /(?<=[.…_]{2})[\s,;]+(?=\S)/g;
 const GAP = /(?<=\S)(?:\s{2,}|[\n\t]\s*)(?=\S)/g;
-const SMALL_GAPS = [
-  // "An, lớp:", "An. Lớp:", "An - lớp:", "5 đồng (Bằng chữ:", but not "ngày, tháng, năm sinh:"
-  /(?!(?<=[Nn]gày), tháng|(?<=tháng), năm)[,;](?:\s+|$)|(?<=[\p{Ll}\d]{2})\.\s+(?=\p{Lu})|\s[-–/|]\s+|\s(?=\([^()]*$)/gu,
-  // "An Năm sinh:", "60 lớp:"
-  /(?<=\S)\s(?=\p{Lu}\p{Ll}*(?: \p{Ll}+)*$)|(?<=^[^\p{L}]*\d)\s(?=\p{L}[\p{L} ]*$)/gu,
-];
+/** "An, lớp:", "An. Lớp:", "An - lớp:", "5 đồng (Bằng chữ:", but not "ngày, tháng, năm sinh:" */
+const PAUSE = new RegExp(
+  String.raw`(?!(?<=${DAY}), ${MONTH}|(?<=${MONTH}), ${YEAR})[,;](?:\s+|$)|(?<=[\p{Ll}\p{M}\d]{2})\.\s+(?=\p{Lu})|\s[-–/|]\s+|\s(?=\([^()]*$)`,
+  'gu',
+);
+/** "An Năm sinh:", "60 lớp:" */
+const NEXT_WORD =
+  /(?<=\S)\s(?=\p{Lu}[\p{Ll}\p{M}]*(?: [\p{Ll}\p{M}]+)*\s*$)|(?<=^[^\p{L}]*\d)\s(?=\p{L}[\p{L}\p{M} ]*$)/gu;
+/** What may part an earlier value from the caption of the next mark. The first that is there does. */
+const GAPS: Readonly<Record<Mark['kind'], readonly RegExp[]>> = {
+  end: [DOTS_END, /$/g],
+  blank: [DOTS_END, GAP],
+  day: [DOTS_END, GAP, PAUSE],
+  'own day': [DOTS_END, GAP, PAUSE],
+  value: [DOTS_END, GAP, PAUSE],
+  colon: [DOTS_END, GAP, PAUSE, NEXT_WORD],
+};
 
 /** A place before its caption is known. The words from `next` on belong to others. */
 interface Spot extends TextRange {
@@ -197,24 +200,20 @@ interface Spot extends TextRange {
 function valueBehind(text: string, colon: Mark, next: Mark): Spot | undefined {
   const words = text.slice(colon.end, next.start);
   // "Bên A: Công ty An Phát, đại diện bởi ông:" is one sentence.
-  const isSentence = next.kind === 'blank' || /:\s*$/.test(text);
-  const gaps = [DOTS_END, GAP, ...SMALL_GAPS].slice(
-    0,
-    next.kind === 'end' ? 1 : isSentence ? 2 : next.kind === 'colon' ? 4 : 3,
-  );
-  const found = gaps.map((pattern) => [...words.trimEnd().matchAll(pattern)].at(-1)).find(Boolean);
-  const gap = found ?? (next.kind === 'end' ? { index: words.length, 0: '' } : undefined);
-  const value = words.slice(0, gap?.index ?? 0);
-  if (next.kind !== 'end' && (value.trim() === '' || TICKS.test(value))) return undefined;
+  const isSentence = next.kind !== 'end' && /:\s*$/.test(text);
+  const gaps = GAPS[isSentence ? 'blank' : next.kind].map((gap) => [...words.matchAll(gap)].at(-1));
+  const gap = gaps.find(Boolean);
+  const value = words.slice(0, gap?.index);
+  if (!gap || (next.kind !== 'end' && (value.trim() === '' || TICKS.test(value)))) return undefined;
   // "(Bằng chữ: Hai triệu đồng)"
   const isEnclosed = /\([^()]*$/.test(text.slice(0, colon.start));
   const [closing = ''] = (isEnclosed && /\)[\s.;]*$/.exec(value)) || [];
-  const end = colon.end + value.length;
+  const [start, end] = [colon.end + value.search(/\S|$/), colon.end + value.length];
   return {
-    kind: value.trim() ? 'value' : 'end',
-    start: colon.end + value.search(/\S|$/),
+    kind: start < end ? 'value' : 'end',
+    start,
     end: end - closing.length,
-    next: end + gap![0].length,
+    next: end + gap[0].length,
   };
 }
 
@@ -231,35 +230,15 @@ function spotsIn(text: string, marks: readonly Mark[]): Spot[] {
 }
 
 /** What a caption with a colon doesn't hold: "Ông An - " of "Ông An - Chức vụ:". It keeps its commas, "Ngày, tháng, năm sinh:". */
-const BEFORE_CAPTION = /^.*(?:[\p{L}\d)] [-–]|[\p{Ll}\d]{2}\.)\s/su;
+const BEFORE_CAPTION = /^.*(?:[\p{L}\p{M}\d)] [-–]|[\p{Ll}\p{M}\d]{2}\.)\s/su;
 /** In a sentence only the last words are about its day, or its end: "Họp tại kho số 2, ngày …", "Số: 12/QĐ ngày …". */
 const BEFORE_CLAUSE = /^.*(?:\S+ \S+ \S+[,;.]|:\s.*[\p{Lu}\d]\S*)\s/su;
-
-/** Some keyboards write accents as characters of their own, which the offsets in a text count. */
-function placesAmongAccents(text: string, blanks: readonly TextRange[]): Place[] {
-  const letters = [...text.matchAll(/\p{M}+|\P{M}\p{M}*/gsu)];
-  const offsets = letters.flatMap(({ 0: letter, index }) =>
-    Array<number>(letter.normalize('NFC').length).fill(index + letter.length),
-  );
-  const written = (at: number) => offsets[at - 1] ?? 0;
-  const plain = (at: number) => offsets.indexOf(at) + 1;
-  return placesIn(
-    text.normalize('NFC'),
-    blanks.map(({ start, end }) => ({ start: plain(start), end: plain(end) })),
-  ).map(({ kind, from, start, end }) => ({
-    kind,
-    from: written(from),
-    start: written(start),
-    end: written(end),
-  }));
-}
 
 /**
  * All places of a text, in its order. They never overlap, each begins with its caption, and whatever is in none of them stays
  * as it is. `blanks` are those of a Word document, which can't all be told from the text.
  */
 export function placesIn(text: string, blanks = blanksIn(text)): Place[] {
-  if (text !== text.normalize('NFC')) return placesAmongAccents(text, blanks);
   const spots = spotsIn(text, marksIn(text, blanks));
   return spots.map(({ kind, start, end }, index) => {
     const free = spots[index - 1]?.next ?? 0;
