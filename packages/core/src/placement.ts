@@ -124,7 +124,7 @@ const TIMED = new RegExp(`${HOUR}, $`, 'u');
 /** "Thời gian: 8 giờ 00, ngày …" has no place but the whole value. */
 const IN_VALUE = new RegExp(String.raw`:(?!\d)\s*(?:[^…_]*${HOUR},? )?$`, 'u');
 /** "Hôm nay, ngày …", "hôm nay, vào hồi … giờ … phút, ngày …" */
-const TODAY = /hôm nay(?:[^:;]*(?:giờ|phút|thứ \S+))?[\s\d.…_,]*$/iu;
+const TODAY = /hôm nay(?:[^:;]*(?:giờ|phút))?[\s\d.…_,]*$/iu;
 /** Otherwise the paper's own day has its line for itself, or only the place before it: "Lập tại Hòa Minh, ngày …". */
 const ALONE = new RegExp(
   String.raw`(?:^|\n)[^\p{L}\d]*$|(?:^|\n|[^\s:](?:\t|\s\s))\s*(?:(?:Lập |Làm )?[Tt]ại )?(?!${WEEKDAY})\p{Lu}\S*(?:,? [\p{Lu}\d–-]\S*|, \p{Ll}+)*,\s*$`,
@@ -185,8 +185,8 @@ const GAPS: Readonly<Record<Mark['kind'], readonly RegExp[]>> = {
   end: [DOTS_END, /$/g],
   blank: [DOTS_END, GAP],
   day: [DOTS_END, GAP, PAUSE],
-  'own day': [DOTS_END, GAP, PAUSE],
-  value: [DOTS_END, GAP, PAUSE],
+  'own day': [DOTS_END, GAP],
+  value: [DOTS_END, GAP],
   colon: [DOTS_END, GAP, PAUSE, NEXT_WORD],
 };
 

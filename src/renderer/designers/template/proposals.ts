@@ -85,19 +85,16 @@ function tickedPlace(text: string): Proposal | undefined {
 
 const OTHER_PIECES = new RegExp(`[${BOXES}]|\\t|\\s{3,}|…|[._]{2,}`);
 
-/** A caption with a colon keeps its commas. Without one it is the last clause of a sentence. */
-function nameOf(words: string): string {
-  const own = words.replace(REST, '');
-  const clause = /:\s*$/.test(own) ? own : own.split(CLAUSE_END).at(-1)!;
-  return cleanFieldLabel(clause) || cleanFieldLabel(own);
-}
-
-/** "mắt phải" of "Không kính: mắt phải: ……", but "Kính gửi" of "Kính gửi: ông ……". */
+/**
+ * "mắt phải" of "Không kính: mắt phải: ……", but "Kính gửi" of "Kính gửi: ông ……". A caption with a colon keeps its commas; without
+ * one it is the last clause of a sentence.
+ */
 function labelOf(caption: string): string {
   const named = caption.split(/:(?!\d)/);
   const pieces = (named.at(-2) ?? caption).split(OTHER_PIECES);
-  const words = pieces.findLast((piece) => /\p{L}/u.test(piece)) ?? caption;
-  return nameOf(named.length > 1 ? `${words}:` : words);
+  const words = (pieces.findLast((piece) => /\p{L}/u.test(piece)) ?? caption).replace(REST, '');
+  const clause = named.length > 1 ? words : words.split(CLAUSE_END).at(-1)!;
+  return cleanFieldLabel(clause) || cleanFieldLabel(words);
 }
 
 /** The field for a place. `places` are all that share its address. */
@@ -122,15 +119,12 @@ function fieldAt(text: string, place: Place, places: readonly Place[]): Proposal
   return isSole && end - start === text.length ? { label, placement: 'replace' } : { label, ...named };
 }
 
-const HOURS_BEFORE = /giờ[\s.…_]*$/i;
-const HOURS_BEHIND = /^\s*(?:giờ|phút)/i;
+const HOURS = /giờ[\s.…_]*\n|\n\s*(?:giờ|phút)/i;
 
 /** The place that a text is mostly about: its day, unless something else has to be written before that. */
 function usualPlace(text: string, places: readonly Place[]): Place | undefined {
   const own = places.find(({ kind }) => kind === 'own day');
-  const first = places.find(
-    ({ start, end }) => !HOURS_BEFORE.test(text.slice(0, start)) && !HOURS_BEHIND.test(text.slice(end)),
-  );
+  const first = places.find(({ start, end }) => !HOURS.test(`${text.slice(0, start)}\n${text.slice(end)}`));
   if (own || first?.kind === 'day') return own ?? first;
   const at = placeNamed(text, '')?.start ?? 0;
   return places.find(({ start, end }) => start <= at && at <= end) ?? places[0];
@@ -232,14 +226,13 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
   return { label: words.map(cleanFieldLabel).find(Boolean) ?? '', placement, ...kind };
 }
 
-const TOUCHED_DOTS = /[\p{L}\d)][.…_]{2}|[.…_]{2}[\p{L}\d]/u;
-
 /** The earlier value that was typed over the dots of a blank, which give way with it. */
 function typedOver({ kind, text, before }: Pick<FillTarget, 'kind' | 'text' | 'before'>): Place | undefined {
   const at = text.indexOf(before);
-  if (kind !== 'blank' || at < 0 || !TOUCHED_DOTS.test(text)) return undefined;
+  if (kind !== 'blank' || at < 0) return undefined;
   const place = placeAt(placesIn(text), at + before.length);
-  return place?.kind === 'value' ? place : undefined;
+  const isValue = place?.kind === 'value' && /[.…_]{2}/.test(text.slice(place.start, place.end));
+  return isValue ? place : undefined;
 }
 
 export function guessFieldFromText({
@@ -255,10 +248,7 @@ export function guessFieldFromText({
     const label = cleanFieldLabel(before.replace(BOX_OR_END, ''));
     return { label, placement: 'replace', ...field };
   }
-  if (kind === 'blank') {
-    const words = before.split(/[.…_]{2,}|…/).findLast((piece) => /\p{L}/u.test(piece)) ?? before;
-    return { label: nameOf(words), placement: 'replace', ...field };
-  }
+  if (kind === 'blank') return { label: labelOf(before), placement: 'replace', ...field };
   const whole = { label: cutText(cleanFieldLabel(text), MAX_GUESS_LABEL), placement: 'replace' as const };
   return guessFieldIn(text, undefined, true) ?? whole;
 }
@@ -305,7 +295,7 @@ export function unboundBlanks(
   fields: readonly TemplateField[],
 ): FillTarget[] {
   const taken = new Set(fields.map(({ cell }) => cell));
-  const days = fields.filter(({ type, placement }) => type === 'dateTime' && placement === 'replace');
+  const days = fields.filter(({ type, placement }) => type === 'dateTime' && placement !== 'placeholder');
   return targets.filter((target) => {
     const { kind, address } = target;
     if (kind !== 'blank' || taken.has(address) || typedOver(target)) return false;
