@@ -383,6 +383,7 @@ it('takes the blank, the empty cell or the earlier value behind the words that a
     target('P14.1', 'Ông ……', 'Ông ', [25, 260], 25),
     target('P15', 'Kế toán', '', [60, 260]),
     target('P16', '', '', [120, 260]),
+    target('P17', 'Xin trân trọng cảm ơn.', '', [0, 280], 100),
   ];
   // A form, and a list whose headings and names are bold.
   const cells = [6, 7, 8, 9, 10, 11, 12, 13].map((number) => ({
@@ -434,7 +435,8 @@ it('takes the blank, the empty cell or the earlier value behind the words that a
   await press('P6', 0.5);
   await press('P10', 0.5);
   await press('P12', 0.5);
-  for (const place of ['P14.1', 'P15']) await press(place, 0.5);
+  for (const place of ['P14.1', 'P15', 'P17']) await press(place, 0.5);
+  await expect.poll(toasts).toEqual([texts.noPlace]);
   await button(texts.save).click();
   await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
   expect(saved().fields.map(({ cell, label }) => [cell, label])).toEqual([
