@@ -119,10 +119,13 @@ function CellPicker({
     const pressed = mergedCellRef(grid, name);
     const shown = cellShownAt(grid, parseCell(pressed)!);
     const at = shown && pressedIn(shown, event);
-    if (at !== undefined) {
-      const field = guessFieldIn(shown!.text, at);
-      if (field) onPick({ sheet: grid.name, cell: shown!.ref, ...field });
-      else onMiss();
+    const field = at === undefined ? undefined : guessFieldIn(shown!.text, at);
+    if (field) {
+      onPick({ sheet: grid.name, cell: shown!.ref, ...field });
+      return;
+    }
+    if (at !== undefined && !marks.has(shown!.ref)) {
+      onMiss();
       return;
     }
     const cell = meantCell(grid, pressed, marks, view.columns.length);
@@ -241,19 +244,21 @@ function PlacesPreview({ rendered, marks, fields, onPick, onMiss }: PlacesPrevie
     const isOpen = place
       ? place.kind === 'blank' || (blank && isOfDateLine(blank) && marks.has(blank.address))
       : places.length === 0;
-    const isTaken = fields.some(
-      ({ cell, placement, token }) =>
-        cell === address && (!place || (placement === 'colon' && field?.names?.includes(token))),
+    const standing = fields.filter(({ cell }) => cell === address);
+    const isTaken = standing.some(({ placement, token }) =>
+      placement === 'colon' ? field?.names?.includes(token) : !place,
     );
     if (blank && isOpen && !isTaken) {
       onPick(blank);
       return;
     }
-    const isLabel = !marks.has(address) && !field?.marks && (!place || place.kind === 'end');
+    const isLabel = standing.length === 0 && !field?.marks && (!place || place.kind === 'end');
     const beside = isLabel && cellBeside(target, rendered);
+    const isWhole = standing.some(({ placement }) => placement !== 'colon');
     const isInTable = cells.some(({ paragraphs }) => paragraphs.some((number) => address === `P${number}`));
     if (beside) onPick(beside, { label: guessFieldFromText(target).label, placement: 'replace' });
-    else if (field || (places.length === 0 && (isInTable || !isSentence(text)))) onPick(target, field);
+    else if (field || isWhole || (places.length === 0 && (isInTable || !isSentence(text))))
+      onPick(target, field);
     else onMiss();
   }
 
