@@ -309,6 +309,8 @@ it.each([
   ['Ngày, tháng, năm sinh: ', 'Ngày, tháng, năm sinh'],
   ['   Họ, chữ đệm và tên ', 'Họ, chữ đệm và tên'],
   [' đồng, bằng chữ: ', 'bằng chữ'],
+  [' phút, ngày ', 'ngày'],
+  ['Địa chỉ: tổ 5, khu phố ', 'khu phố'],
   ['Tôi là An, hiện ở ', 'hiện ở'],
 ])('a blank behind "%s" is called "%s"', (before, label) => {
   expect(guessFieldFromText({ kind: 'blank', text: `${before}……`, before }).label).toBe(label);

@@ -20,10 +20,13 @@ const MAX_SMALL_WORDS = 4;
 
 const LEADER = /[.…_]{2,}/g;
 const DATE_WORD = /(?:ngày|tháng|năm)\s*\d*$/i;
-/** What goes on behind another blank, " đồng, bằng chữ: ……". */
-const REST = /^(?:\s(?!ngày,)\p{Ll}[^,;.]*,\s|[\s,;.]+)/u;
-/** "Họ, chữ đệm và tên" has one clause. */
-const CLAUSE_END = /[;.]\s|(?<=[^\s,;.]+\s[^\s,;.]+\s[^,;.]+),\s/u;
+/** What goes on behind another blank, " đồng, bằng chữ: ……", and the sign of a line. */
+const REST = /^(?:\s?(?!ngày,)\p{Ll}[^,;.]*[,;]\s|[\s,;.•+–-]+)/u;
+/** "Tôi là An, sinh ngày ……" has two clauses, "Họ, chữ đệm và tên ……" one. */
+const CLAUSE_END = /[;.]\s|(?<=(?:\p{Lu}|[^\s,;.]\s)\S*\s[^,;.:]+),\s/u;
+/** The same in a caption with a colon, and in one that stands behind another value: "Ông/Bà: An, bộ phận: ……". */
+const CAPTION_END = /[;.]\s/;
+const INNER_END = /[,;.]\s|\s[-–]\s/;
 
 const BOX_OR_END = new RegExp(`[${BOXES}]|[,;]\\s*$`, 'g');
 
@@ -91,10 +94,13 @@ const OTHER_PIECES = new RegExp(`[${BOXES}]|\\t|\\s{3,}|…|[._]{2,}`);
  */
 function labelOf(caption: string): string {
   const named = caption.split(/:(?!\d)/);
-  const pieces = (named.at(-2) ?? caption).split(OTHER_PIECES);
+  // "Địa chỉ: tổ 5, khu phố ……"
+  const isLater = named.length > 1 && /[,;]\s.*\p{L}/u.test(named.at(-1)!);
+  const pieces = ((isLater ? named.at(-1) : named.at(-2)) ?? caption).split(OTHER_PIECES);
   const words = (pieces.findLast((piece) => /\p{L}/u.test(piece)) ?? caption).replace(REST, '');
-  const clause = named.length > 1 ? words : words.split(CLAUSE_END).at(-1)!;
-  return cleanFieldLabel(clause) || cleanFieldLabel(words);
+  const end = isLater || named.length > 2 ? INNER_END : named.length > 1 ? CAPTION_END : CLAUSE_END;
+  const clause = words.split(end);
+  return cleanFieldLabel(clause.at(-1)!) || cleanFieldLabel(words);
 }
 
 /** The field for a place. `places` are all that share its address. */
