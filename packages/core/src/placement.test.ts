@@ -66,6 +66,8 @@ it.each([
   ['Về việc: “……”', '“mua máy”', 'Về việc: “mua máy”'],
   ['Ở: ____; sinh năm 1990', 'Số 5, Huế; ', 'Ở: Số 5, Huế; sinh năm 1990'],
   ['Phí: [...] đồng', '5.000', 'Phí: 5.000 đồng'],
+  ['Liên hệ: Cô Thúy - ĐT: 0903', 'Cô Hà', 'Liên hệ: Cô Hà - ĐT: 0903'],
+  ['Liên hệ: Cô Thúy - ĐT: 0903', 'Cô Hà - ĐT: 0912', 'Liên hệ: Cô Hà - ĐT: 0912'],
   ['Mắt: - Không kính: mắt phải: …… mắt trái: ……', '9/10', 'Mắt: - Không kính: mắt phải: 9/10 mắt trái: ……'],
   ['Kết luận: □ Đạt  □ Không đạt', '', 'Kết luận: □ Đạt  □ Không đạt'],
   ['Kết luận: ☑ Đạt  □ Không đạt', '', 'Kết luận: '],

@@ -488,12 +488,27 @@ export function isMarkGone(
   return true;
 }
 
+/**
+ * Where the value ends that gives way to a whole one: "Cô Thúy - ĐT: 0903" to "Cô Hà - ĐT: 0912". Only the sole field of a text
+ * is filled so, up to the values of others.
+ */
+function endSaid(text: string, { start, end }: TextRange, value: string, limit: number): number {
+  const others = placesIn(text).filter((place) => place.start > start);
+  const isSaid = (place: Place) => {
+    const caption = text.slice(place.from, place.start).trim();
+    return caption.endsWith(':') && value.includes(caption) && place.end <= limit;
+  };
+  const next = others.findIndex((place) => !isSaid(place));
+  return others.slice(0, next < 0 ? undefined : next).at(-1)?.end ?? end;
+}
+
 /** Where a value goes in the text that its place already has. Word draws blanks that can't be told from the text alone. */
 export function insertionRange(
   { placement, type, time, token }: Pick<TemplateField, 'placement' | 'type' | 'time' | 'token'>,
   text: string,
   value: string,
   blanks?: TextRange[],
+  limit = text.length,
 ): InsertionRange {
   const end = text.length;
   if (placement === 'placeholder') {
@@ -516,7 +531,10 @@ export function insertionRange(
   if (value === '' && ALL_OPEN.test(text.slice(start, until))) {
     return { start: end, end, gap: '', value, trailer: '' };
   }
-  if (blank) return writtenInto(text, blank, value);
+  if (blank) {
+    const range = { start: blank.start, end: token === '' ? endSaid(text, blank, value, limit) : blank.end };
+    return writtenInto(text, range, value, limit);
+  }
   // "Hà Nội, ngày ... tháng ... năm ..." keeps its place name.
   const phrase = type === 'dateTime' && time.dateStyle === 'words' ? DATE_PHRASE.exec(text) : null;
   if (!phrase) return { start: 0, end, gap: '', value, trailer: '' };

@@ -87,7 +87,7 @@ class WordPlaces {
     }
     if (isMarkGone(field, text, this.#texts())) return 'placeholder';
     const blanks = textBlanks(paragraph).sort((one, other) => one.start - other.start);
-    const range = insertionRange(field, text, value, blanks);
+    const range = insertionRange(field, text, value, blanks, limit);
     return { ...found, isKept: isOpenDay(text.slice(range.start, range.end)), ...range };
   }
 

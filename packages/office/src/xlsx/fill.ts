@@ -62,8 +62,7 @@ function lastCaptionsFirst(workbook: Workbook, items: readonly FillItem[]): read
     const { sheet, address } = targetOf(workbook, item.field);
     const text = sheet.displayText(address);
     const [first] = placesIn(text);
-    const [own = ''] = first ? namesOf(text, first) : [];
-    const token = item.field.token || own;
+    const token = item.field.token || (first && namesOf(text, first).find(Boolean)) || '';
     return { item: { ...item, field: { ...item.field, token } }, start: placeNamed(text, token)?.start ?? 0 };
   });
   return placed.sort((one, other) => other.start - one.start).map(({ item }) => item);
