@@ -233,9 +233,10 @@ export function guessFieldFromCell(view: SheetGrid, ref: string): Proposal {
 }
 
 /** The earlier value that was typed over the dots of a blank, which give way with it. */
-function typedOver({ kind, text, before }: Pick<FillTarget, 'kind' | 'text' | 'before'>): Place | undefined {
+function typedOver({ kind, text, before, field }: Pick<FillTarget, 'kind' | 'text' | 'before' | 'field'>) {
   const at = text.indexOf(before);
-  if (kind !== 'blank' || at < 0) return undefined;
+  // The prompt of a control may end in dots.
+  if (kind !== 'blank' || field || at < 0) return undefined;
   const place = placeAt(placesIn(text), at + before.length);
   const isValue = place?.kind === 'value' && /[.…_]{2}/.test(text.slice(place.start, place.end));
   return isValue ? place : undefined;
@@ -248,7 +249,7 @@ export function guessFieldFromText({
   before,
   field,
 }: Pick<FillTarget, 'kind' | 'text' | 'before' | 'field'> & Partial<Pick<FillTarget, 'address'>>): Proposal {
-  const value = typedOver({ kind, text, before });
+  const value = typedOver({ kind, text, before, field });
   if (value) return { ...guessFieldIn(text, value.start, true)!, cell: address.split('.')[0]! };
   if (kind === 'box') {
     const label = cleanFieldLabel(before.replace(BOX_OR_END, ''));
