@@ -68,6 +68,7 @@ it.each([
   ['Phí: [...] đồng', '5.000', 'Phí: 5.000 đồng'],
   ['Liên hệ: Cô Thúy - ĐT: 0903', 'Cô Hà', 'Liên hệ: Cô Hà - ĐT: 0903'],
   ['Liên hệ: Cô Thúy - ĐT: 0903', 'Cô Hà - ĐT: 0912', 'Liên hệ: Cô Hà - ĐT: 0912'],
+  ['Tiền: 5 đ (Bằng chữ: Năm đồng)', '6 đ (Bằng chữ: Sáu đồng)', 'Tiền: 6 đ (Bằng chữ: Sáu đồng)'],
   ['Mắt: - Không kính: mắt phải: …… mắt trái: ……', '9/10', 'Mắt: - Không kính: mắt phải: 9/10 mắt trái: ……'],
   ['Kết luận: □ Đạt  □ Không đạt', '', 'Kết luận: □ Đạt  □ Không đạt'],
   ['Kết luận: ☑ Đạt  □ Không đạt', '', 'Kết luận: '],

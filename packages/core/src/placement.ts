@@ -131,6 +131,17 @@ const ALONE = new RegExp(
   'u',
 );
 
+const MAX_SMALL_WORDS = 4;
+
+/** A sentence of the paper, whose words a value would take away. "Trần Quốc Bảo" and "V/v mua máy" are values themselves. */
+export function isSentence(text: string): boolean {
+  const smallWords = text.match(/(?<!\S)\p{Ll}/gu) ?? [];
+  const isLong = smallWords.length > MAX_SMALL_WORDS && !/^\s*(?:V\/v|Về việc)/i.test(text.normalize('NFC'));
+  return isLong || (smallWords.length > 0 && /[.;,:]\s*$/.test(text));
+}
+
+const COLON_BEFORE = /:(?!\d)/;
+
 function daysIn(text: string): Mark[] {
   return [...text.matchAll(DAYS)].flatMap(({ 0: { length }, index }): Mark | [] => {
     const phrase = text.slice(index, index + length).trimEnd();
@@ -138,7 +149,8 @@ function daysIn(text: string): Mark[] {
     const before = plain(text.slice(0, index));
     const isAlone = ALONE.test(before) && /^[.,;)]?(?:\s*$|\n|\t|\s\s)/.test(text.slice(day.end));
     if (isAlone || TODAY.test(before)) return { ...day, kind: 'own day' };
-    if (!DATE_PHRASE.test(phrase) || isOpenDay(phrase)) return DATE_PHRASE.test(phrase) ? day : [];
+    if (!DATE_PHRASE.test(phrase)) return isSentence(text) && !COLON_BEFORE.test(before) ? day : [];
+    if (isOpenDay(phrase)) return day;
     if (IN_VALUE.test(before)) return [];
     const hour = before.search(TIMED);
     return hour < 0 ? day : { ...day, kind: 'value', start: lengthOf(before.slice(0, hour), text) };
@@ -494,12 +506,14 @@ export function isMarkGone(
  */
 function endSaid(text: string, { start, end }: TextRange, value: string, limit: number): number {
   const others = placesIn(text).filter((place) => place.start > start);
-  const isSaid = (place: Place) => {
-    const caption = text.slice(place.from, place.start).trim();
-    return caption.endsWith(':') && value.includes(caption) && place.end <= limit;
-  };
+  const captionOf = ({ from, start: at }: Place) => plain(text.slice(from, at)).trim();
+  const isSaid = (place: Place) =>
+    captionOf(place).endsWith(':') && plain(value).includes(captionOf(place)) && place.end <= limit;
   const next = others.findIndex((place) => !isSaid(place));
-  return others.slice(0, next < 0 ? undefined : next).at(-1)?.end ?? end;
+  const last = others.slice(0, next < 0 ? undefined : next).at(-1);
+  if (!last) return end;
+  // "(Bằng chữ: Hai triệu đồng)" ends with its bracket.
+  return captionOf(last).startsWith('(') && text[last.end] === ')' ? last.end + 1 : last.end;
 }
 
 /** Where a value goes in the text that its place already has. Word draws blanks that can't be told from the text alone. */

@@ -268,6 +268,11 @@ it.each<[text: string, ...filled: string[]]>([
   ['Vào Đảng ngày 03 tháng 02 năm 2010', 'day: Vào Đảng @'],
   ['Họp lúc 14 giờ 00, ngày 8 tháng 10 năm 2026, tại kho', 'Họp lúc @, tại kho', 'nothing'],
   ['Họp tại Hội trường A, ngày 15 tháng 10 năm 2026.', 'nothing', 'day: Họp tại Hội trường A, @.'],
+  [
+    'Xin quý khách trả tiền trước ngày 5/11/2026. Cô Sương',
+    'day: Xin quý khách trả tiền trước ngày@. Cô Sương',
+    'nothing',
+  ],
   ['Hà Nội, ngày … tháng … năm 20…', 'own: Hà Nội, @'],
   ['Lập tại Hòa Minh, ngày 5 tháng 3 năm 2026', 'own: Lập tại Hòa Minh, @'],
   ['Hà Nội, ngày 15/10/2026', 'own: Hà Nội, ngày@'],

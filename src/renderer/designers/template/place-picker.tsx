@@ -1,5 +1,5 @@
 import { parseCell } from '@qor/core/cells';
-import { placeAt, placesIn, pressStarts } from '@qor/core/placement';
+import { isSentence, placeAt, placesIn, pressStarts } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillTarget, PageRect, RenderedPages, TableCellPlace } from '@qor/office/page-model';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
@@ -20,7 +20,6 @@ import {
   guessFieldIn,
   isFilledByParagraph,
   isOfDateLine,
-  isSentence,
   type PlacedProposal,
   type Proposal,
   unboundBlanks,

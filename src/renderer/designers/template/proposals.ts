@@ -16,7 +16,6 @@ import { type ColumnHeading, captionAbove, columnHeading } from './column-headin
 const texts = uiTexts.template;
 
 const MAX_GUESS_LABEL = 40;
-const MAX_SMALL_WORDS = 4;
 
 const LEADER = /[.…_]{2,}/g;
 const DATE_WORD = /(?:ngày|tháng|năm)\s*\d*$/i;
@@ -268,13 +267,6 @@ export function guessFieldAt(view: TemplatePreview, cell: string): PlacedProposa
       ? parseCell(cell) && guessFieldFromCell(view, cell)
       : target && guessFieldFromText(target);
   return guess ? { ...guess, sheet: view.name, cell } : undefined;
-}
-
-/** A sentence of the paper, whose words a value would take away. "Trần Quốc Bảo" and "V/v mua máy" are values themselves. */
-export function isSentence(text: string): boolean {
-  const smallWords = text.match(/(?<!\S)\p{Ll}/gu) ?? [];
-  const isLong = smallWords.length > MAX_SMALL_WORDS && !/^\s*(?:V\/v|Về việc)/i.test(text.normalize('NFC'));
-  return isLong || (smallWords.length > 0 && /[.;,:]\s*$/.test(text));
 }
 
 /** Whether a blank is the day, the month or the year of a date line. */
