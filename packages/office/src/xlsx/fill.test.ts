@@ -410,13 +410,24 @@ test.each([
   ['Mã: 15 Tuổi: 60 Giới: Nam', 'Mã: Lê Tâm Tuổi: 7 Giới: Nữ'],
   ['Tôi tên là …… học lớp ...... giới tính ……', 'Tôi tên là Lê Tâm học lớp 7 giới tính Nữ'],
   ['Ngày …… Phòng: …… Tầng ……', 'Ngày Lê Tâm Phòng: 7 Tầng Nữ'],
+  ['Sinh ngày 3 tháng 4 năm 1999, nơi sinh: Vinh', 'Sinh ngày 05 tháng 6 năm 2027, nơi sinh: 7'],
+  ['vào … giờ, thứ …, ngày … tháng … năm …', 'vào Lê Tâm giờ, thứ 7, ngày 05 tháng 6 năm 2027'],
 ])('each caption of "%s" has its value', (text, filled) => {
   const workbook = workbookOf({ Sheet1: { A1: text } });
-  const items = placesIn(text).map((place, index) => ({
-    field: field({ id: `${index}`, cell: 'A1', placement: 'colon', token: namesOf(text, place)[0]! }),
-    value: ['Lê Tâm', '7', 'Nữ'][index]!,
-    offset: 0,
-  }));
+  const items = placesIn(text).map((place, index) => {
+    const isDay = place.kind === 'day';
+    const named = {
+      id: `${index}`,
+      cell: 'A1',
+      placement: 'colon',
+      token: namesOf(text, place)[0]!,
+    } as const;
+    return {
+      field: field(isDay ? { ...named, type: 'dateTime', time: WORDS } : named),
+      value: isDay ? '2027-06-05' : ['Lê Tâm', '7', 'Nữ'][index]!,
+      offset: 0,
+    };
+  });
   const { bytes } = fillWorkbookMarked(workbook.save(), items, OPTIONS);
   expect(Workbook.open(bytes).sheets[0]!.displayText(at('A1'))).toBe(filled);
 });

@@ -50,7 +50,7 @@ export interface FilledWorkbook {
 
 /**
  * Of several captions in a cell the last is written first: what is typed behind one may hide where the next one begins.
- * A field that names none, as where it once was the only one of its cell, has the first.
+ * A field that names none, as where it once was the only one of its cell, gets the name of its own.
  */
 function lastCaptionsFirst(workbook: Workbook, items: readonly FillItem[]): readonly FillItem[] {
   const isCaption = ({ field }: FillItem) => field.placement === 'colon';
@@ -61,9 +61,10 @@ function lastCaptionsFirst(workbook: Workbook, items: readonly FillItem[]): read
     if (!isCaption(item) || !shared.has(cellOf(item))) return { item, start: 0 };
     const { sheet, address } = targetOf(workbook, item.field);
     const text = sheet.displayText(address);
-    const [first] = placesIn(text);
-    const token = item.field.token || (first && namesOf(text, first).find(Boolean)) || '';
-    return { item: { ...item, field: { ...item.field, token } }, start: placeNamed(text, token)?.start ?? 0 };
+    const start = placeNamed(text, item.field.token)?.start ?? 0;
+    const place = placesIn(text).find((other) => other.start === start);
+    const token = item.field.token || (place && namesOf(text, place).find(Boolean)) || '';
+    return { item: { ...item, field: { ...item.field, token } }, start };
   });
   return placed.sort((one, other) => other.start - one.start).map(({ item }) => item);
 }

@@ -317,6 +317,7 @@ it.each([
   [' phút, ngày ', 'ngày'],
   ['Địa chỉ: tổ 5, khu phố ', 'khu phố'],
   ['Số CCCD: 084094002233 cấp tại ', '084094002233 cấp tại'],
+  ['Hệ số lương: 3,66 hưởng từ ', '3,66 hưởng từ'],
   ['Tôi là An, hiện ở ', 'hiện ở'],
 ])('a blank behind "%s" is called "%s"', (before, label) => {
   expect(guessFieldFromText({ kind: 'blank', text: `${before}……`, before }).label).toBe(label);

@@ -94,7 +94,7 @@ const OTHER_PIECES = new RegExp(`[${BOXES}]|\\t|\\s{3,}|…|[._]{2,}`);
 function labelOf(caption: string): string {
   const named = caption.split(/:(?!\d)/);
   // "Địa chỉ: tổ 5, khu phố ……", "Số CCCD: 084094002233 cấp tại ……"
-  const isLater = named.length > 1 && /(?:[,;]|\d{4})\s.*\p{L}/u.test(named.at(-1)!);
+  const isLater = named.length > 1 && /[,;]\s.*\p{L}|\S\s+\S+\s+\S/u.test(named.at(-1)!);
   const pieces = ((isLater ? named.at(-1) : named.at(-2)) ?? caption).split(OTHER_PIECES);
   const words = (pieces.findLast((piece) => /\p{L}/u.test(piece)) ?? caption).replace(REST, '');
   const end = isLater || named.length > 2 ? INNER_END : named.length > 1 ? CAPTION_END : CLAUSE_END;
