@@ -81,6 +81,7 @@ it.each([
   ['m/d/yyyy', '15/3/2026 6/3/2026', '2026-05-03'],
   ['short date', '15/3/2026', '2026-05-03'],
   ['short date', '15/3/2026 6/3/2026', '2026-03-05'],
+  ['short date', '30/2/2026 20/2/1899', '2026-03-05'],
   ['dd/mm/yyyy', '15/3/2026', '2026-03-05'],
   ['hh:mm dd/mm/yyyy', '15/3/2026', '2026-03-05 00:00'],
 ])('reads a day of the format %s beside the typed %s as %s', (code, typed, expected) => {

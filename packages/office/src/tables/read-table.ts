@@ -1,4 +1,5 @@
 import type { CellAddress } from '@qor/core/cells';
+import { readTypedMoment } from '@qor/core/typed-moments';
 import { parseNumber } from '@qor/core/typed-numbers';
 import { tooLarge } from '../archive';
 import { serialToDate } from '../formula/date-serials';
@@ -50,7 +51,9 @@ const CLOCK_CODES = /[hs]/i;
 const ELAPSED = /\[[hms]+\]/i;
 /** Behind hours, "mm" are minutes. */
 const MONTH_FIRST = /^[^dy]*(?<!m|h[^a-z]*)mm?[^a-z]+d/i;
-const TYPED_DAY = /^(?:1[3-9]|2\d|3[01])[/.-](?:0?[1-9]|1[0-2])[/.-](?:\d{4}|\d{2})(?!\d)/;
+const TYPED_DAY = /^(?:1[3-9]|2\d|3[01])[/.-](?:0?[1-9]|1[0-2])[/.-]/;
+/** Earlier days stay texts everywhere, as 30/2/1990 does. */
+const FIRST_YEAR = '1900';
 /** A program that expects the month first would have taken it for a day. */
 const EITHER_DAY = /^(?:0?[1-9]|1[0-2])[/-](?:0?[1-9]|1[0-2])[/-]\d/;
 const AMBIGUOUS_DAY = /^\d+-\d+-(?:0\d|1[0-2])/;
@@ -145,7 +148,8 @@ function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
   const typed = new Set<number>();
   for (const { cells } of rows) {
     for (const [index, cell] of cells.entries()) {
-      if (typeof cell === 'string' && TYPED_DAY.test(cell)) typed.add(index);
+      if (typeof cell !== 'string' || !TYPED_DAY.test(cell)) continue;
+      if ((readTypedMoment(cell).date ?? '') >= FIRST_YEAR) typed.add(index);
     }
   }
   for (const index of typed) {

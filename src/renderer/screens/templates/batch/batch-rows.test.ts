@@ -255,6 +255,17 @@ it.each<[string, string, string[], string]>([
     'Không lấy 5 dòng: 3 dòng tổng cộng, 2 dòng dưới bảng.',
   ],
   [
+    'with notes, somebody who came late and a signature right below them',
+    `STT|Họ tên|Chức vụ
+     1|An|Thủ kho
+     |Nam: 1
+     |Nộp ảnh trước ngày 5/9
+     |Cúc
+     ||Hiệu trưởng`,
+    ['An|Thủ kho||', 'Cúc|||'],
+    'Không lấy 3 dòng: 3 dòng tên nhóm hoặc tiêu đề.',
+  ],
+  [
     'without numbers, of whom some stand behind empty rows',
     `Họ tên|Ngày sinh|Lương cơ bản
      An|5/3/1990|9.000.000
@@ -344,11 +355,13 @@ it.each([
   ['Tiền', 'STT|Tiền\ncông', '1|500', undefined],
   ['Số', 'Số|Họ tên', '12|An', '12'],
   ['Số', 'Số\nPassport|Họ tên', 'B1234567|An', ''],
+  ['Số', 'STT|CCCD', 'STT|Số\n1|0211', ''],
 ])('finds for {{%s}} below %j what stands in %j', (token, headings, record, expected) => {
   const create = () => crypto.randomUUID();
   const [made] = fieldsFromPlaceholders([{ sheet: 'Word', cell: 'P1', token }], create);
   const field = newField({ ...made!, isFixed: false, time: undefined, options: [] });
-  const rows = [headings, record].map((text, index) => ({ number: index + 1, cells: text.split('|') }));
+  const lines = [headings, ...record.split('\n')];
+  const rows = lines.map((text, index) => ({ number: index + 1, cells: text.split('|') }));
   const taken = rowsFromTable([{ name: '', rows, hidden: [] }], batchColumns([field], DEFAULT_PROFILE));
   const row = taken?.rows[0];
   expect(field.source === 'documentNumber' ? (row?.number ?? '') : row?.values[field.id]).toBe(expected);

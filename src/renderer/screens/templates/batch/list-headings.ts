@@ -110,7 +110,10 @@ interface Naming {
   place: number;
 }
 
-/** The closest heading wins, whichever column comes first, and of equal ones that in the first row. */
+/**
+ * The closest heading wins, whichever column comes first, and of equal ones that in the first row. The last row says all
+ * that stands above each column.
+ */
 function closestHeadings(rows: readonly (readonly string[])[], columns: readonly Named[]) {
   const pairs = rows.flatMap((texts, row) => {
     const exact = headerColumns(
@@ -121,7 +124,8 @@ function closestHeadings(rows: readonly (readonly string[])[], columns: readonly
       const [whole, ...halves] = text ? titlesOf(text) : [];
       if (!whole?.letters) return [];
       return columns.flatMap(({ column, titles }) => {
-        // "Số" above "Passport" is no number of a document.
+        // "Số" below "CCCD" or above "Passport" is no number of a document.
+        if (!column.field && row < rows.length - 1) return [];
         const headings = column.field ? [whole, ...halves] : [whole];
         const distances = titles.flatMap((name) => headings.map((heading) => distanceOf(name, heading)));
         const distance = exact.get(column.header) === place ? 0 : Math.min(...distances);
@@ -224,6 +228,7 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
   const { lowest: texts, whole } = textsAbove(headings);
   const upwards = headings.toReversed();
   const closest = closestHeadings([...upwards.map(({ cells }) => cells.map(textOf)), whole], names);
+  if (closest.size === 0) return null;
   const places: Places = new Map();
   for (const [column, { row, place }] of closest) {
     const heading = upwards[row];

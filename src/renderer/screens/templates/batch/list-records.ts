@@ -47,6 +47,9 @@ const ENDING =
 const SIGNING =
   /^(?:kế toán|(?:phó |tổng )*giám đốc|thủ (?:trưởng|quỹ|kho)|(?:hiệu )?trưởng|cán bộ|lãnh đạo)(?!\p{L})/iu;
 
+/** Not "Nam: 12" or "Nộp trước ngày 5/9". */
+const NAME = /^[^:\d]+$/;
+
 type Reason = Exclude<keyof LeftOut, 'hidden' | 'others'>;
 
 const startsWithDigit = (text: string) => /^\d/.test(text);
@@ -77,12 +80,13 @@ function fillsMost({ cells }: ReadRow, usual: readonly UsualCell[]): boolean {
 /**
  * `rows` stand below the headings. The last that has a number, or where none has one fills the same cells as the first,
  * is surely a record. Below it somebody who came late follows at once, or fills those cells: signatures stand behind an
- * empty row or a total, and fill others. `hidden` are the rows that nobody sees.
+ * empty row or a total, and fill others. `hidden` are the rows that nobody sees, and `nameAt` is the column of the names.
  */
 export function findRecords(
   rows: readonly ReadRow[],
   headings: readonly string[],
   hidden: ReadonlySet<number>,
+  nameAt: number | undefined,
   counts = COUNT,
 ): { records: ReadRow[]; left: Record<Reason, number> } {
   const counter = headings.findIndex(isCounterHeading);
@@ -138,7 +142,8 @@ export function findRecords(
     const isMerged = cells[headings.findIndex((heading, index) => index > place && heading !== '')] === null;
     const isAlone = filled.length === 1;
     const isNamedSo = GROUP.test(label) && !OF_GROUPS.test(headings[place] ?? '');
-    const isGroup = isNumbered ? isNamedSo || (isAlone && index < last) : isAlone && isNamedSo;
+    const isLate = index > last && place === nameAt && NAME.test(label);
+    const isGroup = isNumbered ? isNamedSo || (isAlone && !isLate) : isAlone && isNamedSo;
     return isMerged || isGroup ? 'groups' : null;
   }
 
@@ -150,6 +155,6 @@ export function findRecords(
   });
   // Above people without numbers, I, II and III are groups.
   const lettered = rows.filter(({ cells }) => LETTER.test(textOf(cells[counter])));
-  if (!isNumbered && lettered.length > records.length) return findRecords(rows, headings, hidden, LETTER);
-  return { records, left };
+  const areLettered = !isNumbered && lettered.length > records.length;
+  return areLettered ? findRecords(rows, headings, hidden, nameAt, LETTER) : { records, left };
 }
