@@ -27,3 +27,11 @@ it.each([
 ])('reads "%s" in a field for days as %s', (text, day) => {
   expect(readTypedDay(text)).toBe(day);
 });
+
+it.each([
+  ['1/12', '2027-03-18', '2027-12-01'],
+  ['3/7', '2026-12-27', '2027-07-03'],
+  ['1/12/2026', '2027-03-18', '2026-12-01'],
+])('reads "%s" where no day before %s is meant as %s', (text, earliest, day) => {
+  expect(readTypedDay(text, earliest)).toBe(day);
+});

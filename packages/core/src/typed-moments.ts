@@ -66,17 +66,18 @@ const DIGITS_ALONE = /^(\d{2})(\d{2})(\d{4}|\d{2})$/;
 /**
  * Reads what somebody types into a field that shows days as 05/01/2027, or gives null: nothing but a day may stand there,
  * and its month is never guessed. The marks between its parts may be missing; without a year it is the day closest to
- * today.
+ * today that isn't before `earliest`.
  */
-export function readTypedDay(text: string): string | null {
+export function readTypedDay(text: string, earliest = ''): string | null {
   const typed = text.trim().replace(DIGITS_ALONE, '$1/$2/$3');
   const found = YEAR_FIRST.exec(typed) ?? DAY_FIRST.exec(typed);
   if (found?.[0] !== typed) return null;
   const { year, month = '', day = '' } = found.groups!;
   const today = toDateKey(new Date());
-  const thisYear = new Date().getFullYear();
-  const years = year ? [wholeYear(year)] : [thisYear, thisYear - 1, thisYear + 1];
+  const near = Number((earliest > today ? earliest : today).slice(0, 4));
+  const years = year ? [wholeYear(year)] : [near - 1, near, near + 1];
   const days = years.map((each) => [each, twoDigits(month), twoDigits(day)].join('-')).filter(isValidDateKey);
   const distance = (key: string) => Math.abs(daysBetween(today, key));
-  return days.sort((one, other) => distance(one) - distance(other))[0] ?? null;
+  days.sort((one, other) => distance(one) - distance(other));
+  return days.find((key) => key >= earliest) ?? days[0] ?? null;
 }

@@ -66,6 +66,18 @@ it('keeps and marks what is no day, until Escape brings the saved one back', asy
   expect(onChange).not.toHaveBeenCalled();
 });
 
+it('takes the next day of that name where an earlier one may not stand, and saves none that is typed in full', async () => {
+  const onChange = vi.fn(async (_: string | null) => true);
+  await render(<DateInput aria-label="Hạn" value={null} min="2027-03-18" onChange={onChange} />);
+  await field.click();
+  await userEvent.keyboard('1/12/2026{Tab}');
+  await expect.element(field).toBeInvalid();
+  await expect.poll(() => toasts().at(-1)).toContain('18/03/2027');
+  await field.fill('1/12');
+  await userEvent.keyboard('{Tab}');
+  await expect.poll(() => onChange.mock.calls).toEqual([['2027-12-01']]);
+});
+
 function Form({ onSend }: { onSend(day: string | null): void }) {
   const [day, setDay] = useState<string | null>('2026-03-09');
   return (

@@ -43,11 +43,14 @@ interface Draft {
 
 const textOf = (value: string | null) => (value && isValidDateKey(value) ? formatDay(value) : (value ?? ''));
 
-/** Whether the whole year was typed: "5/1/20" may be on its way to 2027, and the year of "5/1" is a guess. */
+/** Whether the whole year was typed: that of "5/1" is a guess, and that of "5/1/27" isn't seen yet. */
 function isWhole(text: string): boolean {
   const day = readTypedDay(text);
   return day !== null && text.includes(day.slice(0, 4));
 }
+
+/** "5/1/27", but "5/1/20" may be on its way to 2027. */
+const SHORT_YEAR = /\d\D\d+\D(?!19|20)\d\d\s*$/;
 
 /**
  * The browser opens its calendar for a date field only. This one lies unseen behind the text, and is gone when the user
@@ -97,10 +100,19 @@ export function DateInput(props: DateInputProps) {
   const isTyping = draft !== null && !draft.isUnread;
   const isUnread = draft ? draft.isUnread : value !== null && !isValidDateKey(value) && !accepts?.(value);
 
+  /** Why a text can't stand here. */
+  function problemOf(typed: string): string {
+    const day = readTypedDay(typed, min);
+    if (typed.trim() === '' || accepts?.(typed.trim())) return '';
+    if (!day) return texts.unread(typed);
+    if (max && day > max) return uiTexts.common.tooHigh(formatDay(max));
+    return day < min ? uiTexts.common.tooLow(formatDay(min)) : '';
+  }
+
   function hold(next: Draft | null): void {
     latestDraft.current = next;
     setDraft(next);
-    onType?.(next && !next.isUnread ? readTypedDay(next.text) : null);
+    onType?.(next && !next.isUnread ? readTypedDay(next.text, min) : null);
   }
 
   function choose(day: string | null): void {
@@ -108,11 +120,10 @@ export function DateInput(props: DateInputProps) {
     if (day !== value) void keep(day, onChange(day));
   }
 
-  /** Gives whether the text is a day, or none at all. */
+  /** Gives whether the text is a day that may stand here, or none at all. */
   function commit(typed: string): boolean {
-    const day = accepts?.(typed.trim()) ? typed.trim() : readTypedDay(typed);
-    const isRead = day !== null || typed.trim() === '';
-    if (isRead) choose(day);
+    const isRead = problemOf(typed) === '';
+    if (isRead) choose(accepts?.(typed.trim()) ? typed.trim() : readTypedDay(typed, min));
     else {
       hold({ text: typed, isUnread: true });
       onUnread?.(typed);
@@ -124,7 +135,7 @@ export function DateInput(props: DateInputProps) {
   function settle(): void {
     const typed = latestDraft.current?.text;
     if (typed === undefined) return;
-    if (isWhole(typed)) choose(readTypedDay(typed));
+    if ((isWhole(typed) || SHORT_YEAR.test(typed)) && !problemOf(typed)) choose(readTypedDay(typed));
     else hold(typed.trim() ? { text: typed, isUnread: true } : null);
   }
   useSettling(settle);
@@ -137,9 +148,7 @@ export function DateInput(props: DateInputProps) {
     if (saved && latestDraft.current?.isUnread) hold(null);
   }, [saved]);
 
-  const tooFar = value && max && value > max && uiTexts.common.tooHigh(formatDay(max));
-  const tooEarly = value && min && value < min && uiTexts.common.tooLow(formatDay(min));
-  const problem = isUnread ? texts.unread(text) : tooFar || tooEarly || '';
+  const problem = problemOf(isTyping ? textOf(value) : text);
   useLayoutEffect(() => field.current!.setCustomValidity(problem), [problem]);
 
   // Another day is typed over the whole text.
@@ -148,8 +157,7 @@ export function DateInput(props: DateInputProps) {
     if (isFocused && !isTyping) field.current!.setSelectionRange(0, text.length);
   }, [isTyping, text]);
 
-  const tell = (typed: string) =>
-    useUiStore.getState().showToast({ text: texts.unread(typed), tone: 'danger' });
+  const tell = (typed: string) => useUiStore.getState().showToast({ text: problemOf(typed), tone: 'danger' });
 
   function leave(): void {
     const left = latestDraft.current;
@@ -163,7 +171,7 @@ export function DateInput(props: DateInputProps) {
   async function pick(): Promise<void> {
     const input = field.current!;
     input.focus();
-    const day = await openCalendar(input, { value: readTypedDay(text) ?? '', min, max });
+    const day = await openCalendar(input, { value: readTypedDay(text, min) ?? '', min, max });
     latest.current.choose(day || null);
   }
 
