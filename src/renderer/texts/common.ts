@@ -1,5 +1,4 @@
 export const common = {
-  save: 'Lưu',
   cancel: 'Hủy',
   close: 'Đóng',
   add: 'Thêm',
@@ -15,7 +14,6 @@ export const common = {
   loading: 'Đang tải…',
   retry: 'Thử lại',
   none: 'Không có',
-  all: 'Tất cả',
   loadMore: 'Tải thêm',
   saved: 'Đã lưu',
   missingValue: 'Hãy nhập ô còn trống.',

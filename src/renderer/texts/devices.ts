@@ -37,8 +37,6 @@ export const devices = {
   firewallPortOutside: (port: number, firstPort: number, lastPort: number) =>
     `Các cổng ${firstPort}–${lastPort} đang bị chương trình khác dùng, nên QOR nhận kết nối ở cổng ${port}. Quy tắc tường lửa của QOR không mở cổng này; máy khác vẫn tìm thấy máy này khi tường lửa cho phép, hoặc hãy đóng chương trình đang dùng các cổng trên.`,
   firewallCommand: 'Lệnh PowerShell cho quản trị viên',
-  receive: 'Nhận không gian từ thiết bị đã ghép',
-  receiveHint: 'Mỗi lần nhận, QOR đều hỏi bạn trước.',
   find: 'Tìm thiết bị',
   search: 'Tìm lại',
   scan: 'Quét mạng',
@@ -70,7 +68,6 @@ export const devices = {
   pairable: 'Sẵn sàng ghép',
   notPairable: 'Chưa cho ghép',
   pair: 'Ghép',
-  sendWorkspace: 'Gửi không gian',
   address: 'Địa chỉ IP',
   port: 'Cổng',
   connect: 'Kết nối',
@@ -83,7 +80,6 @@ export const devices = {
   removed: 'Máy đó đã gỡ máy này nên hai máy không đồng bộ nữa. Muốn dùng tiếp thì hãy ghép lại.',
   pairAgain: 'Ghép lại',
   noTrusted: 'Chưa ghép thiết bị nào.',
-  lastSeen: 'Thấy lần cuối',
   forget: 'Gỡ',
   forgetTitle: (deviceName: string) => `Gỡ ${deviceName}?`,
   forgetBody:
@@ -98,15 +94,6 @@ export const devices = {
   shortCodeOf: (code: string) => `Mã xác nhận ${code}`,
   waitingForYes: (deviceName: string) => `Đang chờ người dùng ${deviceName} bấm Đồng ý.`,
   paired: (deviceName: string) => `Đã ghép với ${deviceName}`,
-  sendTo: 'Gửi không gian sang thiết bị đã ghép',
-  workspace: 'Không gian',
-  sendHint:
-    'Máy kia phải bấm Nhận. Không gian được thêm thành một không gian mới trên máy đó; dữ liệu hai bên không bị ghi đè.',
-  send: 'Gửi',
-  preparing: 'Đang chuẩn bị…',
-  sending: 'Đang gửi…',
-  sent: 'Đã gửi không gian',
-  declined: 'Máy kia không nhận.',
   askPair: (deviceName: string) => `${deviceName} muốn ghép với máy này`,
   askPairHint: 'Mã xác nhận, phải giống mã đang hiện trên máy kia:',
   askPairWarning:

@@ -58,9 +58,6 @@ export const reportFile = {
   filter: 'Lấy công việc nào',
   text: 'Chỉ lấy công việc có chữ',
   textPlaceholder: 'Để trống là lấy hết',
-  includesSubtasks: 'Công việc con thành dòng riêng',
-  stepsOnly: 'Mỗi bước một dòng',
-  stepsOnlyHint: 'Không ghi dòng của công việc lớn; công việc không có bước vẫn có một dòng.',
   states: 'Trạng thái công việc',
   layout: 'Cách ghi công việc',
   layouts: {

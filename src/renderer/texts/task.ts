@@ -80,8 +80,6 @@ export const task = {
   },
   openOnly: 'Ẩn việc đã xong',
   overdueOnly: 'Chỉ quá hạn',
-  sort: 'Sắp xếp theo',
-  noDue: 'Chưa có hạn',
   sorts: { due: 'Theo hạn', priority: 'Theo ưu tiên', created: 'Mới tạo', updated: 'Mới cập nhật' },
   filterPlaceholder: 'Lọc theo tên hoặc ghi chú',
   anyStatus: 'Mọi trạng thái',

@@ -25,7 +25,6 @@ export const templateLibrary = {
   stoppedTitle: (templateName: string) => `Mẫu ${templateName} đang ngừng dùng`,
   stoppedHint: 'Mẫu ngừng dùng vẫn được giữ, nhưng không tạo tờ trình từ mẫu này.',
   useAgain: 'Dùng lại mẫu này',
-  all: 'Tất cả',
   untyped: 'Chưa phân loại',
   typeOf: (templateName: string) => `Loại của mẫu ${templateName}`,
   manageTypes: 'Quản lý loại giấy tờ',
