@@ -77,7 +77,7 @@ function areLines(sheet: Sheet, { row, column }: CellAddress): boolean {
     total.some(({ from, to }) => Number(from.row) <= line && Number((to ?? from).row) >= line),
   );
   const isHeaded = /\p{L}/u.test(heading) && !hasMark(heading);
-  return isAdded || (isHeaded && [...(sheet.rows.get(row)?.cells.keys() ?? [])].some(isAlike));
+  return isAdded || (isHeaded && sheet.columnsIn(row).some(isAlike));
 }
 
 /**
@@ -99,9 +99,7 @@ function isCopiedDown(sheet: Sheet, cell: CellAddress, copies: ReadonlySet<strin
  */
 function itemRow(sheet: Sheet, { row, column }: CellAddress): number | undefined {
   const numberIn = (line: number) => {
-    const [first] = [...(sheet.rows.get(line)?.cells.keys() ?? [])].filter((other) =>
-      sheet.hasContent({ row: line, column: other }),
-    );
+    const [first] = sheet.columnsIn(line).filter((other) => sheet.hasContent({ row: line, column: other }));
     return Number(NUMBER.exec(first ? sheet.displayText({ row: line, column: first }) : '')?.[1]);
   };
   const marksIn = (line: number) =>
@@ -117,7 +115,8 @@ function itemRow(sheet: Sheet, { row, column }: CellAddress): number | undefined
 
 /** What stands in a row, and "=" for each of its formulas. */
 const wordsIn = (sheet: Sheet, row: number) =>
-  [...(sheet.rows.get(row)?.cells.keys() ?? [])]
+  sheet
+    .columnsIn(row)
     .map((column) => (sheet.hasFormula({ row, column }) ? '=' : sheet.displayText({ row, column }).trim()))
     .filter(Boolean)
     .join('\n')
@@ -130,9 +129,7 @@ const SECOND_COPY = /(?<!\p{L})(?:liên (?:\d|hai|ba)|bản (?:sao|lưu))(?!\p{L
  * first of another list. A second copy of the paper repeats what stands above the list too.
  */
 function beginsOtherList(sheet: Sheet, row: number): boolean {
-  const marks = [...(sheet.rows.get(row)?.cells.keys() ?? [])].filter((column) =>
-    hasMark(sheet.displayText({ row, column })),
-  );
+  const marks = sheet.columnsIn(row).filter((column) => hasMark(sheet.displayText({ row, column })));
   const isSame = (line: number) =>
     line === row ||
     marks.filter((column) => sheet.displayText({ row: line, column }) === sheet.displayText({ row, column }))

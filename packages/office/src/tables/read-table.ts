@@ -122,7 +122,7 @@ function mergedWidths(sheet: Sheet): Map<number, number> {
 
 /** A cell merged over several rows says the same for each of them, as the name of a department does. */
 function cellsOf(sheet: Sheet, row: number, mergedWidth: number): ReadCell[] {
-  const columns = [...sheet.rows.get(row)!.cells.keys()].filter((column) => column <= MAX_COLUMNS);
+  const columns = sheet.columnsIn(row).filter((column) => column <= MAX_COLUMNS);
   return Array.from({ length: Math.max(mergedWidth, ...columns) }, (_, index) => {
     const column = index + 1;
     const anchor = sheet.anchor({ row, column });
@@ -134,9 +134,9 @@ const lengthOf = (cell: ReadCell) => (typeof cell === 'string' ? cell : (cell?.t
 
 /** A row that only shares the cells of the row above it says nothing of its own. */
 const isFilled = (sheet: Sheet, row: number) =>
-  [...sheet.rows.get(row)!.cells.keys()].some(
-    (column) => column <= MAX_COLUMNS && sheet.displayText({ row, column }).trim() !== '',
-  );
+  sheet
+    .columnsIn(row)
+    .some((column) => column <= MAX_COLUMNS && sheet.displayText({ row, column }).trim() !== '');
 
 /**
  * Where days are typed day first, a spreadsheet program that expects the month first keeps 15/3/2026 as a text and

@@ -125,10 +125,8 @@ function hasOldLines(sheet: Sheet, list: GrowingList, items: readonly FillItem[]
     before.every((column) => sheet.hasContent({ row: row + 1, column })) &&
     rowsLeft(sheet, oldListOf(sheet, list, items), row)[0] === row + 1;
   return columns.some((column, index) => {
-    const [cell, next] = [
-      { row, column },
-      { row: row + 1, column },
-    ];
+    const cell = { row, column };
+    const next = { row: row + 1, column };
     const [first, second] = [amountIn(cell), amountIn(next)];
     if (second === null || taken.has(cellName(next))) return false;
     if (first !== null) return second !== first + 1;
@@ -221,9 +219,10 @@ export function clearLists(workbook: Workbook, items: readonly FillItem[], warni
     if (sheet.dataRows(row)) sheet.showAllRows();
     const last = lastOldLine(sheet, lines);
     const left = rowsLeft(sheet, lines, last);
-    const isOnlySheet = workbook.sheets.filter(({ isHidden }) => !isHidden).length === 1;
-    const rows = rowsText(left);
-    if (rows !== '') warnings?.add('listOldLines', isOnlySheet ? rows : `${name}: ${rows}`);
+    if (left.length > 0) {
+      const isOnlySheet = workbook.sheets.filter(({ isHidden }) => !isHidden).length === 1;
+      warnings?.add('listOldLines', isOnlySheet ? rowsText(left) : `${name}: ${rowsText(left)}`);
+    }
     forgetFirstLine(sheet, lines, last);
     if (last === row) continue;
     const editor = new SheetEditor(workbook, name);

@@ -117,6 +117,11 @@ export class Sheet {
     }
   }
 
+  /** Those that have a cell in a row, in the order of the file. */
+  columnsIn(row: number): number[] {
+    return [...(this.#rows.get(row)?.cells.keys() ?? [])];
+  }
+
   /** The last row and the last column that have a cell, which need not be the same one. */
   lastCell(): CellAddress {
     this.#last ??= findLast(this.#rows);

@@ -17,7 +17,7 @@ import { headingOf, SURE_TOTAL, suggestReportFields, timeUnitOf } from '@qor/cor
 import { tellsOtherMonth } from '@qor/core/told-months';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import { showsDay } from '@qor/office/formula/format-code';
-import type { RenderedPages, WarningCode } from '@qor/office/page-model';
+import type { RenderedPages } from '@qor/office/page-model';
 import { recalculate } from '@qor/office/xlsx/calculation/calculate';
 import { CellReaders } from '@qor/office/xlsx/calculation/cell-readers';
 import { SheetEditor } from '@qor/office/xlsx/edit';
@@ -125,9 +125,7 @@ function textsOfOtherPeriod({ bytes, marks }: FilledWorkbook, period: DateRange)
   const written = new Set(marks.map(({ sheet, address }) => nameOf(sheet, address)));
   const texts = new Set<string>();
   for (const sheet of Workbook.open(bytes).sheets.filter(({ isHidden }) => !isHidden)) {
-    for (const address of [...sheet.rows].flatMap(([row, { cells }]) =>
-      [...cells.keys()].map((column) => ({ row, column })),
-    )) {
+    for (const [address] of sheet.cells()) {
       const text = sheet.displayText(address).trim();
       const isTypedSum = SURE_TOTAL.test(text) && /\d/.test(text) && !sheet.hasFormula(address);
       if (!written.has(nameOf(sheet.name, address)) && (isTypedSum || tellsOtherMonth(text, period)))
@@ -141,10 +139,8 @@ function textsOfOtherPeriod({ bytes, marks }: FilledWorkbook, period: DateRange)
 function renderReport(filled: FilledWorkbook, values: ReportFieldValues, { metrics }: Tools): RenderedPages {
   const { 'report.from': from, 'report.to': to } = values;
   const otherPeriod = from && to ? textsOfOtherPeriod(filled, { from, to }) : [];
-  const warnings: WarningCode[] = [
-    ...filled.warnings,
-    ...(otherPeriod.length > 0 ? ['otherPeriod' as const] : []),
-  ];
+  const warnings = [...filled.warnings];
+  if (otherPeriod.length > 0) warnings.push('otherPeriod');
   return {
     ...renderExcel(filled.bytes, { metrics, warnings }),
     warningPlaces: { ...filled.warningPlaces, otherPeriod },

@@ -114,7 +114,7 @@ export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
   for (const column of [...columns].sort((a, b) => a - b)) if (!isOwn(column)) addRun(column);
 
   // A second copy beside the first, like an amount behind an empty column, has a formula for each line.
-  const cells = [...(sheet.rows.get(row)?.cells.keys() ?? [])];
+  const cells = sheet.columnsIn(row);
   const isDrawnBelow = (column: number) => isSameFormula(sheet, { row, column }, { row: row + 1, column });
   const hasDrawnLines = cells.some((column) => isOwn(column) && isDrawnBelow(column));
   for (const column of cells) {
@@ -132,7 +132,8 @@ export const NUMBER = /^(\d{1,9})([./)]?)$/;
 
 /** The cells of a line that hold something. */
 export function filledCells(sheet: Sheet, lines: ListLines, row = lines.row): CellAddress[] {
-  return [...(sheet.rows.get(row)?.cells.keys() ?? [])]
+  return sheet
+    .columnsIn(row)
     .filter((column) => isOfLine(lines, column))
     .map((column) => ({ row, column }))
     .filter((cell) => sheet.hasContent(cell) && !isCovered(sheet, cell));
@@ -306,7 +307,10 @@ export function emptyRowsBelow(
 ): number {
   const isFilled = (address: CellAddress) => taken.has(cellName(address)) || sheet.hasContent(address);
   const filledIn = (row: number) =>
-    [...(sheet.rows.get(row)?.cells.keys() ?? [])].map((column) => ({ row, column })).filter(isFilled);
+    sheet
+      .columnsIn(row)
+      .map((column) => ({ row, column }))
+      .filter(isFilled);
   const isOwn = ({ column }: CellAddress) => isOfLine(lines, column);
   const isOpenOrPrinted = (address: CellAddress) =>
     !taken.has(cellName(address)) &&

@@ -195,7 +195,7 @@ export function emptyOldLines(sheet: Sheet, lines: OldList, last: number): boole
   const { numbers } = lines;
   const rows = rowsBelow(lines.row, last);
   const hasToStay = (row: number) =>
-    [...(sheet.rows.get(row)?.cells.keys() ?? [])].some((column) => {
+    sheet.columnsIn(row).some((column) => {
       const cell = { row, column };
       if (!isOfLine(lines, column)) return sheet.hasContent(cell);
       return !numbers.includes(column) && goesOn(sheet, cell);

@@ -96,7 +96,8 @@ function looksAtList(
 }
 
 const rowOf = (sheet: Sheet, row: number) =>
-  [...(sheet.rows.get(row)?.cells.keys() ?? [])]
+  sheet
+    .columnsIn(row)
     .map((column) => wordsIn(sheet, { row, column }))
     .filter(Boolean);
 

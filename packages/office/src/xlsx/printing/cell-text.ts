@@ -310,7 +310,7 @@ function ownText(cells: MeasuredCells, address: CellAddress): CellText | null {
 export function fittingHeight(cells: MeasuredCells, row: number, least: number): number {
   const { sheet, metrics } = cells;
   let height = least;
-  for (const column of sheet.rows.get(row)?.cells.keys() ?? []) {
+  for (const column of sheet.columnsIn(row)) {
     const { wrap, horizontal, font } = cells.format(sheet.styleIndex({ row, column }));
     const mayGrow = wrap || ALIGNMENTS.get(horizontal) === 'justify' || font.size > least / LINE_OF_SIZE;
     const cell = mayGrow && ownText(cells, { row, column });

@@ -176,7 +176,7 @@ function drawOverflows(scaled: ScaledSheet, block: Block, printed: Band, layers:
   const { sheet, budget } = scaled;
   const { x, y } = block.part;
   for (let row = y[0]; row <= y[1] && !budget.isSpent; row += 1) {
-    const columns = [...(sheet.rows.get(row)?.cells.keys() ?? [])];
+    const columns = sheet.columnsIn(row);
     budget.spend(columns.length);
     const holdsText = (column: number) =>
       column >= printed[0] && column <= printed[1] && sheet.hasContent({ row, column });
