@@ -107,8 +107,8 @@ export interface Place extends TextRange {
   from: number;
 }
 
-/** What in a text tells of places. The end of the text is the last one. */
-interface Mark extends TextRange {
+/** What in a text tells of places, such as a colon or dots. The end of the text is the last one. */
+interface Cue extends TextRange {
   kind: 'colon' | Place['kind'];
 }
 
@@ -142,8 +142,8 @@ export function isSentence(text: string): boolean {
 
 const COLON_BEFORE = /:(?!\d)/;
 
-function daysIn(text: string): Mark[] {
-  return [...text.matchAll(DAYS)].flatMap(({ 0: { length }, index }): Mark | [] => {
+function daysIn(text: string): Cue[] {
+  return [...text.matchAll(DAYS)].flatMap(({ 0: { length }, index }): Cue | [] => {
     const phrase = text.slice(index, index + length).trimEnd();
     const day = { kind: 'day' as const, start: index, end: index + phrase.length };
     const before = plain(text.slice(0, index));
@@ -170,16 +170,16 @@ function isTypedOver(text: string, { start }: TextRange): boolean {
   return isTouched && !BEGINS_VALUE.test(words) && !BEGINS_VALUE.test(words.toLowerCase());
 }
 
-function marksIn(text: string, blanks: readonly TextRange[]): Mark[] {
+function cuesIn(text: string, blanks: readonly TextRange[]): Cue[] {
   const days = daysIn(text);
   const isApart = ({ start, end }: TextRange) => !days.some((day) => start < day.end && day.start < end);
   const colons = [...text.matchAll(COLON)].map(({ index }) => ({ start: index, end: index + 1 }));
   const open = blanks.filter((blank) => !isTypedOver(text, blank));
-  const as = (kind: Mark['kind'], ranges: readonly TextRange[]) =>
-    ranges.filter(isApart).map(({ start, end }): Mark => ({ kind, start, end }));
-  const marks = [...days, ...as('colon', colons), ...as('blank', open)];
-  marks.sort((one, other) => one.start - other.start);
-  return [...marks, { kind: 'end', start: text.length, end: text.length }];
+  const as = (kind: Cue['kind'], ranges: readonly TextRange[]) =>
+    ranges.filter(isApart).map(({ start, end }): Cue => ({ kind, start, end }));
+  const cues = [...days, ...as('colon', colons), ...as('blank', open)];
+  cues.sort((one, other) => one.start - other.start);
+  return [...cues, { kind: 'end', start: text.length, end: text.length }];
 }
 
 const DOTS_END = /(?<=[.…_]{2})[\s,;]+(?=\S)/g;
@@ -192,8 +192,8 @@ const PAUSE = new RegExp(
 /** "An Năm sinh:", "60 lớp:" */
 const NEXT_WORD =
   /(?<=\S)\s(?=\p{Lu}[\p{Ll}\p{M}]*(?: [\p{Ll}\p{M}]+)*\s*$)|(?<=^[^\p{L}]*\d)\s(?=\p{L}[\p{L}\p{M} ]*$)/gu;
-/** What may part an earlier value from the caption of the next mark. The first that is there does. */
-const GAPS: Readonly<Record<Mark['kind'], readonly RegExp[]>> = {
+/** What may part an earlier value from the caption of the next cue. The first that is there does. */
+const GAPS: Readonly<Record<Cue['kind'], readonly RegExp[]>> = {
   end: [DOTS_END, /$/g],
   blank: [DOTS_END, GAP],
   day: [DOTS_END, GAP, PAUSE],
@@ -208,12 +208,12 @@ interface Spot extends TextRange {
   next: number;
 }
 
-/** The earlier value between a colon and the next mark, or the end behind the last colon. */
-function valueBehind(text: string, colon: Mark, next: Mark): Spot | undefined {
+/** The earlier value between a colon and the next cue, or the end behind the last colon. */
+function valueBehind(text: string, colon: Cue, next: Cue): Spot | undefined {
   const words = text.slice(colon.end, next.start);
   // "Bên A: Công ty An Phát, đại diện bởi ông:" is one sentence.
-  const isSentence = next.kind !== 'end' && /:\s*$/.test(text);
-  const gaps = GAPS[isSentence ? 'blank' : next.kind].map((gap) => [...words.matchAll(gap)].at(-1));
+  const isOneSentence = next.kind !== 'end' && /:\s*$/.test(text);
+  const gaps = GAPS[isOneSentence ? 'blank' : next.kind].map((gap) => [...words.matchAll(gap)].at(-1));
   const gap = gaps.find(Boolean);
   const value = words.slice(0, gap?.index);
   if (!gap || (next.kind !== 'end' && (value.trim() === '' || TICKS.test(value)))) return undefined;
@@ -229,11 +229,11 @@ function valueBehind(text: string, colon: Mark, next: Mark): Spot | undefined {
   };
 }
 
-function spotsIn(text: string, marks: readonly Mark[]): Spot[] {
-  return marks.flatMap((mark, index) => {
-    const { kind, start, end } = mark;
-    const before = marks[index - 1];
-    const value = before?.kind === 'colon' ? valueBehind(text, before, mark) : undefined;
+function spotsIn(text: string, cues: readonly Cue[]): Spot[] {
+  return cues.flatMap((cue, index) => {
+    const { kind, start, end } = cue;
+    const before = cues[index - 1];
+    const value = before?.kind === 'colon' ? valueBehind(text, before, cue) : undefined;
     // The word "ngày" stays.
     const first = start + (kind.endsWith('day') ? text.slice(start).search(/[\s.…_\d]/) : 0);
     const own = kind === 'colon' || kind === 'end' ? [] : [{ kind, start: first, end, next: end }];
@@ -251,7 +251,7 @@ const BEFORE_CLAUSE = /^.*(?:\S+ \S+ \S+[,;.]|:\s.*[\p{Lu}\d]\S*)\s/su;
  * as it is. `blanks` are those of a Word document, which can't all be told from the text.
  */
 export function placesIn(text: string, blanks = blanksIn(text)): Place[] {
-  const spots = spotsIn(text, marksIn(text, blanks));
+  const spots = spotsIn(text, cuesIn(text, blanks));
   return spots.map(({ kind, start, end }, index) => {
     const free = spots[index - 1]?.next ?? 0;
     const words = text.slice(free, start);

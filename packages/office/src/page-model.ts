@@ -131,8 +131,8 @@ export interface FillTarget {
   field?: Partial<Pick<TemplateField, 'type' | 'time' | 'options' | 'allowsOther'>>;
   page: number;
   rects: PageRect[];
-  /** Where the captions of a paragraph begin, and words that belong to none, by their places in its text. */
-  captions?: (PageRect & { start: number })[];
+  /** The characters of a paragraph from which on a press means something else, as `pressStarts` finds them. */
+  pressStarts?: (PageRect & { start: number })[];
 }
 
 /** Where a filled value stands in the text of a Word paragraph; `end` is exclusive. */

@@ -12,7 +12,7 @@ import { Workbook } from './xlsx/workbook';
 import type { XmlElement } from './xml';
 
 /** Each token once, however often it stands in the text. */
-function placesIn(text: string, sheet: string, cell: string): PlaceholderPlace[] {
+function marksOf(text: string, sheet: string, cell: string): PlaceholderPlace[] {
   const tokens = placeholdersIn(text).map(({ token }) => token);
   return [...new Set(tokens)].map((token) => ({ sheet, cell, token }));
 }
@@ -47,9 +47,9 @@ function* inWord(bytes: Uint8Array): Generator<PlaceholderPlace> {
   const { body } = openDocument(bytes);
   const lines = copiedRows(body);
   for (const [index, paragraph] of listParagraphs(body).entries()) {
-    const places = placesIn(paragraphText(paragraph), WORD_SHEET, `P${index + 1}`);
+    const marks = marksOf(paragraphText(paragraph), WORD_SHEET, `P${index + 1}`);
     const line = lines.get(paragraph);
-    yield* line ? places.map((place) => ({ ...place, line })) : places;
+    yield* line ? marks.map((mark) => ({ ...mark, line })) : marks;
   }
 }
 
@@ -177,12 +177,12 @@ function* inWorkbook(workbook: Workbook): Generator<PlaceholderPlace> {
         copies.add(cell);
         continue;
       }
-      const places = placesIn(text, sheet.name, cell);
+      const marks = marksOf(text, sheet.name, cell);
       const isRepeated = isCopiedDown(sheet, { ...address, row: address.row + 1 }, copies);
       const isOther = others.get(address.row) ?? beginsOtherList(sheet, address.row);
       others.set(address.row, isOther);
       const line = isRepeated ? undefined : (itemRow(sheet, address) ?? (isOther ? address.row : undefined));
-      yield* places.map((place) => ({ ...place, ...(isRepeated && { isRepeated }), ...(line && { line }) }));
+      yield* marks.map((mark) => ({ ...mark, ...(isRepeated && { isRepeated }), ...(line && { line }) }));
     }
   }
 }

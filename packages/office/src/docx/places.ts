@@ -176,10 +176,10 @@ function targetsOf(line: PageLine, fillable: Fillable, metrics: FontMetrics): Fi
       rects,
     },
   ];
-  const captions = pressStarts(fillable.seen.slice(0, MAX_TEXT));
-  if (fillable.blanks.length === 0 && captions.length < 2) return targets;
+  const starts = pressStarts(fillable.seen.slice(0, MAX_TEXT));
+  if (fillable.blanks.length === 0 && starts.length < 2) return targets;
   const spans = spansOf(line);
-  targets[0]!.captions = captions.flatMap((start) =>
+  targets[0]!.pressStarts = starts.flatMap((start) =>
     overlaps(line, spans, { start, end: start + 1 }, metrics).map((rect) => ({ start, ...rect })),
   );
   const last = spans.findLast(({ start }) => start >= 0);
@@ -286,7 +286,7 @@ export function collectTargets(
       if (!known) targets.set(found.address, found);
       else if (known.page === found.page) {
         for (const rect of found.rects) known.rects.push(rect);
-        known.captions?.push(...(found.captions ?? []));
+        known.pressStarts?.push(...(found.pressStarts ?? []));
       }
     }
   }

@@ -158,7 +158,7 @@ describe('places', () => {
 
   it('tell where each caption of an earlier paper begins', () => {
     const { targets } = renderWord(docxOf(paragraph('Tên: Lê An   Lớp: 5A') + paper(150, 50)), { metrics });
-    const starts = targets[0]!.captions!.map(({ start, x, y }) => [start, x, y]);
+    const starts = targets[0]!.pressStarts!.map(({ start, x, y }) => [start, x, y]);
     expect(starts).toEqual([
       [0, 0, 0],
       [13, 0, 10],

@@ -79,7 +79,7 @@ export function PlacePicker({ view, fields, activeId, onPick, onPickAll }: Place
   );
 }
 
-/** Of the first letters of several captions the one at which a point is, or the last one before it. */
+/** Of some letters of a text the one at which a point is, or the last one before it. */
 function lastBefore(letters: readonly DOMRect[], x: number, y: number): number {
   const found = letters.findLastIndex(({ top, bottom, left }) => bottom < y || (top <= y && left <= x));
   return Math.max(0, found);
@@ -215,15 +215,15 @@ function PlacesPreview({ rendered, marks, fields, onPick, onMiss }: PlacesPrevie
     const pressed = (element as Element).closest<SVGGraphicsElement>('[data-place]');
     if (!pressed) return;
     const target = targets.find(({ address }) => address === pressed.dataset.place)!;
-    const { address, text, captions = [] } = target;
+    const { address, text, pressStarts: starts = [] } = target;
     if (target.kind !== 'paragraph') {
       onPick(target);
       return;
     }
     // The page has a scale of its own.
     const { x, y } = new DOMPoint(clientX, clientY).matrixTransform(pressed.getScreenCTM()!.inverse());
-    const letters = captions.map((shown) => DOMRect.fromRect(shown));
-    const at = captions[lastBefore(letters, x, y)]?.start ?? 0;
+    const letters = starts.map((shown) => DOMRect.fromRect(shown));
+    const at = starts[lastBefore(letters, x, y)]?.start ?? 0;
     const places = placesIn(text);
     const place = placeAt(places, at);
     const guess = guessFieldIn(text, at, true);

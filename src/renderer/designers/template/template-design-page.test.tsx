@@ -360,7 +360,7 @@ it('takes the blank, the empty cell or the earlier value behind the words that a
     ...{ address, text, before, kind: address.includes('.') ? 'blank' : 'paragraph', page: 0 },
     rects: [{ x: x!, y: y!, width, height: 20 }],
   });
-  const caption = (start: number, x: number) => ({ start, x, y: 140, width: 5, height: 20 });
+  const letter = (start: number, x: number) => ({ start, x, y: 140, width: 5, height: 20 });
   const [sentence, line] = ['Tôi là …… lớp …… đồng ý', 'Huế, ngày … tháng 5 năm 2026'];
   const earlier = 'Họ tên: An   Quê: Huế   Tổ: ……';
   const targets = [
@@ -373,7 +373,7 @@ it('takes the blank, the empty cell or the earlier value behind the words that a
     target('P4', '', '', [60, 100]),
     {
       ...target('P5', earlier, '', [0, 140], 300),
-      captions: [caption(0, 0), caption(13, 150), caption(24, 220)],
+      pressStarts: [letter(0, 0), letter(13, 150), letter(24, 220)],
     },
     target('P5.1', earlier, '   Tổ: ', [250, 140]),
     ...['Nơi cấp:', 'Sở Y tế', 'Tên', 'Tổ', 'Lê Tám', 'Kho', 'Nơi nhận:', 'GIÁM ĐỐC'].map((text, index) =>
