@@ -114,18 +114,14 @@ function CellPicker({
   onMiss,
 }: { view: SheetGrid; marks: PlaceMarks; onMiss(): void } & Pick<PlacePickerProps, 'onPick'>) {
   const grid = useMemo(() => withSpareCells(view), [view]);
-  function pick(name: string, event: MouseEvent): void {
+  function pick(name: string, event: MouseEvent) {
     const pressed = mergedCellRef(grid, name);
     const shown = cellShownAt(grid, parseCell(pressed)!);
     const at = shown && pressedIn(shown, event);
-    const field = at === undefined ? undefined : guessFieldIn(shown!.text, at);
-    if (field) {
-      onPick({ sheet: grid.name, cell: shown!.ref, ...field });
-      return;
-    }
-    if (at !== undefined && !marks.has(shown!.ref)) {
-      onMiss();
-      return;
+    if (shown && at !== undefined) {
+      const field = guessFieldIn(shown.text, at);
+      if (field) return onPick({ sheet: grid.name, cell: shown.ref, ...field });
+      if (!marks.has(shown.ref)) return onMiss();
     }
     const cell = meantCell(grid, pressed, marks, view.columns.length);
     onPick({ sheet: grid.name, cell, ...guessFieldFromCell(grid, cell) });
@@ -193,6 +189,58 @@ function cellBeside(
   return (isPair || isBold(own)) && !column.some(isBold) ? next : undefined;
 }
 
+interface Meant {
+  target: FillTarget;
+  /** What the field is likely to be, where the target alone doesn't say it. */
+  field?: Proposal | undefined;
+}
+
+/** What a press on the words of a paragraph means; undefined where they stay. */
+function meantBy(
+  { x, y }: DOMPoint,
+  paragraph: FillTarget,
+  rendered: RenderedPages,
+  { marks, fields }: Pick<PlacesPreviewProps, 'marks' | 'fields'>,
+): Meant | undefined {
+  const { targets, cells = [] } = rendered;
+  const { address, text, pressStarts: starts = [] } = paragraph;
+  const letters = starts.map((shown) => DOMRect.fromRect(shown));
+  const at = starts[lastBefore(letters, x, y)]?.start ?? 0;
+  const places = placesIn(text);
+  const place = placeAt(places, at);
+  const guess = guessFieldIn(text, at, true);
+  const line = lineOf(paragraph, targets);
+  const field = guess && dayBeside(line[line.indexOf(paragraph) - 1]?.text ?? '', text, guess);
+
+  // Words mean the blank that follows them, or else the last one of their paragraph, and a box only where there is no blank.
+  const inside = targets.filter((other) => other.address.startsWith(`${address}.`));
+  const written = inside.filter(({ kind }) => kind === 'blank');
+  const open = written.length > 0 ? written : inside;
+  const isBehind = ({ rects }: FillTarget) => {
+    const last = rects.at(-1)!;
+    return last.y > y || (last.y + last.height > y && last.x + last.width > x);
+  };
+  const blank = open.find(isBehind) ?? open.at(-1);
+  // A date line is one place, unless its blanks have fields of their own.
+  const isOpen = place
+    ? place.kind === 'blank' || (blank && isOfDateLine(blank) && marks.has(blank.address))
+    : places.length === 0;
+  const standing = fields.filter(({ cell }) => cell === address);
+  const isTaken = standing.some(({ placement, token }) =>
+    placement === 'colon' ? field?.names?.includes(token) : !place,
+  );
+  if (blank && isOpen && !isTaken) return { target: blank };
+
+  const isLabel = standing.length === 0 && !field?.marks && (!place || place.kind === 'end');
+  const beside = isLabel && cellBeside(paragraph, rendered);
+  if (beside)
+    return { target: beside, field: { label: guessFieldFromText(paragraph).label, placement: 'replace' } };
+  const isWhole = standing.some(({ placement }) => placement !== 'colon');
+  const isInTable = cells.some(({ paragraphs }) => paragraphs.some((number) => address === `P${number}`));
+  const isMeant = field || isWhole || (places.length === 0 && (isInTable || !isSentence(text)));
+  return isMeant ? { target: paragraph, field } : undefined;
+}
+
 interface PlacesPreviewProps extends Pick<PlacePickerProps, 'fields'> {
   rendered: RenderedPages;
   marks: PlaceMarks;
@@ -201,7 +249,7 @@ interface PlacesPreviewProps extends Pick<PlacePickerProps, 'fields'> {
 }
 
 function PlacesPreview({ rendered, marks, fields, onPick, onMiss }: PlacesPreviewProps) {
-  const { pages, images, targets, cells = [] } = rendered;
+  const { pages, images, targets } = rendered;
   // Blanks come last: they lie on the paragraphs that hold them, and catch their clicks.
   const targetsByPage = useMemo(() => {
     const byPage = pages.map((): FillTarget[] => []);
@@ -215,49 +263,11 @@ function PlacesPreview({ rendered, marks, fields, onPick, onMiss }: PlacesPrevie
     const pressed = (element as Element).closest<SVGGraphicsElement>('[data-place]');
     if (!pressed) return;
     const target = targets.find(({ address }) => address === pressed.dataset.place)!;
-    const { address, text, pressStarts: starts = [] } = target;
-    if (target.kind !== 'paragraph') {
-      onPick(target);
-      return;
-    }
     // The page has a scale of its own.
-    const { x, y } = new DOMPoint(clientX, clientY).matrixTransform(pressed.getScreenCTM()!.inverse());
-    const letters = starts.map((shown) => DOMRect.fromRect(shown));
-    const at = starts[lastBefore(letters, x, y)]?.start ?? 0;
-    const places = placesIn(text);
-    const place = placeAt(places, at);
-    const guess = guessFieldIn(text, at, true);
-    const line = lineOf(target, targets);
-    const field = guess && dayBeside(line[line.indexOf(target) - 1]?.text ?? '', text, guess);
-
-    // Words mean the blank that follows them, or else the last one of their paragraph, and a box only where there is no blank.
-    const inside = targets.filter((other) => other.address.startsWith(`${address}.`));
-    const written = inside.filter(({ kind }) => kind === 'blank');
-    const open = written.length > 0 ? written : inside;
-    const isBehind = ({ rects }: FillTarget) => {
-      const last = rects.at(-1)!;
-      return last.y > y || (last.y + last.height > y && last.x + last.width > x);
-    };
-    const blank = open.find(isBehind) ?? open.at(-1);
-    // A date line is one place, unless its blanks have fields of their own.
-    const isOpen = place
-      ? place.kind === 'blank' || (blank && isOfDateLine(blank) && marks.has(blank.address))
-      : places.length === 0;
-    const standing = fields.filter(({ cell }) => cell === address);
-    const isTaken = standing.some(({ placement, token }) =>
-      placement === 'colon' ? field?.names?.includes(token) : !place,
-    );
-    if (blank && isOpen && !isTaken) {
-      onPick(blank);
-      return;
-    }
-    const isLabel = standing.length === 0 && !field?.marks && (!place || place.kind === 'end');
-    const beside = isLabel && cellBeside(target, rendered);
-    const isWhole = standing.some(({ placement }) => placement !== 'colon');
-    const isInTable = cells.some(({ paragraphs }) => paragraphs.some((number) => address === `P${number}`));
-    if (beside) onPick(beside, { label: guessFieldFromText(target).label, placement: 'replace' });
-    else if (field || isWhole || (places.length === 0 && (isInTable || !isSentence(text))))
-      onPick(target, field);
+    const point = new DOMPoint(clientX, clientY).matrixTransform(pressed.getScreenCTM()!.inverse());
+    const isWords = target.kind === 'paragraph';
+    const meant = isWords ? meantBy(point, target, rendered, { marks, fields }) : { target };
+    if (meant) onPick(meant.target, meant.field);
     else onMiss();
   }
 

@@ -17,13 +17,13 @@ const texts = uiTexts.template;
 
 const MAX_GUESS_LABEL = 40;
 
-const LEADER = /[.…_]{2,}/g;
+const LEADER = /[.…_]{2,}|…/g;
 const DATE_WORD = /(?:ngày|tháng|năm)\s*\d*$/i;
 /** What goes on behind another blank, " đồng, bằng chữ: ……", and the sign of a line. */
 const REST = /^(?:\s?(?!ngày,)\p{Ll}[^,;.]*[,;]\s|[\s,;.•+–-]+)/u;
 /** "Tôi là An, sinh ngày ……" has two clauses, "Họ, chữ đệm và tên ……" one. */
 const CLAUSE_END = /[;.]\s|(?<=(?:\p{Lu}|[^\s,;.]\s)\S*\s[^,;.:]+),\s/u;
-/** The same in a caption with a colon, and in one that stands behind another value: "Ông/Bà: An, bộ phận: ……". */
+/** A caption with a colon keeps its commas, "Ngày, tháng, năm sinh: ……", but not behind another value, "Ông/Bà: An, bộ phận: ……". */
 const CAPTION_END = /[;.]\s/;
 const INNER_END = /[,;.]\s|\s[-–]\s/;
 
@@ -48,10 +48,7 @@ export interface Proposal
 export type PlacedProposal = Proposal & Pick<TemplateField, 'sheet' | 'cell'>;
 
 function cleanFieldLabel(text: string): string {
-  const words = text
-    .replace(LEADER, ' ')
-    .replaceAll('…', ' ')
-    .replace(/[\s:.]+$/, '');
+  const words = text.replace(LEADER, ' ').replace(/[\s:.]+$/, '');
   return cutText(words.replace(/\s+/g, ' ').trim(), MAX_LABEL);
 }
 
@@ -124,6 +121,7 @@ function fieldAt(text: string, place: Place, places: readonly Place[]): Proposal
   return isSole && end - start === text.length ? { label, placement: 'replace' } : { label, ...named };
 }
 
+/** No text is about the blanks of its "… giờ … phút". */
 const HOURS = /giờ[\s.…_]*\n|\n\s*(?:giờ|phút)/i;
 
 /** The place that a text is mostly about: its day, unless something else has to be written before that. */
