@@ -1,11 +1,9 @@
 import { type CellAddress, type CellRange, cellName, parseCell } from '@qor/core/cells';
 import { DomainError, ErrorCode } from '@qor/core/errors';
-import { placeholdersIn } from '@qor/core/placeholders';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import { readFigure, readQuantity } from '@qor/core/typed-numbers';
 import type { Warnings } from '../page-items';
-import { storedValue } from './calculation/stored-value';
 import { type SheetEdit, SheetEditor } from './edit';
 import { movedCell } from './editing/moved-cell';
 import { followLastLine, joinAddends, sumLine, takeInLines } from './filling/line-mentions';
@@ -23,6 +21,7 @@ import {
 import {
   emptyOldLines,
   forgetFirstLine,
+  hasOldLines,
   lastOldLine,
   oldListOf,
   rowsLeft,
@@ -105,33 +104,6 @@ function isTorn(sheet: Sheet, list: ListLines, drawn: number, own: readonly Fill
   const reaches = ({ from, to }: CellRange) =>
     from.row === row && to.row > row + drawn && isOfLine(list, from.column);
   return own.some(isNext) || (count > drawn && sheet.merges.some(reaches));
-}
-
-/**
- * Whether an earlier paper serves as the form: where its first line has an amount or a mark that gives way, the next line has
- * an amount that stays. Only the user can say whether that line is meant. `items` are those of its sheet.
- */
-function hasOldLines(sheet: Sheet, list: GrowingList, items: readonly FillItem[]): boolean {
-  const { row } = list;
-  const columns = [...list.columns].sort((a, b) => a - b);
-  const taken = new Set(items.map(({ field }) => field.cell));
-  const amountIn = (address: CellAddress) => {
-    const value = sheet.hasFormula(address) ? null : storedValue(sheet, address);
-    return typeof value === 'number' && value !== 0 ? value : null;
-  };
-  // Below a mark may as well stand "Thuế suất", or the number of an empty line.
-  const isLine = (before: readonly number[]) =>
-    before.length > 0 &&
-    before.every((column) => sheet.hasContent({ row: row + 1, column })) &&
-    rowsLeft(sheet, oldListOf(sheet, list, items), row)[0] === row + 1;
-  return columns.some((column, index) => {
-    const cell = { row, column };
-    const next = { row: row + 1, column };
-    const [first, second] = [amountIn(cell), amountIn(next)];
-    if (second === null || taken.has(cellName(next))) return false;
-    if (first !== null) return second !== first + 1;
-    return placeholdersIn(sheet.displayText(cell)).length > 0 && isLine(columns.slice(0, index));
-  });
 }
 
 /** Whether the marks of a list also stand in a row that is not repeated, and so shows its first line alone. */

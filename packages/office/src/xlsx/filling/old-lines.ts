@@ -1,4 +1,5 @@
 import { type CellAddress, type CellRange, cellName, parseCell } from '@qor/core/cells';
+import { placeholdersIn } from '@qor/core/placeholders';
 import type { FillItem } from '@qor/core/template-values';
 import { readTypedMoment } from '@qor/core/typed-moments';
 import type { Corner } from '../../formula/references';
@@ -163,6 +164,33 @@ export function rowsLeft(sheet: Sheet, lines: OldList, last: number): number[] {
 
 const rowsBelow = (row: number, last: number) =>
   Array.from({ length: last - row }, (_, index) => row + index + 1);
+
+/**
+ * Whether an earlier paper serves as the form: where its first line has an amount or a mark that gives way, the next line has
+ * an amount that stays. Only the user can say whether that line is meant. `items` are those of its sheet.
+ */
+export function hasOldLines(sheet: Sheet, list: GrowingList, items: readonly FillItem[]): boolean {
+  const { row } = list;
+  const columns = [...list.columns].sort((a, b) => a - b);
+  const taken = new Set(items.map(({ field }) => field.cell));
+  const amountIn = (address: CellAddress) => {
+    const value = sheet.hasFormula(address) ? null : storedValue(sheet, address);
+    return typeof value === 'number' && value !== 0 ? value : null;
+  };
+  // Below a mark may as well stand "Thuế suất", or the number of an empty line.
+  const isLine = (before: readonly number[]) =>
+    before.length > 0 &&
+    before.every((column) => sheet.hasContent({ row: row + 1, column })) &&
+    rowsLeft(sheet, oldListOf(sheet, list, items), row)[0] === row + 1;
+  return columns.some((column, index) => {
+    const cell = { row, column };
+    const next = { row: row + 1, column };
+    const [first, second] = [amountIn(cell), amountIn(next)];
+    if (second === null || taken.has(cellName(next))) return false;
+    if (first !== null) return second !== first + 1;
+    return placeholdersIn(sheet.displayText(cell)).length > 0 && isLine(columns.slice(0, index));
+  });
+}
 
 /**
  * What the columns without a field say of the first filled line alone would be said of every new one. Where it is the only
