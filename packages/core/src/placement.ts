@@ -118,7 +118,7 @@ const ALL_OPEN = new RegExp(`^[^${TICKED_BOXES}]*[${OPEN_BOXES}][^${TICKED_BOXES
 
 const DAYS = new RegExp(String.raw`${DATE_PHRASE.source}|${DAY}\s\d\d?/\d\d?/\d{4}(?!\d)`, 'gi');
 const WEEKDAY = String.raw`(?:[Tt]hứ \p{L}+|[Cc]hủ [Nn]hật)`;
-/** Which belongs to the day of an earlier paper: "14 giờ 00, ngày …", "9h00 Chủ nhật, ngày …". */
+/** The hour and the weekday, which give way with an earlier day: "14 giờ 00, ngày …", "9h00 Chủ nhật, ngày …". */
 const HOUR = String.raw`(?<!\S)(?:\d+ ?(?:giờ|[hg:])(?: ?\d+)?(?: ?\p{Ll}+)?(?:,? ${WEEKDAY})?|${WEEKDAY})`;
 const TIMED = new RegExp(`${HOUR}, $`, 'u');
 /** "Thời gian: 8 giờ 00, ngày …" has no place but the whole value. */

@@ -35,7 +35,7 @@ const LABEL_END = /:\s*$/;
 
 /** How the sum below a list begins, or the name of somebody called "Cộng". */
 export const TOTAL = /^(?:tổng|cộng|(?:grand )?total)(?!\p{L})/iu;
-/** What can't be a line either: "Tổng hợp số liệu" is a piece of work, and "Tổng công ty Sông Đà" a customer. */
+/** How nothing but a sum does: "Tổng hợp số liệu" is a piece of work, and "Tổng công ty Sông Đà" a customer. */
 export const SURE_TOTAL =
   /^(?:(?:tổng|cộng|(?:grand )?total)\s*(?:$|[:(])|tổng (?:cộng|số|tiền|lương)(?!\p{L}))/iu;
 

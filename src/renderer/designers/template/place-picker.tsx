@@ -141,7 +141,7 @@ function BlankPlacesBanner({ blanks, onAdd }: { blanks: FillTarget[]; onAdd(blan
   );
 }
 
-/** The paragraphs that stand beside each other with one, as in the cells of a table, from left to right. */
+/** The paragraphs at the height of one, as in the cells of a table row, from left to right. */
 function lineOf(paragraph: FillTarget, targets: readonly FillTarget[]): FillTarget[] {
   const [own] = paragraph.rects as [PageRect];
   return targets

@@ -23,7 +23,7 @@ const DATE_WORD = /(?:ngày|tháng|năm)\s*\d*$/i;
 const REST = /^(?:\s?(?!ngày,)\p{Ll}[^,;.]*[,;]\s|[\s,;.•+–-]+)/u;
 /** "Tôi là An, sinh ngày ……" has two clauses, "Họ, chữ đệm và tên ……" one. */
 const CLAUSE_END = /[;.]\s|(?<=(?:\p{Lu}|[^\s,;.]\s)\S*\s[^,;.:]+),\s/u;
-/** A caption with a colon keeps its commas, "Ngày, tháng, năm sinh: ……", but not behind another value, "Ông/Bà: An, bộ phận: ……". */
+/** A caption with a colon keeps its commas, but not behind another value: "Ông/Bà: An, bộ phận: ……". */
 const CAPTION_END = /[;.]\s/;
 const INNER_END = /[,;.]\s|\s[-–]\s/;
 

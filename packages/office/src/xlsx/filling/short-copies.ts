@@ -101,7 +101,7 @@ const rowOf = (sheet: Sheet, row: number) =>
     .map((column) => wordsIn(sheet, { row, column }))
     .filter(Boolean);
 
-/** Answers about which lines of a list a text is. */
+/** Finds the lines of a list that a text is about. */
 function lineFinder({ lines, isNamed }: FilledList): (words: string) => readonly Line[] {
   const known = new Map<string, Line[]>();
   for (const line of lines) {

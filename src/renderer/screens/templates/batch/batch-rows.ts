@@ -38,7 +38,7 @@ export interface BatchRow {
 interface FieldColumn {
   key: string;
   header: string;
-  /** What lists may call it: also what the template does. */
+  /** What the heading of a list may say: its header, or what the template calls it. */
   names: readonly string[];
   field: TemplateField;
   /** What its cells show until they are changed. */
