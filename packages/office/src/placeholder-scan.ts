@@ -99,8 +99,8 @@ function isCopiedDown(sheet: Sheet, cell: CellAddress, copies: ReadonlySet<strin
  */
 function itemRow(sheet: Sheet, { row, column }: CellAddress): number | undefined {
   const numberIn = (line: number) => {
-    const [first] = sheet.columnsIn(line).filter((other) => sheet.hasContent({ row: line, column: other }));
-    return Number(NUMBER.exec(first ? sheet.displayText({ row: line, column: first }) : '')?.[1]);
+    const first = sheet.cellsIn(line).find((cell) => sheet.hasContent(cell));
+    return Number(NUMBER.exec(first ? sheet.displayText(first) : '')?.[1]);
   };
   const marksIn = (line: number) =>
     sheet.displayText({ row: line, column }) + captionOf(sheet, { row: line, column });
@@ -116,8 +116,8 @@ function itemRow(sheet: Sheet, { row, column }: CellAddress): number | undefined
 /** What stands in a row, and "=" for each of its formulas. */
 const wordsIn = (sheet: Sheet, row: number) =>
   sheet
-    .columnsIn(row)
-    .map((column) => (sheet.hasFormula({ row, column }) ? '=' : sheet.displayText({ row, column }).trim()))
+    .cellsIn(row)
+    .map((cell) => (sheet.hasFormula(cell) ? '=' : sheet.displayText(cell).trim()))
     .filter(Boolean)
     .join('\n')
     .normalize('NFC');

@@ -134,9 +134,7 @@ const lengthOf = (cell: ReadCell) => (typeof cell === 'string' ? cell : (cell?.t
 
 /** A row that only shares the cells of the row above it says nothing of its own. */
 const isFilled = (sheet: Sheet, row: number) =>
-  sheet
-    .columnsIn(row)
-    .some((column) => column <= MAX_COLUMNS && sheet.displayText({ row, column }).trim() !== '');
+  sheet.cellsIn(row).some((cell) => cell.column <= MAX_COLUMNS && sheet.displayText(cell).trim() !== '');
 
 /**
  * Where days are typed day first, a spreadsheet program that expects the month first keeps 15/3/2026 as a text and

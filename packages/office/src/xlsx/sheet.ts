@@ -122,6 +122,10 @@ export class Sheet {
     return [...(this.#rows.get(row)?.cells.keys() ?? [])];
   }
 
+  cellsIn(row: number): CellAddress[] {
+    return this.columnsIn(row).map((column) => ({ row, column }));
+  }
+
   /** The last row and the last column that have a cell, which need not be the same one. */
   lastCell(): CellAddress {
     this.#last ??= findLast(this.#rows);

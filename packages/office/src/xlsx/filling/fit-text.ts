@@ -95,8 +95,7 @@ function growToFit(sheet: Sheet, address: CellAddress, metrics: FontMetrics): vo
   sheet.growHeight(sheet.range(address), height + HEIGHT_MARGIN_POINTS);
   if (!wasFitted || !hasHeight()) return;
   // Whoever opened the file fitted the row to all its texts. The height that it has now must not cut the others off.
-  for (const column of sheet.columnsIn(row)) {
-    const beside = { row, column };
+  for (const beside of sheet.cellsIn(row)) {
     const isText = TEXT_TYPES.includes(sheet.cell(beside)!.attributes.t ?? 'n');
     if (isText && wrapsText(sheet, beside) && !isMerged(sheet, beside)) growToFit(sheet, beside, metrics);
   }

@@ -65,8 +65,7 @@ function copiesOfLines(sheet: Sheet, lines: ListLines): XmlElement[] {
 export function followLastLine(sheet: Sheet, lines: ListLines, drawn: number): void {
   const last = lines.row + lines.count;
   const formulas = sheet
-    .columnsIn(drawn)
-    .map((column) => ({ row: drawn, column }))
+    .cellsIn(drawn)
     .filter((address) => isOfLine(lines, address.column) && sheet.hasFormula(address));
   if (!formulas.some((address) => isRunning(readableFormula(sheet, address) ?? '', address))) return;
   const calculated = new Set(formulas.map(({ column }) => column));
@@ -93,11 +92,7 @@ const OF_AMOUNT = /^(?:ROUND\()?\$?[A-Z]{1,3}\$?\d+(?:[*/][^(]*)?$/i;
  */
 function totalsUnder(sheet: Sheet, { row }: ListLines, texts: ReadonlySet<number>): Set<XmlElement> {
   const totals = new Set<XmlElement>();
-  const cellsIn = (under: number) =>
-    sheet
-      .columnsIn(under)
-      .map((column) => ({ row: under, column }))
-      .filter((address) => sheet.hasContent(address));
+  const cellsIn = (under: number) => sheet.cellsIn(under).filter((address) => sheet.hasContent(address));
   for (let under = row + 1, cells = cellsIn(under); cells.length > 0; under += 1, cells = cellsIn(under)) {
     const found = cells.map((address) => {
       const formula = readableFormula(sheet, address) ?? '';

@@ -133,10 +133,8 @@ export const NUMBER = /^(\d{1,9})([./)]?)$/;
 /** The cells of a line that hold something. */
 export function filledCells(sheet: Sheet, lines: ListLines, row = lines.row): CellAddress[] {
   return sheet
-    .columnsIn(row)
-    .filter((column) => isOfLine(lines, column))
-    .map((column) => ({ row, column }))
-    .filter((cell) => sheet.hasContent(cell) && !isCovered(sheet, cell));
+    .cellsIn(row)
+    .filter((cell) => isOfLine(lines, cell.column) && sheet.hasContent(cell) && !isCovered(sheet, cell));
 }
 
 export const isConstant = (sheet: Sheet, address: CellAddress) =>
@@ -306,11 +304,7 @@ export function emptyRowsBelow(
   isCopied: (row: number) => boolean = () => false,
 ): number {
   const isFilled = (address: CellAddress) => taken.has(cellName(address)) || sheet.hasContent(address);
-  const filledIn = (row: number) =>
-    sheet
-      .columnsIn(row)
-      .map((column) => ({ row, column }))
-      .filter(isFilled);
+  const filledIn = (row: number) => sheet.cellsIn(row).filter(isFilled);
   const isOwn = ({ column }: CellAddress) => isOfLine(lines, column);
   const isOpenOrPrinted = (address: CellAddress) =>
     !taken.has(cellName(address)) &&

@@ -223,10 +223,9 @@ export function emptyOldLines(sheet: Sheet, lines: OldList, last: number): boole
   const { numbers } = lines;
   const rows = rowsBelow(lines.row, last);
   const hasToStay = (row: number) =>
-    sheet.columnsIn(row).some((column) => {
-      const cell = { row, column };
-      if (!isOfLine(lines, column)) return sheet.hasContent(cell);
-      return !numbers.includes(column) && goesOn(sheet, cell);
+    sheet.cellsIn(row).some((cell) => {
+      if (!isOfLine(lines, cell.column)) return sheet.hasContent(cell);
+      return !numbers.includes(cell.column) && goesOn(sheet, cell);
     });
   const isBeside = ({ from, to }: CellRange) =>
     from.row >= lines.row && from.row <= last && to.row > from.row && isOfLine(lines, from.column);

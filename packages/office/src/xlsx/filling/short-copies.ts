@@ -97,8 +97,8 @@ function looksAtList(
 
 const rowOf = (sheet: Sheet, row: number) =>
   sheet
-    .columnsIn(row)
-    .map((column) => wordsIn(sheet, { row, column }))
+    .cellsIn(row)
+    .map((cell) => wordsIn(sheet, cell))
     .filter(Boolean);
 
 /** Finds the lines of a list that a text is about. */
