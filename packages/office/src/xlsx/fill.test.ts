@@ -376,8 +376,9 @@ test.each([
   },
 );
 
-test.each<[string, Record<string, TestCells>, boolean]>([
+test.each<[string, Record<string, TestCells>, boolean, string[]?]>([
   ['show it by reference', { In: { A1: '=Sheet1!B5', B1: '=Sheet1!C5' } }, true],
+  ['show rooms', { In: { A1: '=Sheet1!B5', B1: '=Sheet1!C5' } }, true, ['101', '102', 'Phòng khách']],
   ['show it if it is numbered', { In: { A1: '=IF(Sheet1!A5="","",Sheet1!B5)', A2: '=Sheet1!B6&":"' } }, true],
   ['look it up by number', { In: { A1: 1, B1: '=VLOOKUP(A1,Sheet1!$A:$C,2,0)' } }, true],
   ['show all of it', { In: { A1: '=Sheet1!B5', A2: '=Sheet1!B6', A3: '=INDEX(Sheet1!B5:B9,3)' } }, false],
@@ -389,16 +390,14 @@ test.each<[string, Record<string, TestCells>, boolean]>([
   ['name one line', { In: { A1: 'Người nhận', B1: '=Sheet1!B5', A2: 'Số tiền', B2: '=Sheet1!C5' } }, false],
   ['show the same texts of other cells', { In: { A1: '=D1', D1: 'Lê An', A2: '=D2', D2: 'Vũ Bình' } }, false],
   ['sum it up', { In: { A1: 'Cộng', B1: '=SUM(Sheet1!C5:C6)', A2: 'Bằng chữ', B2: '=VND(B1)' } }, false],
-])('whoever sees the preview is told of lines that are left out where formulas %s', (_, others, isTold) => {
+])('the preview tells of lines that are left out where formulas %s', (_, others, isTold, names) => {
   const workbook = workbookOf({ Sheet1: { A5: 1, A6: 2, B7: 'Cộng', C7: '=SUM(C5:C6)' }, ...others });
-  const items = [
-    ['Lê An', 'Vũ Bình', 'Hồ Chi'],
-    ['500000', '200000', '300000'],
-  ].flatMap((values, column) =>
-    values.map((value, offset) => {
-      const cell = `${'BC'[column]}5`;
-      return { field: field({ id: cell, cell, isRepeated: true }), value, offset };
-    }),
+  const items = [names ?? ['Lê An', 'Vũ Bình', 'Hồ Chi'], ['500000', '200000', '300000']].flatMap(
+    (values, column) =>
+      values.map((value, offset) => {
+        const cell = `${'BC'[column]}5`;
+        return { field: field({ id: cell, cell, isRepeated: true }), value, offset };
+      }),
   );
   const { warnings } = fillWorkbookMarked(workbook.save(), items, OPTIONS);
   expect(warnings).toEqual(isTold ? ['listCopies'] : []);

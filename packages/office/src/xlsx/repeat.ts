@@ -6,7 +6,13 @@ import { readFigure, readQuantity } from '@qor/core/typed-numbers';
 import type { Warnings } from '../page-items';
 import { type SheetEdit, SheetEditor } from './edit';
 import { movedCell } from './editing/moved-cell';
-import { followLastLine, joinAddends, sumLine, takeInLines } from './filling/line-mentions';
+import {
+  followLastLine,
+  hasShortReferences,
+  joinAddends,
+  sumLine,
+  takeInLines,
+} from './filling/line-mentions';
 import {
   copyConstants,
   emptyRowsBelow,
@@ -170,7 +176,7 @@ export function addRows(
       followLastLine(sheet, list, insertion.row);
       follow(own, { kind: 'insertRows', ...insertion });
     }
-    if (isShownOnce(placed, list)) warnings?.add('listCopies');
+    if (isShownOnce(placed, list) || hasShortReferences(sheet, list)) warnings?.add('listCopies');
     spread(own, list);
     placed.push(...repeatShared(sheet, own, list));
     copyConstants(sheet, list, taken);

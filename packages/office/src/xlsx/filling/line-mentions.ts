@@ -35,27 +35,43 @@ export function takeInLines(sheet: Sheet, lines: ListLines, last: number): void 
   });
 }
 
-/**
- * The formulas that repeat the fields of lines by reference, as the second copy of a receipt does. One cell in a row that
- * looks at a line may just mention it.
- */
-function copiesOfLines(sheet: Sheet, lines: ListLines): XmlElement[] {
+/** A row elsewhere that shows a line of a list by reference, as the second copy of a receipt does. */
+interface LineCopy {
+  sheet: Sheet;
+  /** The row of the line. */
+  line: number;
+  formulas: XmlElement[];
+  /** How many of them show what a field fills. */
+  fields: number;
+}
+
+/** One cell that looks at a field of a line may just mention it; two or more in a row repeat the line. */
+function lineCopies(sheet: Sheet, lines: ListLines): LineCopy[] {
   const isInLines = ({ row, column }: CellAddress) =>
     row >= lines.row && row <= lines.row + lines.count && isOfLine(lines, column);
-  const copies = new Map<string, { formulas: XmlElement[]; fields: number }>();
+  const copies = new Map<string, LineCopy>();
   for (const { sheet: other, address, formula, isHere } of formulasAbout(sheet)) {
     const shown = soleCell(formula);
     if (!shown || !isHere(shown.sheet) || (other === sheet && isInLines(address))) continue;
     const cell = { row: shown.from.row ?? 0, column: shown.from.column ?? 0 };
     if (!isInLines(cell)) continue;
     const key = `${address.row}:${cell.row}!${other.name}`;
-    const copy = copies.get(key) ?? { formulas: [], fields: 0 };
+    const copy = copies.get(key) ?? { sheet: other, line: cell.row, formulas: [], fields: 0 };
     copies.set(key, copy);
     copy.formulas.push(...elements(other.cell(address), 'f'));
     if (lines.columns.has(cell.column)) copy.fields += 1;
   }
-  const isCopy = ({ fields }: { fields: number }) => fields >= Math.min(lines.columns.size, 2);
-  return [...copies.values()].filter(isCopy).flatMap(({ formulas }) => formulas);
+  return [...copies.values()].filter(({ fields }) => fields >= Math.min(lines.columns.size, 2));
+}
+
+/**
+ * Whether a sheet that is seen repeats the lines of a list by reference, but not all of them. That is certain whatever the
+ * lines say, also for codes and figures, by which a text can't be told to be theirs. One cell alone may name a leader.
+ */
+export function hasShortReferences(sheet: Sheet, lines: ListLines): boolean {
+  const copies = lineCopies(sheet, lines).filter((copy) => !copy.sheet.isHidden);
+  const copied = new Set(copies.map(({ line }) => line));
+  return copies.flatMap(({ formulas }) => formulas).length > 1 && copied.size <= lines.count;
 }
 
 /**
@@ -69,7 +85,8 @@ export function followLastLine(sheet: Sheet, lines: ListLines, drawn: number): v
     .filter((address) => isOfLine(lines, address.column) && sheet.hasFormula(address));
   if (!formulas.some((address) => isRunning(readableFormula(sheet, address) ?? '', address))) return;
   const calculated = new Set(formulas.map(({ column }) => column));
-  const still = new Set([...copiesOfLines(sheet, lines), ...formulasIn(sheet, lines, last)]);
+  const copied = lineCopies(sheet, lines).flatMap((copy) => copy.formulas);
+  const still = new Set([...copied, ...formulasIn(sheet, lines, last)]);
   rewriteFormulas(sheet, (formula, isHere, node) => {
     if (still.has(node)) return formula;
     return changeReferences(formula, (reference) => {
