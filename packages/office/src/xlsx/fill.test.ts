@@ -381,6 +381,15 @@ test.each<[string, Record<string, TestCells>, boolean, string[]?]>([
   ['show rooms', { In: { A1: '=Sheet1!B5', B1: '=Sheet1!C5' } }, true, ['101', '102', 'Phòng khách']],
   ['show it if it is numbered', { In: { A1: '=IF(Sheet1!A5="","",Sheet1!B5)', A2: '=Sheet1!B6&":"' } }, true],
   ['look it up by number', { In: { A1: 1, B1: '=VLOOKUP(A1,Sheet1!$A:$C,2,0)' } }, true],
+  [
+    'show the names of its codes',
+    {
+      Sheet1: { A5: 1, A6: 2, D5: '="Tổ "&B5', D6: '="Tổ "&B6' },
+      In: { A1: '=Sheet1!D5', A2: '=Sheet1!D6' },
+    },
+    true,
+    ['N1', 'N2', 'N3'],
+  ],
   ['show all of it', { In: { A1: '=Sheet1!B5', A2: '=Sheet1!B6', A3: '=INDEX(Sheet1!B5:B9,3)' } }, false],
   [
     'leave some out by themselves',

@@ -52,6 +52,17 @@ const isPhrase = (words: string) => isTelling(words) && words.includes(' ');
 /** "Ông Nguyễn Văn An" shows "Nguyễn Văn An", but "Cát tường" no "Cát". */
 const shows = (shown: string, words: string) => shown === words || (shown.includes(words) && isPhrase(words));
 
+/** Where codes were typed, a formula often finds whom each of them means, and copies show that name alone. */
+function addLookedUpNames(sheet: Sheet, lines: readonly Line[]): void {
+  for (const column of sheet.rows.get(lines[0]!.row)?.cells.keys() ?? []) {
+    const names = lines.map(({ row }) =>
+      sheet.hasFormula({ row, column }) ? wordsIn(sheet, { row, column }) : '',
+    );
+    if (!names.every(isTelling) || new Set(names).size < names.length) continue;
+    for (const [index, { values }] of lines.entries()) values.set(column, names[index]!);
+  }
+}
+
 /** Lines without words are left out, unless the list has none at all: nobody can tell whether they are repeated. */
 function listsOf(items: readonly ListItem[]): FilledList[] {
   const lists = new Map<string, { sheet: Sheet; lines: Map<number, Line> }>();
@@ -68,6 +79,7 @@ function listsOf(items: readonly ListItem[]): FilledList[] {
   }
   return Array.from(lists.values(), ({ sheet, lines }) => {
     const all = [...lines.values()].sort((a, b) => a.row - b.row);
+    addLookedUpNames(sheet, all);
     const named = all.filter(({ values }) => [...values.values()].some(isTelling));
     return { sheet, lines: named.length > 0 ? named : all, isNamed: named.length > 0 };
   });
