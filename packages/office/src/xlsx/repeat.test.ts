@@ -275,6 +275,11 @@ test.each([
 test.each<[string, TestCells, TestCells]>([
   ['behind the day', { A4: 'Ngày', B4: 'STT', C4: 'Việc', B5: 1 }, { B6: '2', B7: '3' }],
   ['drawn behind the day', { A4: 'Ngày', B4: 'Số\nT.T.', C4: 'Việc', B5: 1, B6: 2 }, { B6: '2', B7: '3' }],
+  [
+    'above the numbers of columns',
+    { B3: 'STT', A4: '(1)', B4: '(2)', C4: '(3)', B5: 1 },
+    { B6: '2', B7: '3' },
+  ],
   ['a quantity there', { A4: 'Ngày', B4: 'SL', C4: 'Việc', B5: 1 }, { B6: '1', B7: '1' }],
 ])('added lines are numbered where the form has its numbers: %s', (_, cells, added) => {
   const sheet = sheetOf({ ...cells, A5: '{{ngày}}', C5: '{{việc}}' }, [5, 6]);

@@ -55,6 +55,9 @@ export function isRuled(sheet: Sheet, cell: CellAddress): boolean {
 /** What stands above the numbers of lines. */
 const COUNTER = /^(?:s?tt|số(?:tt|thứtự)|thứtự|no)$/iu;
 
+/** What official forms write below the headings, to name the columns: "(1)", 2, "B". */
+const COLUMN_NUMBER = /^\(?(?:\d{1,2}|\p{L})\)?$/u;
+
 /** The nearest row above a list in which each of its fields has a heading: not one title over all of them. */
 function headingRow(sheet: Sheet, { row, columns }: GrowingList): number {
   for (let above = row - 1; above > 0; above -= 1) {
@@ -87,14 +90,10 @@ export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
     return sheet.hasContent(anchor) && (!isFramed || looksAtRow(readableFormula(sheet, anchor) ?? '', row));
   };
   const isFilled = (column: number) => columns.has(column) || sheet.hasContent({ row, column });
-  const isCounter = (column: number) => {
-    const heading = sheet.anchor({ row: headings, column });
-    return COUNTER.test(
-      sheet
-        .displayText(heading)
-        .normalize('NFC')
-        .replace(/[\s.]+/g, ''),
-    );
+  const isCounter = (column: number, above = headings): boolean => {
+    const heading = sheet.displayText(sheet.anchor({ row: above, column }));
+    const words = heading.normalize('NFC').replace(/[\s.]+/g, '');
+    return COUNTER.test(words) || (COLUMN_NUMBER.test(words) && isCounter(column, above - 1));
   };
 
   const runs: ColumnRun[] = [];
@@ -108,7 +107,7 @@ export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
     const filled = Array.from({ length: run.to - run.from + 1 }, (_, index) => run.from + index).filter(
       isFilled,
     );
-    run.start = filled.find(isCounter) ?? filled[0]!;
+    run.start = filled.find((own) => isCounter(own)) ?? filled[0]!;
     runs.push(run);
   };
   for (const column of [...columns].sort((a, b) => a - b)) if (!isOwn(column)) addRun(column);
