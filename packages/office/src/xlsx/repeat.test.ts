@@ -607,8 +607,8 @@ describe('the report of an earlier month as the form', () => {
     ['another section', { A8: 'B.', B8: 'Kế hoạch' }, [5, 6, 7, 8], { A6: 'B.', B6: 'Kế hoạch' }],
     [
       'steps and an empty row between them',
-      { A6: '-', A7: 'a)', B7: 'Xếp', A9: 2, B9: 'Nhập' },
-      [5, 6, 7],
+      { A6: '-', A7: 'a)', B7: 'Xếp', A9: 2, B9: 'Nhập', C9: 'Khá' },
+      [5, 6, 7, 8, 9],
       {},
     ],
     [
@@ -625,9 +625,26 @@ describe('the report of an earlier month as the form', () => {
     ],
     [
       'a signature in the frame, below days',
-      { A5: '05/11/2026', A6: '05/11/2026', A7: '03/11/2026', A8: 'Người lập', B8: 'Trưởng phòng' },
+      {
+        ...{ A5: '05/11/2026', A6: '05/11/2026', A7: '03/11/2026', C7: 'Tốt' },
+        ...{ A8: 'Người lập', B8: 'Trưởng phòng' },
+      },
       [5, 6, 7, 8],
       { A6: 'Người lập', B6: 'Trưởng phòng' },
+    ],
+    [
+      'a heading behind an empty row',
+      { A9: '4.', B9: 'Khó khăn', C9: 'Máy in' },
+      [],
+      { A7: '4.', B7: 'Khó khăn', C7: 'Máy in' },
+    ],
+    ['an opinion behind an empty row', { A9: 4, B9: 'Ý kiến' }, [], { A7: '4', B7: 'Ý kiến' }],
+    ['a numbered total', { A8: 4, B8: 'Tổng cộng' }, [], { A6: '4', B6: 'Tổng cộng' }],
+    [
+      'a day of signing below days',
+      { A5: '05/11/2026', A6: '05/11/2026', A7: '03/11/2026', C7: 'Tốt', A8: '30/11/2026', B8: 'Người lập' },
+      [],
+      { A6: '30/11/2026', B6: 'Người lập' },
     ],
     [
       'a running total',

@@ -1,5 +1,6 @@
 import { type CellAddress, type CellRange, cellName, parseCell } from '@qor/core/cells';
 import { placeholdersIn } from '@qor/core/placeholders';
+import { SURE_TOTAL } from '@qor/core/report-suggestions';
 import type { FillItem } from '@qor/core/template-values';
 import { readTypedMoment } from '@qor/core/typed-moments';
 import type { Corner } from '../../formula/references';
@@ -74,6 +75,8 @@ export function oldListOf(sheet: Sheet, list: GrowingList, items: readonly FillI
 const goesOn = (sheet: Sheet, cell: CellAddress) =>
   followsLineAbove(readableFormula(sheet, cell) ?? '', cell);
 
+const isSaid = (sheet: Sheet, cell: CellAddress) => isConstant(sheet, cell) && !isDotted(sheet, cell);
+
 /** Whether a row says something in the columns of the list, and nothing that its first line could not. */
 function isFilledLine(sheet: Sheet, lines: OldList, row: number): boolean {
   const cells = filledCells(sheet, lines, row);
@@ -91,19 +94,21 @@ function isFilledLine(sheet: Sheet, lines: OldList, row: number): boolean {
       goesOn(sheet, cell);
     return isAsWide && isOfLines && (row === lines.row || !lines.taken.has(cellName(cell)));
   };
-  const isSaid = (cell: CellAddress) =>
-    lines.texts.includes(cell.column) && isConstant(sheet, cell) && !isDotted(sheet, cell);
-  return cells.every(isLike) && cells.some(isSaid);
+  return (
+    cells.every(isLike) && cells.some((cell) => lines.texts.includes(cell.column) && isSaid(sheet, cell))
+  );
 }
 
+const isDay = (sheet: Sheet, cell: CellAddress) =>
+  sheet.workbook.styles.isDate(sheet.styleIndex(cell))
+    ? typeof storedValue(sheet, cell) === 'number'
+    : readTypedMoment(textOf(sheet, cell)).date !== null;
+
 /** Whether a row has a day where the first line has one. */
-function isDated(sheet: Sheet, lines: OldList, row: number): boolean {
-  const isDay = (cell: CellAddress) =>
-    sheet.workbook.styles.isDate(sheet.styleIndex(cell))
-      ? typeof storedValue(sheet, cell) === 'number'
-      : readTypedMoment(textOf(sheet, cell)).date !== null;
-  return filledCells(sheet, lines, row).some((cell) => isDay(cell) && isDay({ ...cell, row: lines.row }));
-}
+const isDated = (sheet: Sheet, lines: OldList, row: number) =>
+  filledCells(sheet, lines, row).some(
+    (cell) => isDay(sheet, cell) && isDay(sheet, { ...cell, row: lines.row }),
+  );
 
 function isStep(sheet: Sheet, lines: OldList, row: number): boolean {
   const [first] = filledCells(sheet, lines, row);
@@ -113,22 +118,46 @@ function isStep(sheet: Sheet, lines: OldList, row: number): boolean {
 }
 
 /**
+ * Whether a row says all that the first line says, with days where that has them. A heading, an opinion or a signature may
+ * count on or have a day as well, but leaves something empty.
+ */
+function isLikeFirst(sheet: Sheet, lines: OldList, row: number): boolean {
+  const isLike = (cell: CellAddress) => {
+    const own = { ...cell, row };
+    const isInFrame = isRuled(sheet, own) || !isRuled(sheet, cell);
+    return sheet.hasContent(own) && isInFrame && isDay(sheet, own) === isDay(sheet, cell);
+  };
+  return filledCells(sheet, lines).every(isLike);
+}
+
+/**
  * The last line of an earlier filling; the list row itself where there are no others. The lines are those that count on from
  * the first, with the steps and the empty rows between them, or else those below each other that have a day as it has one.
+ * Without a number, or behind an empty row, only what is like the first line is surely one.
  */
 export function lastOldLine(sheet: Sheet, lines: OldList): number {
   const { row, end } = lines;
   const [column] = lines.numbers;
   if (!isFilledLine(sheet, lines, row)) return row;
+  const isTotal = (cell: CellAddress) => SURE_TOTAL.test(textOf(sheet, cell).normalize('NFC'));
+  // "2. Khó khăn" begins a section below the lines 1 and 2.
+  const signsIn = (line: number) => textOf(sheet, { row: line, column: column ?? 0 }).replace(/\d+/, '');
   let last = row;
   let count = 1;
+  let isApart = !column;
   for (let next = row + 1; next <= end; next += 1) {
-    if (column && filledCells(sheet, lines, next).length === 0) continue;
-    if (!isFilledLine(sheet, lines, next)) break;
+    const cells = filledCells(sheet, lines, next);
+    if (column && cells.length === 0) {
+      isApart = true;
+      continue;
+    }
+    if (!isFilledLine(sheet, lines, next) || cells.some(isTotal)) break;
+    if (isApart && !isLikeFirst(sheet, lines, next)) break;
     const number = column ? numberIn(sheet, { row: next, column }, count) : Number.NaN;
-    if (column ? number === count + 1 : isDated(sheet, lines, next)) {
+    if (column ? number === count + 1 && signsIn(next) === signsIn(row) : isDated(sheet, lines, next)) {
       last = next;
       count += 1;
+      isApart = !column;
     } else if (!column || number > 0 || !isStep(sheet, lines, next)) break;
   }
   return last;
