@@ -168,6 +168,12 @@ function* inWorkbook(workbook: Workbook): Generator<PlaceholderPlace> {
     if (sheet.isHidden) continue;
     const copies = new Set<string>();
     const others = new Map<number, boolean>();
+    // This reads all rows above: only for marks that would else repeat the first line.
+    const otherListAt = (row: number) => {
+      const isOther = others.get(row) ?? beginsOtherList(sheet, row);
+      others.set(row, isOther);
+      return isOther ? row : undefined;
+    };
     for (const [address] of sheet.cells()) {
       if (sheet.hasFormula(address)) continue;
       const text = sheet.displayText(address);
@@ -179,9 +185,7 @@ function* inWorkbook(workbook: Workbook): Generator<PlaceholderPlace> {
       }
       const marks = marksOf(text, sheet.name, cell);
       const isRepeated = isCopiedDown(sheet, { ...address, row: address.row + 1 }, copies);
-      const isOther = others.get(address.row) ?? beginsOtherList(sheet, address.row);
-      others.set(address.row, isOther);
-      const line = isRepeated ? undefined : (itemRow(sheet, address) ?? (isOther ? address.row : undefined));
+      const line = isRepeated ? undefined : (itemRow(sheet, address) ?? otherListAt(address.row));
       yield* marks.map((mark) => ({ ...mark, ...(isRepeated && { isRepeated }), ...(line && { line }) }));
     }
   }

@@ -99,6 +99,14 @@ function labelOf(caption: string): string {
   return cleanFieldLabel(clause.at(-1)!) || cleanFieldLabel(words);
 }
 
+const DOCUMENT_DATE_PRESET: Proposal = {
+  label: texts.documentDate,
+  placement: 'replace',
+  type: 'dateTime',
+  time: { ...DEFAULT_TIME, dateStyle: 'words' },
+  source: 'documentDate',
+};
+
 /** The field for a place. `places` are all that share its address. */
 function fieldAt(text: string, place: Place, places: readonly Place[]): Proposal {
   const { kind, from, start, end } = place;
@@ -111,10 +119,10 @@ function fieldAt(text: string, place: Place, places: readonly Place[]): Proposal
   if (kind === 'day' || kind === 'own day') {
     const isInWords = DATE_PHRASE.test(text.slice(from, end));
     return {
-      ...(kind === 'day' ? { label, source: 'none' } : { label: texts.documentDate, source: 'documentDate' }),
-      ...(isSole && isInWords ? { placement: 'replace' } : named),
-      type: 'dateTime',
-      time: { ...DEFAULT_TIME, ...(isInWords && { dateStyle: 'words' }) },
+      ...DOCUMENT_DATE_PRESET,
+      ...(kind === 'day' && { label, source: 'none' }),
+      ...(!isInWords && { time: DEFAULT_TIME }),
+      ...(!(isSole && isInWords) && named),
     };
   }
   if (isSole && kind === 'end') return { label, placement: 'after' };

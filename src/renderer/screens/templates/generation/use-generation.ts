@@ -83,11 +83,11 @@ export function useGeneration(
   const extraRows = entries.rowsFor(fields);
   const context = sourceContext({ profile: template.profile, ...info }, new Date());
   const resolved = resolveDocument(fields, { values, extraRows }, context);
-  const invalid = [...resolved.invalid, ...unreadDays(fields, values)];
-  const invalidRows = extraRows.map((row, index) => [
-    ...(resolved.invalidRows[index] ?? []),
-    ...unreadDays(fields, row),
-  ]);
+  const withUnread = (ids: readonly string[], row: FieldValues) => [
+    ...new Set([...ids, ...unreadDays(fields, row)]),
+  ];
+  const invalid = withUnread(resolved.invalid, values);
+  const invalidRows = extraRows.map((row, index) => withUnread(resolved.invalidRows[index] ?? [], row));
   const allInvalid = [...invalid, ...invalidRows.flat()];
   const isStatusChanged = JSON.stringify(status) !== JSON.stringify(startStatus);
 
