@@ -76,6 +76,22 @@ describe('suggested report fields', () => {
     ]);
   });
 
+  it.each([
+    ['that is merged over the table', [['1. Tài chính'], [], ['2. Hành chính']]],
+    [
+      'that has steps',
+      [
+        ['1', 'Tài chính'],
+        ['', '- Thu chi'],
+      ],
+    ],
+    ['that has room to write in', [['1', 'Đã xong'], [], ['2', 'Khó khăn']]],
+  ])('starts below a first section %s', (_, rows) => {
+    const cells = sheet(['STT', 'Công việc'], ...rows);
+    for (const cell of cells) if (/^\d\. /.test(cell.text)) cell.columnSpan = 2;
+    expect(suggested(cells)).toEqual(['A3 task.number', 'B3 task.title']);
+  });
+
   it('starts at a line that is numbered like a section', () => {
     expect(suggested(sheet(['STT', 'Công việc', 'Hạn'], ['I', 'In', '5/11']))[0]).toBe('A2 task.number');
   });

@@ -39,6 +39,9 @@ export const TOTAL = /^(?:tổng|cộng|(?:grand )?total)(?!\p{L})/iu;
 export const SURE_TOTAL =
   /^(?:(?:tổng|cộng|(?:grand )?total)\s*(?:$|[:(])|tổng (?:cộng|số|tiền|lương)(?!\p{L}))/iu;
 
+/** How the steps of a piece of work begin, which have no whole numbers of their own: "- …", "1.1", "a)". */
+export const STEP = /^(?:[-–+•]|\d+[.,]\d|\p{Ll}[.)])/u;
+
 /** What people write over the columns of a list of work, folded for search. The first match counts. */
 const HEADINGS: readonly (readonly [TaskSource, RegExp])[] = [
   ['task.number', /^(stt|so tt|so thu tu|tt|no\.?|#)$/],
@@ -163,6 +166,7 @@ const isColumnNumber = (text: string) => /[\p{L}\d]/u.test(text) && !WORD.test(t
 const isFirstSection = (text: string) => /^[AI]\s*(?:[.):–-]|$)/.test(text) || SURE_TOTAL.test(text);
 /** What stands over it without a number, such as "PHÒNG KẾ TOÁN", is a title too. */
 const FIRST_NUMBER = /^0*1[./)]?$/;
+const SECOND_NUMBER = /^0*2[./)]?$/;
 
 /**
  * The headings of the list, and the row of its first line. Only what has a column for the work itself is a list of work:
@@ -203,12 +207,26 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
   const end = Math.min(...lowest.filter(isNext).map(({ column }) => column));
   const own = lowest.filter(({ column }) => column < end);
   const headings = headingsAmong([...new Map(own.map((cell) => [cell.column, cell])).values()]);
-  // A line may be numbered I too, but says more than its number and its title.
+  const firstIn = (line: number) => textsIn(line)[0]?.text ?? '';
+  const isMerged = (line: number) => {
+    const [{ column: from, columnSpan } = { column: 0, columnSpan: 0 }, ...others] = textsIn(line);
+    const isBelow = ({ column }: SheetText) => column >= from && column < from + columnSpan;
+    return others.length === 0 && heads.filter(isBelow).length > 1;
+  };
+  /** Whether below the row there are steps, or empty lines and then the second section. */
+  const isAboveLines = () => {
+    const next = cells.find((cell) => cell.row > row && cell.text.trim() !== '');
+    const isApart = next !== undefined && next.row > row + 1;
+    return STEP.test(firstIn(row + 1)) || (isApart && SECOND_NUMBER.test(next.text));
+  };
+  // A line may be numbered I or 1 too, but says more than its number and its title.
   const isSection = () => {
-    const [first, ...others] = textsIn(row);
-    const isAboveFirst = WORD.test(first?.text ?? '') && FIRST_NUMBER.test(textsIn(row + 1)[0]?.text ?? '');
-    const isTitle = others.filter(({ isFormula }) => !isFormula).length < 2;
-    return isTitle && (isAboveFirst || isFirstSection(first?.text ?? ''));
+    const [first = '', ...others] = textsIn(row).map(({ text, isFormula }) => (isFormula ? '' : text));
+    const titles = others.filter((text) => text !== '');
+    const isAboveFirst = WORD.test(first) && FIRST_NUMBER.test(firstIn(row + 1));
+    const isNumbered = FIRST_NUMBER.test(first) && titles.length === 1 && isAboveLines();
+    const isTitle = titles.length < 2 && (isAboveFirst || isFirstSection(first) || isNumbered);
+    return isTitle || (isMerged(row) && !isMerged(row + 1));
   };
   while (isSection()) row += 1;
   return { headings: [...headings.values()], row };
