@@ -217,6 +217,7 @@ export type WarningCode =
   | 'tableFormulas'
   | 'listCopies'
   | 'listRows'
+  | 'listClearedLines'
   | 'listOldLines'
   | 'otherPeriod';
 

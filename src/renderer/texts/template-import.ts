@@ -77,6 +77,7 @@ export const templateImport = {
       'những dòng thêm của danh sách ở chỗ chép lại danh sách bằng công thức, như liên 2 (cần thêm công thức cho các dòng đó trong tệp mẫu)',
     listRows:
       'thứ tự đúng của danh sách có mỗi mục chiếm hai hàng, như tên thuốc và cách dùng (cần đưa mỗi mục về một hàng trong tệp mẫu)',
+    listClearedLines: 'những dòng của kỳ trước',
     listOldLines:
       'bước bỏ những dòng có thể là của bản cũ, vẫn nằm trên giấy và trong tổng (nếu không cần, hãy xóa chúng trong tệp mẫu)',
     otherPeriod: 'tháng và số liệu của kỳ này ở những chỗ còn ghi của kỳ khác (hãy sửa trong tệp mẫu)',

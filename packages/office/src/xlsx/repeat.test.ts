@@ -593,7 +593,7 @@ describe('the report of an earlier month as the form', () => {
     ['single addends', { B8: 'Tổng số', C8: '=C5+C6+C7' }, [], { B6: 'Tổng số', C6: '=SUM(C5:C5)' }],
     [
       'a total that leaves out the steps',
-      { A6: '-', A7: 2, B8: 'Cộng', C8: '=C5+C7' },
+      { C5: '05/11/2026', A6: '-', A7: 2, B8: 'Cộng', C8: '=C5+C7' },
       [],
       { B6: 'Cộng', C6: '=SUM(C5:C5)' },
     ],
@@ -607,13 +607,13 @@ describe('the report of an earlier month as the form', () => {
     ['another section', { A8: 'B.', B8: 'Kế hoạch' }, [5, 6, 7, 8], { A6: 'B.', B6: 'Kế hoạch' }],
     [
       'steps and an empty row between them',
-      { A6: '-', A7: 'a)', B7: 'Xếp', A9: 2, B9: 'Nhập', C9: 'Khá' },
+      { C5: '05/11/2026', A6: '-', A7: 'a)', B7: 'Xếp', A9: 2, B9: 'Nhập', C9: '07/11/2026' },
       [5, 6, 7, 8, 9],
       {},
     ],
     [
       'remarks and steps below the last one',
-      { B8: '- Máy in hỏng', B9: 'a) Bản lưu' },
+      { C7: '07/11/2026', B8: '- Máy in hỏng', B9: 'a) Bản lưu' },
       [5, 6, 7, 8, 9],
       { B6: '- Máy in hỏng', B7: 'a) Bản lưu' },
     ],
@@ -638,7 +638,18 @@ describe('the report of an earlier month as the form', () => {
       [],
       { A7: '4.', B7: 'Khó khăn', C7: 'Máy in' },
     ],
-    ['an opinion behind an empty row', { A9: 4, B9: 'Ý kiến' }, [], { A7: '4', B7: 'Ý kiến' }],
+    [
+      'a section behind an empty row',
+      { A9: 4, B9: 'Kiến nghị', C9: 'Máy in' },
+      [],
+      { A7: '4', B7: 'Kiến nghị', C7: 'Máy in' },
+    ],
+    [
+      'a section that has lines of its own',
+      { A8: 4, B8: 'Hành chính', B9: '- Văn thư' },
+      [5, 6, 7, 8, 9],
+      { A6: '4', B6: 'Hành chính', B7: '- Văn thư' },
+    ],
     ['a numbered total', { A8: 4, B8: 'Tổng cộng' }, [], { A6: '4', B6: 'Tổng cộng' }],
     [
       'a day of signing below days',
@@ -658,7 +669,16 @@ describe('the report of an earlier month as the form', () => {
 
   test('gives up framed lines without a number that have a day', () => {
     const rest = { A4: 'STT', B4: 'Việc', C4: 'Hạn', A5: '1', B5: 'Kho' };
-    const steps = { C5: 46331, B6: 'Lập tổ', C6: 46332, A7: 2, B7: 'Lương', B8: 'Nhận xét', C8: 'Tốt' };
+    const steps = {
+      C5: 46331,
+      B6: 'Lập tổ',
+      C6: 46332,
+      A7: 2,
+      B7: 'Lương',
+      C7: 46333,
+      B8: 'Nhận xét',
+      C8: 'Tốt',
+    };
     const sheet = sheetOf({ ...rest, ...steps });
     const { styles } = sheet.workbook;
     const frame = styles.withBorder(0, { top: { style: 'thin' }, bottom: { style: 'thin' } });
@@ -709,19 +729,44 @@ describe('the report of an earlier month as the form', () => {
     expect(contentsOf(sheet)).toMatchObject({ A5: '1', B6: 'Cộng' });
   });
 
-  test.each<[string, TestCells, string | undefined]>([
-    ['further groups', { A8: 'II. Kho', A9: 1, B9: 'Nhập', A10: 2, B10: 'Xuất', B11: 'Cộng' }, '9–10'],
-    ['another list', { A8: 'Cộng', A10: 'STT', B10: 'Kế hoạch', A11: 1, B11: 'Mua máy in' }, '11'],
-    ['its remarks', { B8: '- Máy in hỏng', B10: '- Thiếu giấy', B12: 'Người lập' }, '8, 10'],
-    ['its signatures', { B9: 'Người lập', C9: 'Trưởng phòng' }, undefined],
-  ])('keeps the rows of %s, and names those that may be old lines', (_, cells, rows) => {
+  test.each<[string, TestCells, cleared: string, left?: string]>([
+    ['further groups', { A8: 'II. Kho', A9: 1, B9: 'Nhập', A10: 2, B10: 'Xuất', B11: 'Cộng' }, '5–7', '9–10'],
+    ['another list', { A8: 'Cộng', A10: 'STT', B10: 'Kế hoạch', A11: 1, B11: 'Mua máy in' }, '5–7', '11'],
+    ['its remarks', { B8: '- Máy in hỏng', B10: '- Thiếu giấy', B12: 'Người lập' }, '5–6', '7–8, 10'],
+    ['its signatures', { B9: 'Người lập', C9: 'Trưởng phòng' }, '5–7'],
+  ])('keeps the rows of %s, and names those that go or may be old lines', (_, cells, gone, left) => {
     const sheet = sheetOf({ A4: 'STT', B4: 'Việc', C4: 'Đánh giá', ...month, ...cells });
     const warnings = new Warnings();
     clearLists(sheet.workbook, lines(1, 'A5', 'B5'), warnings);
     expect(Object.values(contentsOf(sheet))).toEqual(
       expect.arrayContaining(Object.values(cells).map(String)),
     );
-    expect(warnings.places()).toEqual(rows ? { listOldLines: [rows] } : {});
+    expect(warnings.places()).toEqual({ listClearedLines: [gone], ...(left && { listOldLines: [left] }) });
+  });
+
+  test('keeps what has but a number and a title below the lines that say more', () => {
+    const cells = {
+      ...month,
+      C7: 'Tốt',
+      A8: 4,
+      B8: 'Kho lạnh',
+      A9: 5,
+      B9: 'Họp',
+      C9: 'Tốt',
+      A10: 6,
+      B10: 'Ý kiến',
+    };
+    const sheet = sheetOf({ A4: 'STT', B4: 'Việc', C4: 'Đánh giá', ...cells });
+    clearLists(sheet.workbook, lines(1, 'A5', 'B5', 'C5'));
+    expect(contentsOf(sheet)).toMatchObject({ B5: 'Lương', B6: 'Ý kiến' });
+  });
+
+  test('says of no new line whose the first one was, also where the others stay', () => {
+    const others = { A6: 'Kho', B6: 'Chị Hoa', C6: 'Tốt' };
+    const sheet = sheetOf({ A4: 'Việc', B4: 'Người', C4: 'Kết quả', A5: 'Lương', B5: 'Anh Bình', ...others });
+    clearLists(sheet.workbook, lines(1, 'A5', 'C5'));
+    expect(contentsOf(sheet)).not.toHaveProperty('B5');
+    expect(contentsOf(sheet)).toMatchObject(others);
   });
 
   test.each<[string, TestCells]>([

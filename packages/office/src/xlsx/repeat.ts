@@ -4,6 +4,7 @@ import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import { readFigure, readQuantity } from '@qor/core/typed-numbers';
 import type { Warnings } from '../page-items';
+import type { WarningCode } from '../page-model';
 import { type SheetEdit, SheetEditor } from './edit';
 import { movedCell } from './editing/moved-cell';
 import {
@@ -30,6 +31,7 @@ import {
   hasOldLines,
   lastOldLine,
   oldListOf,
+  rowsGone,
   rowsLeft,
   rowsText,
 } from './filling/old-lines';
@@ -196,12 +198,15 @@ export function clearLists(workbook: Workbook, items: readonly FillItem[], warni
     const lines = oldListOf(sheet, list, own);
     if (sheet.dataRows(row)) sheet.showAllRows();
     const last = lastOldLine(sheet, lines);
+    const gone = rowsGone(sheet, lines, last);
     const left = rowsLeft(sheet, lines, last);
-    if (left.length > 0) {
-      const isOnlySheet = workbook.sheets.filter(({ isHidden }) => !isHidden).length === 1;
-      warnings?.add('listOldLines', isOnlySheet ? rowsText(left) : `${name}: ${rowsText(left)}`);
-    }
-    forgetFirstLine(sheet, lines, last);
+    const isOnlySheet = workbook.sheets.filter(({ isHidden }) => !isHidden).length === 1;
+    const tell = (code: WarningCode, rows: readonly number[]) => {
+      if (rows.length > 0) warnings?.add(code, isOnlySheet ? rowsText(rows) : `${name}: ${rowsText(rows)}`);
+    };
+    tell('listClearedLines', gone);
+    tell('listOldLines', left);
+    forgetFirstLine(sheet, lines, last > row ? gone.slice(1) : left);
     if (last === row) continue;
     const editor = new SheetEditor(workbook, name);
     editor.unshare();

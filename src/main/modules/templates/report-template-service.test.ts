@@ -67,8 +67,19 @@ it.each<[heading: string, total: string, texts: string[]]>([
 
 it('names what the form still says of the month before, and changes no word of it', async () => {
   const title = 'BÁO CÁO THÁNG 11 NĂM 2026';
-  const lines = { A4: 1, B4: 'Kho', A5: 2, B5: 'Lương', B6: '- Máy in hỏng', A8: 'Tổng cộng: 2 công việc' };
-  const { service, id, values } = await open({ Tuần: { A1: title, A3: 'STT', B3: 'Công việc', ...lines } });
+  const lines = {
+    A4: 1,
+    B4: 'Kho',
+    A5: 2,
+    B5: 'Lương',
+    A6: 5,
+    B6: 'Máy in hỏng',
+    A8: 'Tổng cộng: 2 công việc',
+  };
+  const total = { A9: 'Tổng số việc trong tháng:', B9: 2 };
+  const { service, id, values } = await open({
+    Tuần: { A1: title, A3: 'STT', B3: 'Công việc', ...lines, ...total },
+  });
   const content = {
     id,
     fields: values.config.fields,
@@ -76,8 +87,12 @@ it('names what the form still says of the month before, and changes no word of i
     rows: [{ 'task.title': 'Thuế tháng 11' }],
   };
   const { warnings, warningPlaces } = await service.render(content);
-  expect(warnings).toEqual(['listOldLines', 'otherPeriod']);
-  expect(warningPlaces).toEqual({ listOldLines: ['6'], otherPeriod: [title, lines.A8] });
+  expect(warnings).toEqual(['listClearedLines', 'listOldLines', 'otherPeriod']);
+  expect(warningPlaces).toEqual({
+    listClearedLines: ['4–5'],
+    listOldLines: ['6'],
+    otherPeriod: [title, lines.A8, `${total.A9} ${total.B9}`],
+  });
   expect(cellsOf(await service.fill(content))).toMatchObject({ A1: title, B5: lines.B6, A7: lines.A8 });
 });
 

@@ -119,17 +119,35 @@ function timeWritten(sheet: Sheet, address: CellAddress, readers: CellReaders) {
   return unit || use === 'calculated' ? ({ source: 'task.workedMinutes', textOf: String } as const) : null;
 }
 
-/** What a filled form still says of another month, or of a sum that nobody works out: "Tổng cộng: 4 công việc". */
+/** A sum that nobody works out: "Tổng cộng: 4 công việc", or "Tổng số việc:" with a 4 in the next filled cell. */
+function typedSum(
+  sheet: Sheet,
+  address: CellAddress,
+  isWritten: (cell: CellAddress) => boolean,
+): string | null {
+  const text = sheet.displayText(address).trim();
+  if (!SURE_TOTAL.test(text) || sheet.hasFormula(address)) return null;
+  if (/\d/.test(text)) return text;
+  const beside = sheet
+    .cellsIn(address.row)
+    .find((cell) => cell.column > address.column && sheet.hasContent(cell));
+  if (!beside || sheet.hasFormula(beside) || isWritten(beside)) return null;
+  const amount = sheet.displayText(beside).trim();
+  return /^\d/.test(amount) ? `${text} ${amount}` : null;
+}
+
+/** What a filled form still says of another month, or of a sum that was typed. */
 function textsOfOtherPeriod({ bytes, marks }: FilledWorkbook, period: DateRange): string[] {
   const nameOf = (sheet: string, address: CellAddress) => `${cellName(address)}!${sheet}`;
   const written = new Set(marks.map(({ sheet, address }) => nameOf(sheet, address)));
   const texts = new Set<string>();
   for (const sheet of Workbook.open(bytes).sheets.filter(({ isHidden }) => !isHidden)) {
+    const isWritten = (address: CellAddress) => written.has(nameOf(sheet.name, address));
     for (const [address] of sheet.cells()) {
+      if (isWritten(address)) continue;
       const text = sheet.displayText(address).trim();
-      const isTypedSum = SURE_TOTAL.test(text) && /\d/.test(text) && !sheet.hasFormula(address);
-      if (!written.has(nameOf(sheet.name, address)) && (isTypedSum || tellsOtherMonth(text, period)))
-        texts.add(text);
+      const found = typedSum(sheet, address, isWritten) ?? (tellsOtherMonth(text, period) ? text : null);
+      if (found) texts.add(found);
     }
   }
   return [...texts];

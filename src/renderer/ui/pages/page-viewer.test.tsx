@@ -185,11 +185,21 @@ it('says in one line what the pages lack', async () => {
   );
 });
 
-it('names the rows and the texts that are left of an earlier report', async () => {
-  const warningPlaces = { listOldLines: ['9–11, 14'], otherPeriod: ['THÁNG 11', 'Kỳ: 11/2026'] };
-  const rendered = { warnings: ['listOldLines', 'otherPeriod'] as const, warningPlaces, missingFonts: [] };
+it('names the rows that went and the rows and the texts that are left of an earlier report', async () => {
+  const warningPlaces = {
+    listClearedLines: ['7–8'],
+    listOldLines: ['9–11, 14'],
+    otherPeriod: ['THÁNG 11', 'Kỳ: 11/2026'],
+  };
+  const rendered = {
+    warnings: ['listClearedLines', 'listOldLines', 'otherPeriod'] as const,
+    warningPlaces,
+    missingFonts: [],
+  };
   const { container } = await render(
     <RenderWarnings rendered={{ ...rendered, warnings: [...rendered.warnings] }} />,
   );
-  expect(container.textContent).toMatch(/: dòng 9–11, 14; .*: “THÁNG 11”, “Kỳ: 11\/2026”\. $/);
+  expect(container.textContent).toMatch(
+    /: dòng 9–11, 14; .*: “THÁNG 11”, “Kỳ: 11\/2026”\. Đã bỏ các dòng 7–8 của kỳ trước\. $/,
+  );
 });

@@ -265,17 +265,19 @@ export function RenderWarnings({
   rendered: Pick<RenderedPages, 'warnings' | 'warningPlaces' | 'missingFonts'>;
 }) {
   const limits = rendered.warnings
-    .filter((code) => code !== 'missingFonts')
+    .filter((code) => code !== 'missingFonts' && code !== 'listClearedLines')
     .map((code) => {
       const text = entryOf(uiTexts.template.warnings, code) ?? code;
       const places = rendered.warningPlaces?.[code];
       return places ? `${text}: ${uiTexts.pages.warningPlaces(code, places)}` : text;
     });
   const fonts = rendered.missingFonts;
-  if (limits.length === 0 && fonts.length === 0) return null;
+  const cleared = rendered.warningPlaces?.listClearedLines;
+  if (limits.length === 0 && fonts.length === 0 && !cleared) return null;
   return (
     <p className="page-warning">
       {limits.length > 0 && `${uiTexts.pages.limits} ${limits.join('; ')}. `}
+      {cleared && uiTexts.pages.clearedLines(cleared.join('; '))}
       {fonts.length > 0 && uiTexts.pages.missingFonts(fonts.join(', '))}
     </p>
   );

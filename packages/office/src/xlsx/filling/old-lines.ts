@@ -1,6 +1,6 @@
 import { type CellAddress, type CellRange, cellName, parseCell } from '@qor/core/cells';
 import { placeholdersIn } from '@qor/core/placeholders';
-import { SURE_TOTAL } from '@qor/core/report-suggestions';
+import { STEP, SURE_TOTAL } from '@qor/core/report-suggestions';
 import type { FillItem } from '@qor/core/template-values';
 import { readTypedMoment } from '@qor/core/typed-moments';
 import type { Corner } from '../../formula/references';
@@ -39,9 +39,6 @@ interface OldList extends ListLines {
   /** The last row before the next list. */
   end: number;
 }
-
-/** The steps of a piece of work have no whole numbers of their own. */
-const STEP = /^(?:[-–+•]|\d+[.,]\d|\p{Ll}[.)])/u;
 
 const textOf = (sheet: Sheet, address: CellAddress) => String(storedValue(sheet, address) ?? '');
 
@@ -112,13 +109,15 @@ const isDated = (sheet: Sheet, lines: OldList, row: number) =>
 
 function isStep(sheet: Sheet, lines: OldList, row: number): boolean {
   const [first] = filledCells(sheet, lines, row);
-  return (
-    first !== undefined && (STEP.test(textOf(sheet, first).normalize('NFC')) || isDated(sheet, lines, row))
-  );
+  return first !== undefined && STEP.test(textOf(sheet, first).normalize('NFC'));
 }
 
+/** Whether "- Văn thư" stands below "2 Công tác hành chính", and not below work that has a day. */
+const isHeading = (sheet: Sheet, lines: OldList, row: number) =>
+  isStep(sheet, lines, row + 1) && !filledCells(sheet, lines, row).some((cell) => isDay(sheet, cell));
+
 /**
- * Whether a row says all that the first line says, with days where that has them. A heading, an opinion or a signature may
+ * Whether a row has a day as the first line has one, and says all that it says. A heading, an opinion or a signature may
  * count on or have a day as well, but leaves something empty.
  */
 function isLikeFirst(sheet: Sheet, lines: OldList, row: number): boolean {
@@ -127,21 +126,24 @@ function isLikeFirst(sheet: Sheet, lines: OldList, row: number): boolean {
     const isInFrame = isRuled(sheet, own) || !isRuled(sheet, cell);
     return sheet.hasContent(own) && isInFrame && isDay(sheet, own) === isDay(sheet, cell);
   };
-  return filledCells(sheet, lines).every(isLike);
+  return isDated(sheet, lines, row) && filledCells(sheet, lines).every(isLike);
 }
 
 /**
  * The last line of an earlier filling; the list row itself where there are no others. The lines are those that count on from
- * the first, with the steps and the empty rows between them, or else those below each other that have a day as it has one.
- * Without a number, or behind an empty row, only what is like the first line is surely one.
+ * the first, with the steps and the empty rows between them. Without a number, or behind an empty row, only what is like a
+ * first line with a day is surely one. "4 Kiến nghị" may count on as well: below the last row that says more than its number
+ * and its title, nobody knows.
  */
 export function lastOldLine(sheet: Sheet, lines: OldList): number {
-  const { row, end } = lines;
+  const { row, end, columns } = lines;
   const [column] = lines.numbers;
-  if (!isFilledLine(sheet, lines, row)) return row;
+  if (!isFilledLine(sheet, lines, row) || isHeading(sheet, lines, row)) return row;
   const isTotal = (cell: CellAddress) => SURE_TOTAL.test(textOf(sheet, cell).normalize('NFC'));
   // "2. Khó khăn" begins a section below the lines 1 and 2.
   const signsIn = (line: number) => textOf(sheet, { row: line, column: column ?? 0 }).replace(/\d+/, '');
+  const isRoomy = [...columns].filter((each) => each !== column).length > 1;
+  const saysMore = (cells: readonly CellAddress[]) => !isRoomy || cells.length > (column ? 2 : 1);
   let last = row;
   let count = 1;
   let isApart = !column;
@@ -153,12 +155,13 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
     }
     if (!isFilledLine(sheet, lines, next) || cells.some(isTotal)) break;
     if (isApart && !isLikeFirst(sheet, lines, next)) break;
-    const number = column ? numberIn(sheet, { row: next, column }, count) : Number.NaN;
-    if (column ? number === count + 1 && signsIn(next) === signsIn(row) : isDated(sheet, lines, next)) {
-      last = next;
+    const number = column ? numberIn(sheet, { row: next, column }, count) : count + 1;
+    if (number === count + 1 && (!column || signsIn(next) === signsIn(row))) {
+      if (isHeading(sheet, lines, next)) break;
+      if (saysMore(cells)) last = next;
       count += 1;
       isApart = !column;
-    } else if (!column || number > 0 || !isStep(sheet, lines, next)) break;
+    } else if (number > 0 || !(isStep(sheet, lines, next) || isDated(sheet, lines, next))) break;
   }
   return last;
 }
@@ -169,6 +172,10 @@ export function rowsText(rows: readonly number[]): string {
   const ends = rows.filter((row) => !rows.includes(row + 1));
   return starts.map((row, index) => (row === ends[index] ? String(row) : `${row}–${ends[index]}`)).join(', ');
 }
+
+/** The rows that give way, down to the last old line: the first is written anew. */
+export const rowsGone = (sheet: Sheet, lines: OldList, last: number) =>
+  isFilledLine(sheet, lines, lines.row) ? rowsBelow(lines.row - 1, last) : [];
 
 /**
  * The rows that stay but may be old lines too: what is numbered, dated or marked like one, and what says more than one thing
@@ -187,7 +194,8 @@ export function rowsLeft(sheet: Sheet, lines: OldList, last: number): number[] {
     if (sizeOf(row) === 0 || !isFilledLine(sheet, lines, row)) return false;
     const isLike = row < gap || (isListFramed && isFramed(row));
     const isCounted = numberIn(sheet, { row, column }) > 0;
-    return isCounted || isStep(sheet, lines, row) || (isLike && sizeOf(row) > 1);
+    const isMarked = isStep(sheet, lines, row) || isDated(sheet, lines, row);
+    return isCounted || isMarked || (isLike && sizeOf(row) > 1);
   });
 }
 
@@ -222,14 +230,12 @@ export function hasOldLines(sheet: Sheet, list: GrowingList, items: readonly Fil
 }
 
 /**
- * What the columns without a field say of the first filled line alone would be said of every new one. Where it is the only
- * one, its figures are its own: they would be in the total once for each new line.
+ * What the columns without a field say of the first filled line alone, and not of the other `rows`, would be said of every
+ * new one. Where it is the only one, its figures are its own: they would be in the total once for each new line.
  */
-export function forgetFirstLine(sheet: Sheet, lines: OldList, last: number): void {
+export function forgetFirstLine(sheet: Sheet, lines: OldList, rows: readonly number[]): void {
   const { row, numbers, texts } = lines;
-  const others = rowsBelow(row, last).filter((other) =>
-    texts.some((column) => sheet.hasContent({ row: other, column })),
-  );
+  const others = rows.filter((other) => texts.some((column) => sheet.hasContent({ row: other, column })));
   const isAlone = others.length === 0 && isFilledLine(sheet, lines, row);
   for (const cell of filledCells(sheet, lines)) {
     if (!isConstant(sheet, cell) || lines.taken.has(cellName(cell)) || numbers.includes(cell.column))
