@@ -132,18 +132,15 @@ function isLikeFirst(sheet: Sheet, lines: OldList, row: number): boolean {
 /**
  * The last line of an earlier filling; the list row itself where there are no others. The lines are those that count on from
  * the first, with the steps and the empty rows between them. Without a number, or behind an empty row, only what is like a
- * first line with a day is surely one. "4 Kiến nghị" may count on as well: below the last row that says more than its number
- * and its title, nobody knows.
+ * first line with a day is surely one. Nor does a row end them that has but a number and a title where the list has room for
+ * more: "4 Kiến nghị" counts on as well.
  */
 export function lastOldLine(sheet: Sheet, lines: OldList): number {
   const { row, end, columns } = lines;
   const [column] = lines.numbers;
   if (!isFilledLine(sheet, lines, row) || isHeading(sheet, lines, row)) return row;
   const isTotal = (cell: CellAddress) => SURE_TOTAL.test(textOf(sheet, cell).normalize('NFC'));
-  // "2. Khó khăn" begins a section below the lines 1 and 2.
-  const signsIn = (line: number) => textOf(sheet, { row: line, column: column ?? 0 }).replace(/\d+/, '');
-  const isRoomy = [...columns].filter((each) => each !== column).length > 1;
-  const saysMore = (cells: readonly CellAddress[]) => !isRoomy || cells.length > (column ? 2 : 1);
+  const hasOnlyTitles = [...columns].filter((each) => each !== column).length === 1;
   let last = row;
   let count = 1;
   let isApart = !column;
@@ -156,9 +153,9 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
     if (!isFilledLine(sheet, lines, next) || cells.some(isTotal)) break;
     if (isApart && !isLikeFirst(sheet, lines, next)) break;
     const number = column ? numberIn(sheet, { row: next, column }, count) : count + 1;
-    if (number === count + 1 && (!column || signsIn(next) === signsIn(row))) {
+    if (number === count + 1) {
       if (isHeading(sheet, lines, next)) break;
-      if (saysMore(cells)) last = next;
+      if (hasOnlyTitles || !column || cells.length > 2) last = next;
       count += 1;
       isApart = !column;
     } else if (number > 0 || !(isStep(sheet, lines, next) || isDated(sheet, lines, next))) break;
