@@ -1,4 +1,4 @@
-import { daysBetween, isValidDateKey, toDateKey } from './dates';
+import { daysBetween, isValidDateKey, laterDay, toDateKey } from './dates';
 
 const YEAR_FIRST = /^(?<year>\d{4})-(?<month>\d{1,2})-(?<day>\d{1,2})(?!\d)/;
 const DAY_FIRST = /^(?<day>\d{1,2})[/.-](?<month>\d{1,2})(?:[/.-](?<year>\d{4}|\d{2}))?(?!\d|[/.-]\d)/;
@@ -13,8 +13,11 @@ const NOON = 12;
 const LAST_HOUR = 23;
 const LAST_MINUTE = 59;
 const CENTURY = 100;
-/** A year with two digits is the one next to today: contracts end in later years, but most days are past. */
-const YEARS_AHEAD = 20;
+/** How far ahead a year of two digits may lie. Most days are past, also days of birth; a deadline or an expiry isn't. */
+const YEARS_AHEAD = 10;
+const YEARS_TO_AN_END = 50;
+const HALF_YEAR_DAYS = 182;
+const ELEVEN_MONTHS_DAYS = 334;
 
 export interface TypedMoment {
   /** A date key. */
@@ -27,9 +30,9 @@ export interface TypedMoment {
 
 const twoDigits = (text: string) => text.padStart(2, '0');
 
-function wholeYear(year: string): string {
+function wholeYear(year: string, yearsAhead = YEARS_AHEAD): string {
   if (year.length !== 2) return year;
-  const last = new Date().getFullYear() + YEARS_AHEAD;
+  const last = new Date().getFullYear() + yearsAhead;
   return String(last - ((last - Number(year)) % CENTURY));
 }
 
@@ -64,20 +67,39 @@ export function readTypedMoment(text: string, year?: number): TypedMoment {
 const DIGITS_ALONE = /^(\d{2})(\d{2})(\d{4}|\d{2})$/;
 
 /**
- * Reads what somebody types into a field that shows days as 05/01/2027, or gives null: nothing but a day may stand there,
- * and its month is never guessed. The marks between its parts may be missing; without a year it is the day closest to
- * today that isn't before `earliest`.
+ * The day of that month and day, written "12-31", where no other year can be meant. One that lies ahead is the next,
+ * unless it passed within the last month; any other is that of this year, unless another is closer.
  */
-export function readTypedDay(text: string, earliest = ''): string | null {
+function addYear(monthAndDay: string, earliest: string | undefined): string | null {
+  const today = toDateKey(new Date());
+  if (earliest === undefined) {
+    const day = `${today.slice(0, 4)}-${monthAndDay}`;
+    return isValidDateKey(day) && Math.abs(daysBetween(today, day)) <= HALF_YEAR_DAYS ? day : null;
+  }
+  const start = laterDay(earliest, today);
+  const year = Number(start.slice(0, 4));
+  const days = [year, year + 1].map((each) => `${each}-${monthAndDay}`);
+  const next = days.find((day) => day >= start && isValidDateKey(day));
+  return next && daysBetween(start, next) <= ELEVEN_MONTHS_DAYS ? next : null;
+}
+
+/**
+ * Reads what somebody types into a field that shows days as 05/01/2027, or gives null: nothing but a day may stand there,
+ * and its month is never guessed. The marks between its parts may be missing. `earliest` is given for a day that lies
+ * ahead, as deadlines do; it may be "".
+ */
+export function readTypedDay(text: string, earliest?: string): string | null {
   const typed = text.trim().replace(DIGITS_ALONE, '$1/$2/$3');
   const found = YEAR_FIRST.exec(typed) ?? DAY_FIRST.exec(typed);
   if (found?.[0] !== typed) return null;
   const { year, month = '', day = '' } = found.groups!;
-  const today = toDateKey(new Date());
-  const near = Number((earliest > today ? earliest : today).slice(0, 4));
-  const years = year ? [wholeYear(year)] : [near - 1, near, near + 1];
-  const days = years.map((each) => [each, twoDigits(month), twoDigits(day)].join('-')).filter(isValidDateKey);
-  const distance = (key: string) => Math.abs(daysBetween(today, key));
-  days.sort((one, other) => distance(one) - distance(other));
-  return days.find((key) => key >= earliest) ?? days[0] ?? null;
+  const monthAndDay = `${twoDigits(month)}-${twoDigits(day)}`;
+  if (!year) return addYear(monthAndDay, earliest);
+  const key = `${wholeYear(year, earliest === undefined ? YEARS_AHEAD : YEARS_TO_AN_END)}-${monthAndDay}`;
+  return isValidDateKey(key) ? key : null;
 }
+
+const LEAP_YEAR = 2024;
+
+/** Whether a text is a day but for its year: "31/12". */
+export const lacksYear = (text: string) => readTypedDay(`${text.trim()}/${LEAP_YEAR}`) !== null;

@@ -36,7 +36,10 @@ function explainInvalid(event: Event): void {
   const field = event.target as HTMLInputElement;
   if (field.form?.querySelector(':invalid:not(fieldset)') !== field) return;
   field.focus();
-  useUiStore.getState().showToast({ text: invalidText(field), tone: 'danger' });
+  const { toasts, showToast } = useUiStore.getState();
+  const text = invalidText(field);
+  // Some fields have just said so themselves.
+  if (toasts.at(-1)?.text !== text) showToast({ text, tone: 'danger' });
 }
 
 /** A number that has the focus would follow the wheel, and be saved. One that is read-only leaves it to the page. */

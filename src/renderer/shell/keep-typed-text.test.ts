@@ -26,9 +26,13 @@ it('has the program ask while a form holds text that was typed and not sent', ()
 });
 
 it('leaves the field that somebody is typing in, which saves it', () => {
-  document.body.innerHTML = '<input>';
-  const field = document.querySelector('input')!;
-  field.focus();
+  document.body.innerHTML = '<input><span class="date-input"><input></span>';
+  const [text, day] = document.querySelectorAll('input');
+  text!.focus();
   window.dispatchEvent(new Event('pagehide'));
   expect(document.activeElement!.tagName).toBe('BODY');
+  // That day may be typed by half.
+  day!.focus();
+  window.dispatchEvent(new Event('pagehide'));
+  expect(document.activeElement).toBe(day);
 });

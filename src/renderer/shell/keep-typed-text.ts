@@ -33,6 +33,8 @@ export function keepTypedText(): void {
     if (holdsDraft() || (form?.isConnected && [...form.elements].some(isFilled))) event.preventDefault();
   });
   window.addEventListener('pagehide', () => {
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    const field = document.activeElement;
+    // A day may be typed by half, and its field knows.
+    if (field instanceof HTMLElement && !field.matches('.date-input *')) field.blur();
   });
 }

@@ -11,7 +11,10 @@ import { DateInput } from './date-input';
 
 const field = page.getByLabelText('Hạn');
 
-beforeEach(holdTime);
+beforeEach(() => {
+  holdTime();
+  vi.setSystemTime(new Date(2027, 0, 10));
+});
 
 it('saves a day that was meant, and shows it in full', async () => {
   const onChange = vi.fn(async (_: string | null) => true);
@@ -23,18 +26,17 @@ it('saves a day that was meant, and shows it in full', async () => {
   await userEvent.keyboard('/20');
   // The program ends or locks in the middle of 2027.
   dispatchEvent(new CustomEvent(SETTLE_EVENT, { detail: [] }));
-  (document.activeElement as HTMLElement).blur();
   expect(onChange).not.toHaveBeenCalled();
   await expect.element(field).toHaveValue('5/1/20');
   await expect.poll(() => dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(false);
 
   await field.click();
   await userEvent.keyboard('5.4{Enter}');
-  await expect.element(field).toHaveValue('05/04/2026');
-  await userEvent.keyboard('6.4.27{Tab}');
+  await expect.element(field).toHaveValue('05/04/2027');
+  await userEvent.keyboard('6.4.26{Tab}');
   await field.clear();
   await userEvent.keyboard('{Tab}');
-  expect(onChange.mock.calls).toEqual([['2026-04-05'], ['2027-04-06'], [null]]);
+  expect(onChange.mock.calls).toEqual([['2027-04-05'], ['2026-04-06'], [null]]);
 });
 
 it('gives what is picked in the calendar, which the down arrow opens', async () => {
@@ -66,16 +68,20 @@ it('keeps and marks what is no day, until Escape brings the saved one back', asy
   expect(onChange).not.toHaveBeenCalled();
 });
 
-it('takes the next day of that name where an earlier one may not stand, and saves none that is typed in full', async () => {
+it('judges what stands there anew when another field changes its bounds', async () => {
   const onChange = vi.fn(async (_: string | null) => true);
-  await render(<DateInput aria-label="Hạn" value={null} min="2027-03-18" onChange={onChange} />);
+  const bounded = (min: string) => (
+    <DateInput aria-label="Hạn" isAhead value={null} min={min} onChange={onChange} />
+  );
+  const { rerender } = await render(bounded('2027-03-18'));
   await field.click();
-  await userEvent.keyboard('1/12/2026{Tab}');
+  await userEvent.keyboard('1/2/2027{Tab}');
   await expect.element(field).toBeInvalid();
   await expect.poll(() => toasts().at(-1)).toContain('18/03/2027');
-  await field.fill('1/12');
-  await userEvent.keyboard('{Tab}');
-  await expect.poll(() => onChange.mock.calls).toEqual([['2027-12-01']]);
+  expect(onChange).not.toHaveBeenCalled();
+  await rerender(bounded('2027-01-18'));
+  await expect.poll(() => onChange.mock.calls).toEqual([['2027-02-01']]);
+  await expect.element(field).toBeValid();
 });
 
 function Form({ onSend }: { onSend(day: string | null): void }) {
@@ -97,16 +103,20 @@ it('has its form sent with the day that stands there, and with no other', async 
   const onSend = vi.fn();
   await render(<Form onSend={onSend} />);
   const send = page.getByRole('button', { name: 'Thêm' });
-  for (const wrong of ['31/2/2027', '5/1/2028']) {
+  for (const wrong of ['31/2/2027', '5/1/2028', '31/12']) {
     await field.fill(wrong);
     await send.click();
   }
+  await userEvent.keyboard('{Enter}{Enter}{Tab}{Enter}');
+  await expect.element(field).toHaveValue('31/12');
+  await expect.element(field).toBeInvalid();
+  await expect.poll(() => toasts().at(-1)).toMatch('chưa có năm');
   expect(onSend).not.toHaveBeenCalled();
   await field.fill('5/4');
   await send.click();
   await field.fill('6/4/27');
   await userEvent.keyboard('{Enter}');
-  expect(onSend.mock.calls).toEqual([['2026-04-05']]);
+  expect(onSend.mock.calls).toEqual([['2027-04-05']]);
   await userEvent.keyboard('{Enter}');
-  expect(onSend.mock.calls).toEqual([['2026-04-05'], ['2027-04-06']]);
+  expect(onSend.mock.calls).toEqual([['2027-04-05'], ['2027-04-06']]);
 });

@@ -1,6 +1,6 @@
 import { isValidDateKey } from '@qor/core/dates';
 import { formatDay } from '@qor/core/formats';
-import { readTypedDay } from '@qor/core/typed-moments';
+import { lacksYear, readTypedDay } from '@qor/core/typed-moments';
 import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import './controls.css';
 import { useUiStore } from '../client/ui-state';
@@ -22,6 +22,10 @@ interface DateInputProps extends Omit<ComponentProps<'input'>, OwnProps> {
   /** Date keys, too. */
   min?: string | undefined;
   max?: string | undefined;
+  /** The day is one to come, as deadlines are: typed without its year, it is the next. */
+  isAhead?: boolean;
+  /** Enter sends the form with the day that was typed, though it isn't seen in full: what the form adds shows it. */
+  entersAtOnce?: boolean;
   /**
    * Gets a day that was meant, or null when the field was emptied. A promise gives nothing when that was refused, as
    * useAction does.
@@ -35,19 +39,13 @@ interface DateInputProps extends Omit<ComponentProps<'input'>, OwnProps> {
   accepts?(text: string): boolean;
 }
 
+/** What was typed and isn't saved. Once the typing is over, it is a text that may not stand there. */
 interface Draft {
   text: string;
-  /** It was left, and says no day for certain. */
-  isUnread: boolean;
+  isTyping: boolean;
 }
 
 const textOf = (value: string | null) => (value && isValidDateKey(value) ? formatDay(value) : (value ?? ''));
-
-/** Whether the whole year was typed: that of "5/1" is a guess, and that of "5/1/27" isn't seen yet. */
-function isWhole(text: string): boolean {
-  const day = readTypedDay(text);
-  return day !== null && text.includes(day.slice(0, 4));
-}
 
 /** "5/1/27", but "5/1/20" may be on its way to 2027. */
 const SHORT_YEAR = /\d\D\d+\D(?!19|20)\d\d\s*$/;
@@ -89,7 +87,8 @@ function openCalendar(
  * then stands there in full. What is no day stays, is marked, and keeps its form from being sent.
  */
 export function DateInput(props: DateInputProps) {
-  const { value: saved, min = '', max = '', onChange, onType, onUnread, accepts, disabled, ...rest } = props;
+  const { value: saved, min = '', max = '', isAhead, entersAtOnce, ...others } = props;
+  const { onChange, onType, onUnread, accepts, disabled, ...rest } = others;
   const [value, keep] = useSentValue(saved);
   const [draft, setDraft] = useState<Draft | null>(null);
   const latestDraft = useRef(draft);
@@ -97,14 +96,22 @@ export function DateInput(props: DateInputProps) {
 
   const text = draft ? draft.text : textOf(value);
   /** Also while another window has the focus. */
-  const isTyping = draft !== null && !draft.isUnread;
-  const isUnread = draft ? draft.isUnread : value !== null && !isValidDateKey(value) && !accepts?.(value);
+  const isTyping = draft?.isTyping === true;
+  const isUnread = draft ? !isTyping : value !== null && !isValidDateKey(value) && !accepts?.(value);
+
+  const read = (typed: string) => readTypedDay(typed, isAhead ? min : undefined);
+
+  /** Whether the whole year was typed: that of "5/1" is added, and that of "5/1/27" isn't seen yet. */
+  function isWhole(typed: string): boolean {
+    const day = read(typed);
+    return day !== null && typed.includes(day.slice(0, 4));
+  }
 
   /** Why a text can't stand here. */
   function problemOf(typed: string): string {
-    const day = readTypedDay(typed, min);
+    const day = read(typed);
     if (typed.trim() === '' || accepts?.(typed.trim())) return '';
-    if (!day) return texts.unread(typed);
+    if (!day) return lacksYear(typed) ? texts.lacksYear(typed) : texts.unread(typed);
     if (max && day > max) return uiTexts.common.tooHigh(formatDay(max));
     return day < min ? uiTexts.common.tooLow(formatDay(min)) : '';
   }
@@ -112,7 +119,7 @@ export function DateInput(props: DateInputProps) {
   function hold(next: Draft | null): void {
     latestDraft.current = next;
     setDraft(next);
-    onType?.(next && !next.isUnread ? readTypedDay(next.text, min) : null);
+    onType?.(next?.isTyping ? read(next.text) : null);
   }
 
   function choose(day: string | null): void {
@@ -123,32 +130,59 @@ export function DateInput(props: DateInputProps) {
   /** Gives whether the text is a day that may stand here, or none at all. */
   function commit(typed: string): boolean {
     const isRead = problemOf(typed) === '';
-    if (isRead) choose(accepts?.(typed.trim()) ? typed.trim() : readTypedDay(typed, min));
+    if (isRead) choose(accepts?.(typed.trim()) ? typed.trim() : read(typed));
     else {
-      hold({ text: typed, isUnread: true });
+      hold({ text: typed, isTyping: false });
       onUnread?.(typed);
     }
     return isRead;
+  }
+
+  /** Tells why a text stays unsaved. */
+  function tell(typed: string): void {
+    const { toasts, showToast } = useUiStore.getState();
+    const problem = problemOf(typed);
+    if (problem && toasts.at(-1)?.text !== problem) showToast({ text: problem, tone: 'danger' });
   }
 
   /** The screen locks, the program ends or the field goes, perhaps in the middle of the typing. */
   function settle(): void {
     const typed = latestDraft.current?.text;
     if (typed === undefined) return;
-    if ((isWhole(typed) || SHORT_YEAR.test(typed)) && !problemOf(typed)) choose(readTypedDay(typed));
-    else hold(typed.trim() ? { text: typed, isUnread: true } : null);
+    if (isWhole(typed) || SHORT_YEAR.test(typed)) commit(typed);
+    else hold(typed.trim() ? { text: typed, isTyping: false } : null);
   }
   useSettling(settle);
-  useAskBeforeClosing(draft?.isUnread === true);
-  const latest = useLatest({ settle, choose });
-  useLayoutEffect(() => () => latest.current.settle(), [latest]);
+  useAskBeforeClosing(draft !== null && !isTyping);
+
+  /** What stands there is judged anew each time: a day that was too late may have become right. */
+  function leave(): void {
+    const typed = latestDraft.current?.text;
+    // While another window has the focus the typing isn't over.
+    if (typed === undefined || document.activeElement === field.current) return;
+    if (!commit(typed)) tell(typed);
+  }
+
+  const latest = useLatest({ choose, settle, tell });
+  useLayoutEffect(
+    () => () => {
+      latest.current.settle();
+      if (latestDraft.current) latest.current.tell(latestDraft.current.text);
+    },
+    [latest],
+  );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a day from elsewhere takes the place of what was no day
   useLayoutEffect(() => {
-    if (saved && latestDraft.current?.isUnread) hold(null);
+    if (saved && latestDraft.current?.isTyping === false) hold(null);
   }, [saved]);
 
-  const problem = problemOf(isTyping ? textOf(value) : text);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another field has changed what may stand here
+  useLayoutEffect(() => {
+    if (latestDraft.current?.isTyping === false) commit(latestDraft.current.text);
+  }, [min, max]);
+
+  const problem = problemOf(text);
   useLayoutEffect(() => field.current!.setCustomValidity(problem), [problem]);
 
   // Another day is typed over the whole text.
@@ -157,21 +191,10 @@ export function DateInput(props: DateInputProps) {
     if (isFocused && !isTyping) field.current!.setSelectionRange(0, text.length);
   }, [isTyping, text]);
 
-  const tell = (typed: string) => useUiStore.getState().showToast({ text: problemOf(typed), tone: 'danger' });
-
-  function leave(): void {
-    const left = latestDraft.current;
-    const input = field.current;
-    // While another window has the focus the typing isn't over.
-    if (!left || left.isUnread || document.activeElement === input) return;
-    const saysForm = input?.form && !input.form.noValidate;
-    if (!commit(left.text) && !saysForm) tell(left.text);
-  }
-
   async function pick(): Promise<void> {
     const input = field.current!;
     input.focus();
-    const day = await openCalendar(input, { value: readTypedDay(text, min) ?? '', min, max });
+    const day = await openCalendar(input, { value: read(text) ?? '', min, max });
     latest.current.choose(day || null);
   }
 
@@ -182,12 +205,15 @@ export function DateInput(props: DateInputProps) {
       event.preventDefault();
       void pick();
     } else if (key === 'Escape' && text !== textOf(value)) {
-      // The next press closes the dialog.
+      // Outside forms all that is typed is kept, and the key closes the drawer. Else the next press closes the dialog.
+      if (isTyping && !field.current!.form) {
+        if (commit(text)) return;
+        tell(text);
+      } else hold(null);
       event.preventDefault();
-      hold(null);
     } else if (key === 'Enter') {
       // A form is sent with a day that could be seen: another press does that.
-      if (text.trim() !== '' && !isWhole(text)) event.preventDefault();
+      if (text.trim() !== '' && !isWhole(text) && !entersAtOnce) event.preventDefault();
       if (!commit(text)) tell(text);
     }
   }
@@ -204,7 +230,7 @@ export function DateInput(props: DateInputProps) {
         {...(isUnread && { 'aria-invalid': true })}
         disabled={disabled}
         value={text}
-        onChange={({ target }) => hold({ text: target.value, isUnread: false })}
+        onChange={({ target }) => hold({ text: target.value, isTyping: true })}
         onKeyDown={onKeyDown}
         onFocus={({ currentTarget: input }) => {
           if (!isTyping) input.select();

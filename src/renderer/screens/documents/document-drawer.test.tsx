@@ -119,11 +119,12 @@ it('adds reminders by the keys, and offers the one before expiry until it exists
   await page.getByLabelText('Giờ nhắc: giờ').selectOptions('14');
   const day = page.getByLabelText('Ngày nhắc');
   await day.click({ position: { x: 14, y: 15 } });
-  await userEvent.keyboard('05052031{Enter}');
+  const later = addDays(today, 60);
+  await userEvent.keyboard(`${later.slice(8)}/${later.slice(5, 7)}{Enter}`);
   await expect.element(day).toHaveValue('');
   expect(bridge.sent('documentReminders.add')).toEqual([
     { documentId: 'paper', remindAt: dueInstant(today, '09:00') },
-    { documentId: 'paper', remindAt: dueInstant('2031-05-05', '14:00') },
+    { documentId: 'paper', remindAt: dueInstant(later, '14:00') },
   ]);
 });
 

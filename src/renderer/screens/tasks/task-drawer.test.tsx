@@ -157,6 +157,32 @@ it('saves a due date once it is left, and Tab leads on to the hour, which needs 
   expect(changes()).toEqual([{ dueDate: '2027-04-05' }, { dueTime: '08:00' }]);
 });
 
+it('keeps a day that can be read when Escape closes the drawer, and stays open with any other', async () => {
+  const { changes } = await openDrawer();
+  useUiStore.getState().openTask('task');
+  const due = page.getByLabelText('Hạn', { exact: true });
+  await due.fill('31/2/2027');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(due).toHaveValue('31/2/2027');
+  expect(useUiStore.getState().openTaskId).toBe('task');
+  await due.fill('5/4/2027');
+  await userEvent.keyboard('{Escape}');
+  expect(changes()).toEqual([{ dueDate: '2027-04-05' }]);
+  expect(useUiStore.getState().openTaskId).toBeNull();
+});
+
+it('leads from a repetition that the keys have chosen to what belongs to it', async () => {
+  holdLoads();
+  const { changes } = await openDrawer();
+  (page.getByLabelText('Lặp lại').element() as HTMLElement).focus();
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{Tab}2{Tab}');
+  await expect.element(page.getByLabelText('Đến ngày')).toHaveFocus();
+  expect(changes()).toEqual([
+    { recurrence: { frequency: 'weekly', interval: 1 } },
+    { recurrence: { frequency: 'weekly', interval: 2 } },
+  ]);
+});
+
 it('puts the start back that a wrong due date has pulled along', async () => {
   const { changes, store } = await openDrawer({ startDate: '2026-03-10', dueDate: '2026-03-20' });
   const due = page.getByLabelText('Hạn', { exact: true });

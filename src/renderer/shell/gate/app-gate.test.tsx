@@ -40,13 +40,15 @@ beforeEach(() => {
 it('leads from the first start through the recovery key into the application', async () => {
   status = { state: 'uninitialized' };
   let isKeySaved = false;
+  let reveal = () => {};
   bridge.answer({
     vault: {
       create: () => {
         moveTo({ ...OPEN, recoveryKeyConfirmed: false });
         return { recoveryKey: 'K7QD-9XWM' };
       },
-      revealRecoveryKey: () => ({ recoveryKey: 'K7QD-9XWM' }),
+      revealRecoveryKey: () =>
+        new Promise((resolve) => (reveal = () => resolve({ recoveryKey: 'K7QD-9XWM' }))),
       confirmRecoveryKey: () => {
         if (!isKeySaved) refuse('KEY_NOT_SAVED');
         status = OPEN;
@@ -56,6 +58,10 @@ it('leads from the first start through the recovery key into the application', a
   });
   await render(<AppRoot />);
   await page.getByRole('button', { name: 'Bắt đầu' }).click();
+  await expect.poll(() => bridge.sent('vault.revealRecoveryKey')).toHaveLength(1);
+  // Nobody can have saved a key that isn't there yet.
+  await expect.element(page.getByRole('checkbox')).not.toBeInTheDocument();
+  reveal();
   await expect.element(page.getByText('K7QD-9XWM')).toBeVisible();
   hideBrowser();
   const print = { key: 'p', ctrlKey: true, bubbles: true, cancelable: true };

@@ -56,18 +56,24 @@ function RecoveryKeyConfirmScreen() {
   return (
     <GateScreenFrame title={uiTexts.recoveryKey.title}>
       <p>{uiTexts.recoveryKey.body}</p>
-      <QueryView query={shownKey}>{({ recoveryKey }) => <RecoveryKeyBox value={recoveryKey} />}</QueryView>
-      <p className="muted">{uiTexts.recoveryKey.hint}</p>
-      <Checkbox
-        label={uiTexts.recoveryKey.confirm}
-        checked={isSaved}
-        onChange={({ target }) => setIsSaved(target.checked)}
-      />
-      <div className="gate-screen__buttons">
-        <Button disabled={!isSaved || isBusy} onClick={finish}>
-          {isBusy ? uiTexts.recoveryKey.saving : uiTexts.recoveryKey.done}
-        </Button>
-      </div>
+      <QueryView query={shownKey}>
+        {({ recoveryKey }) => (
+          <>
+            <RecoveryKeyBox value={recoveryKey} />
+            <p className="muted">{uiTexts.recoveryKey.hint}</p>
+            <Checkbox
+              label={uiTexts.recoveryKey.confirm}
+              checked={isSaved}
+              onChange={({ target }) => setIsSaved(target.checked)}
+            />
+            <div className="gate-screen__buttons">
+              <Button disabled={!isSaved || isBusy} onClick={finish}>
+                {isBusy ? uiTexts.recoveryKey.saving : uiTexts.recoveryKey.done}
+              </Button>
+            </div>
+          </>
+        )}
+      </QueryView>
     </GateScreenFrame>
   );
 }

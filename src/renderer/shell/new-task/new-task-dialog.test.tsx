@@ -131,6 +131,17 @@ it('keeps its text until it is sent or cancelled, however else the dialog goes',
   await expect.element(title).toHaveValue('');
 });
 
+it('begins a task on the day that was refused until its due date was corrected', async () => {
+  const year = Number(TODAY.slice(0, 4)) + 1;
+  await openAt('/');
+  await userEvent.keyboard('Quyết toán');
+  await userEvent.fill(page.getByRole('textbox', { name: 'Hạn' }), `3/1/${year}`);
+  await userEvent.fill(page.getByRole('textbox', { name: 'Ngày bắt đầu' }), `4/1/${year}`);
+  await userEvent.fill(page.getByRole('textbox', { name: 'Hạn' }), `8/1/${year}`);
+  await page.getByRole('button', { name: 'Thêm', exact: true }).click();
+  await expect.poll(created).toMatchObject({ startDate: `${year}-01-04`, dueDate: `${year}-01-08` });
+});
+
 it('forgets the options of a workspace that is chosen no more', async () => {
   await openAt('/w/a/list');
   await page.getByRole('combobox', { name: 'Khách hàng' }).selectOptions('Không có');

@@ -147,7 +147,7 @@ export function NewTaskDialog() {
             />
           </Field>
           <Field label={uiTexts.task.dueDate}>
-            <DateInput value={dueDate} onChange={(day) => change({ dueDate: day })} />
+            <DateInput isAhead value={dueDate} onChange={(day) => change({ dueDate: day })} />
           </Field>
           <Field label={uiTexts.task.priority}>
             <Select

@@ -130,6 +130,7 @@ function DocumentDateField({ document, name, update, required = false }: Documen
     <Field label={texts[name]}>
       <DateInput
         required={required}
+        isAhead={name === 'expiresOn'}
         value={document[name]}
         onChange={(day) => (day || !required ? update({ [name]: day }) : undefined)}
       />

@@ -5,8 +5,7 @@ import { useQuickChanges } from '../../../client/use-quick-changes';
 import { uiTexts } from '../../../texts/ui-texts';
 import { DateInput } from '../../../ui/date-input';
 import { Field } from '../../../ui/field';
-import { TextInput } from '../../../ui/inputs';
-import { SavedSelect } from '../../../ui/saved-select';
+import { Select, TextInput } from '../../../ui/inputs';
 import { useMeantValue } from '../../../ui/use-meant-value';
 import { ToggleChip } from '../../shared/toggle-chip';
 import type { UpdateTask } from './task-detail';
@@ -63,26 +62,33 @@ function withWeekday({ weekdays = [], ...rule }: RecurrenceRule, weekday: number
   return next.length > 0 ? { ...rule, weekdays: next } : rule;
 }
 
-export function RecurrenceEditor({ rule, dueDate, update }: RecurrenceEditorProps) {
-  const change = useQuickChanges(rule, (recurrence) => update({ recurrence }));
+export function RecurrenceEditor({ rule: saved, dueDate, update }: RecurrenceEditorProps) {
+  const change = useQuickChanges(saved, (recurrence) => update({ recurrence }));
   const changeRule = (edit: (rule: RecurrenceRule) => RecurrenceRule) =>
     change((current) => current && edit(current));
 
-  const chooseFrequency = (choice: string) =>
-    change(() => (choice ? { frequency: choice as RecurrenceFrequency, interval: 1 } : null));
+  const newRule = (choice: string): RecurrenceRule | null =>
+    choice ? { frequency: choice as RecurrenceFrequency, interval: 1 } : null;
+  const {
+    value: frequency,
+    choose,
+    listeners,
+  } = useMeantValue(saved?.frequency ?? '', (choice) => change(() => newRule(choice)));
+  // What belongs to a rule is there once it is chosen, before it is saved: Tab leads on to it.
+  const rule = frequency === (saved?.frequency ?? '') ? saved : newRule(frequency);
 
   return (
     <>
       <div className="task-schedule__row">
         <Field label={uiTexts.task.recurrence}>
-          <SavedSelect value={rule?.frequency ?? ''} onChange={chooseFrequency}>
+          <Select value={frequency} onChange={({ target }) => choose(target.value)} {...listeners}>
             <option value="">{uiTexts.recurrence.none}</option>
             {Object.values(RecurrenceFrequency).map((frequency) => (
               <option key={frequency} value={frequency}>
                 {uiTexts.recurrence[frequency]}
               </option>
             ))}
-          </SavedSelect>
+          </Select>
         </Field>
         {rule && (
           <>
@@ -94,6 +100,7 @@ export function RecurrenceEditor({ rule, dueDate, update }: RecurrenceEditorProp
             </Field>
             <Field label={uiTexts.recurrence.until}>
               <DateInput
+                isAhead
                 value={rule.endDate ?? null}
                 min={dueDate}
                 onChange={(endDate) => changeRule((current) => withEnd(current, endDate))}

@@ -72,8 +72,8 @@ export function TaskSchedule({ task, update }: { task: TaskDetails; update: Upda
   const isStage = task.parentId !== null;
   const [sentDue, keepDue] = useSentValue(task.dueDate);
   const [typedDue, setTypedDue] = useState<string | null>(null);
-  // What needs a due date is there while that is still typed: Tab leads on to it.
-  const dueDate = typedDue ?? sentDue;
+  // What needs a due date is there while the first one is still typed: Tab leads on to it.
+  const dueDate = sentDue ?? typedDue;
 
   /** Where the start was before a due date that is earlier has pulled it along. */
   const pulledFrom = useRef<string | null>(null);
@@ -100,7 +100,7 @@ export function TaskSchedule({ task, update }: { task: TaskDetails; update: Upda
           />
         </Field>
         <Field label={uiTexts.task.dueDate}>
-          <DateInput value={task.dueDate} onChange={changeDue} onType={setTypedDue} />
+          <DateInput isAhead value={task.dueDate} onChange={changeDue} onType={setTypedDue} />
         </Field>
         <TimeField
           label={uiTexts.task.dueTime}

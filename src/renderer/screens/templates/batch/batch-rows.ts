@@ -1,4 +1,5 @@
 import type { Profile } from '@qor/core/account';
+import { toDateKey } from '@qor/core/dates';
 import { MAX_TITLE_LENGTH } from '@qor/core/documents';
 import { isMoment, isYearAlone, usesClock } from '@qor/core/moments';
 import { sum } from '@qor/core/numbers';
@@ -13,7 +14,7 @@ import {
 } from '@qor/core/template-fields';
 import { normalizeBatchValue, sourceValue } from '@qor/core/template-forms';
 import { cutText, normalizeSearchText } from '@qor/core/text';
-import { readTypedMoment } from '@qor/core/typed-moments';
+import { lacksYear, readTypedDay, readTypedMoment } from '@qor/core/typed-moments';
 import { readFigure } from '@qor/core/typed-numbers';
 import type { ReadCell, ReadRow, ReadSheet } from '@qor/office/tables/read-table';
 import { uiTexts } from '../../../texts/ui-texts';
@@ -155,6 +156,17 @@ function saysMore(text: string, { label, time }: TemplateField): boolean {
 }
 
 /**
+ * Whether days without their year can only be of this one. Beside those of other years they can't, nor where people were
+ * born; and "5/12" beside "12/26" may be a month and its year.
+ */
+function isOfThisYear(days: readonly string[], { label, time }: TemplateField): boolean {
+  const year = toDateKey(new Date()).slice(0, 4);
+  const isSaid = (text: string) =>
+    !/\d/.test(text) || lacksYear(text) || readTypedDay(text)?.startsWith(year) === true;
+  return time.parts.includes('day') && !/sinh|birth/.test(normalizeSearchText(label)) && days.every(isSaid);
+}
+
+/**
  * A column of days is written in one order of day and month, which some of them tell: 1/15/2027 makes 1/4/2027 the
  * fourth of January. Where they tell different ones nobody can know, and the texts stay for the user to correct.
  */
@@ -166,8 +178,10 @@ function readDays(days: readonly string[], field: TemplateField): string[] {
   });
   const isDayFirst = written.every(({ second }) => second <= MONTHS);
   const isMonthFirst = written.every(({ first }) => first <= MONTHS);
+  const isYearSaid = isOfThisYear(days, field);
   return days.map((text) => {
     if (saysMore(text, field)) return text;
+    if (isYearSaid && lacksYear(text)) return normalizeBatchValue(field, readTypedDay(text) ?? text);
     if (isDayFirst || !WRITTEN_DAY.test(text)) return normalizeBatchValue(field, text);
     return isMonthFirst ? normalizeBatchValue(field, text.replace(WRITTEN_DAY, '$3$2$1')) : text;
   });
