@@ -85,7 +85,11 @@ export const useUiStore = create<UiState>((set) => {
         expiresAt: Date.now() + TOAST_LIFETIME_MS,
         ...fields,
       };
-      set(({ toasts }) => ({ toasts: [...toasts.slice(1 - MAX_TOASTS), toast] }));
+      set(({ toasts }) => {
+        // What is said again isn't there twice, unless each can be undone by itself.
+        const others = toasts.filter(({ text, action }) => action || text !== toast.text);
+        return { toasts: [...others.slice(1 - MAX_TOASTS), toast] };
+      });
     },
     dismissToast: (id) => set(({ toasts }) => ({ toasts: toasts.filter((toast) => toast.id !== id) })),
 

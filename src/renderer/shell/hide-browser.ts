@@ -36,10 +36,7 @@ function explainInvalid(event: Event): void {
   const field = event.target as HTMLInputElement;
   if (field.form?.querySelector(':invalid:not(fieldset)') !== field) return;
   field.focus();
-  const { toasts, showToast } = useUiStore.getState();
-  const text = invalidText(field);
-  // Some fields have just said so themselves.
-  if (toasts.at(-1)?.text !== text) showToast({ text, tone: 'danger' });
+  useUiStore.getState().showToast({ text: invalidText(field), tone: 'danger' });
 }
 
 /** A number that has the focus would follow the wheel, and be saved. One that is read-only leaves it to the page. */

@@ -140,9 +140,8 @@ export function DateInput(props: DateInputProps) {
 
   /** Tells why a text stays unsaved. */
   function tell(typed: string): void {
-    const { toasts, showToast } = useUiStore.getState();
-    const problem = problemOf(typed);
-    if (problem && toasts.at(-1)?.text !== problem) showToast({ text: problem, tone: 'danger' });
+    const text = problemOf(typed);
+    if (text) useUiStore.getState().showToast({ text, tone: 'danger' });
   }
 
   /** The screen locks, the program ends or the field goes, perhaps in the middle of the typing. */

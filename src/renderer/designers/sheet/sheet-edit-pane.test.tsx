@@ -4,7 +4,7 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { cleanup, render } from 'vitest-browser-react';
 import { sheetEdit } from '../../../shared/contract/sheet-edit';
-import { toasts } from '../../testing/finders';
+import { lastToast, toasts } from '../../testing/finders';
 import '../../ui/base.css';
 import { openVault } from '../../testing/open-vault';
 import { sheetPreview } from '../../testing/sheet-previews';
@@ -140,9 +140,11 @@ describe('typing in a cell', () => {
     await userEvent.keyboard('{ArrowDown}{F2}!{Tab}{ArrowLeft}');
     const bar = page.getByRole('textbox', { name: texts.formulaBar('A2') });
     await userEvent.type(bar, '{Enter}');
+    const told = lastToast();
     await userEvent.type(bar, '!{Enter}');
     expect(sent).toEqual([]);
-    expect(toasts()).toEqual([texts.tooLong, texts.tooLong]);
+    expect(toasts()).toEqual([texts.tooLong]);
+    expect(lastToast()).not.toBe(told);
   });
 });
 
