@@ -47,6 +47,8 @@ interface Draft {
 
 const textOf = (value: string | null) => (value && isValidDateKey(value) ? formatDay(value) : (value ?? ''));
 
+const whyUnread = (text: string) => (lacksYear(text) ? texts.lacksYear(text) : texts.unread(text));
+
 /** "5/1/27", but "5/1/20" may be on its way to 2027. */
 const SHORT_YEAR = /\d\D\d+\D(?!19|20)\d\d\s*$/;
 
@@ -111,7 +113,7 @@ export function DateInput(props: DateInputProps) {
   function problemOf(typed: string): string {
     const day = read(typed);
     if (typed.trim() === '' || accepts?.(typed.trim())) return '';
-    if (!day) return lacksYear(typed) ? texts.lacksYear(typed) : texts.unread(typed);
+    if (!day) return whyUnread(typed);
     if (max && day > max) return uiTexts.common.tooHigh(formatDay(max));
     return day < min ? uiTexts.common.tooLow(formatDay(min)) : '';
   }
@@ -204,8 +206,8 @@ export function DateInput(props: DateInputProps) {
       event.preventDefault();
       void pick();
     } else if (key === 'Escape' && text !== textOf(value)) {
-      // Outside forms all that is typed is kept, and the key closes the drawer. Else the next press closes the dialog.
-      if (isTyping && !field.current!.form) {
+      // Outside forms a typed day is kept, and the key closes the drawer. Else the next press closes the dialog.
+      if (isTyping && text.trim() !== '' && !field.current!.form) {
         if (commit(text)) return;
         tell(text);
       } else hold(null);
@@ -224,7 +226,8 @@ export function DateInput(props: DateInputProps) {
         autoComplete="off"
         placeholder={texts.format}
         aria-keyshortcuts="ArrowDown"
-        title={isUnread ? problem : undefined}
+        // A day of a pasted list may be read here, but not among the others of its column.
+        title={isUnread ? problem || whyUnread(text) : undefined}
         {...rest}
         {...(isUnread && { 'aria-invalid': true })}
         disabled={disabled}

@@ -1,7 +1,7 @@
 import { DEFAULT_PROFILE } from '@qor/core/account';
 import { fieldsFromPlaceholders } from '@qor/core/placeholders';
 import { newField } from '@qor/core/template-fields';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import {
   type BatchRow,
   batchColumns,
@@ -376,6 +376,20 @@ it.each([
   const rows = days.split(' ').map((day, index) => `Người ${index}|${day}`);
   const { people } = take(['Họ tên|Ngày sinh', ...rows].join('\n'));
   expect(people?.map((values) => values.split('|')[2]).join(' ')).toBe(expected);
+});
+
+it.each([
+  ['Từ ngày', '15/1 20/1/2027 31/12', '2027-01-15 2027-01-20 31/12'],
+  ['Từ ngày', '15/1 20/1/2026', '15/1 2026-01-20'],
+  ['Từ ngày', '5/2 12/26', '5/2 12/26'],
+  ['Ngày sinh', '15/1 20/2', '15/1 20/2'],
+])('reads on 10/01/2027 in the column "%s" the days %s as %s', (label, days, expected) => {
+  vi.useFakeTimers({ now: new Date(2027, 0, 10) });
+  onTestFinished(() => void vi.useRealTimers());
+  const field = newField({ id: 'a', sheet: 'Word', label, type: 'dateTime' });
+  const rows = [label, ...days.split(' ')].map((text, number) => ({ number, cells: [text] }));
+  const taken = rowsFromTable([{ name: '', rows, hidden: [] }], batchColumns([field], DEFAULT_PROFILE));
+  expect(taken?.rows.map(({ values }) => values.a).join(' ')).toBe(expected);
 });
 
 it.each([
