@@ -173,9 +173,9 @@ export function DateInput(props: DateInputProps) {
     [latest],
   );
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a day from elsewhere takes the place of what was no day
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever has the text may put a day there, such as today
   useLayoutEffect(() => {
-    if (saved && latestDraft.current?.isTyping === false) hold(null);
+    if (onUnread && saved && latestDraft.current?.isTyping === false) hold(null);
   }, [saved]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another field has changed what may stand here
