@@ -82,6 +82,7 @@ it.each([
   ['short date', '15/3/2026', '2026-05-03'],
   ['short date', '15/3/2026 6/3/2026', '2026-03-05'],
   ['short date', '30/2/2026 20/2/1899', '2026-03-05'],
+  ['short date', '15/3/2026(hoãn)', '2026-03-05'],
   ['dd/mm/yyyy', '15/3/2026', '2026-03-05'],
   ['hh:mm dd/mm/yyyy', '15/3/2026', '2026-03-05 00:00'],
 ])('reads a day of the format %s beside the typed %s as %s', (code, typed, expected) => {
@@ -90,6 +91,22 @@ it.each([
   const styles = code === 'short date' ? undefined : styled(code);
   const [[read] = []] = cellsOf(packageOf([data(day + texts.join(''))], styles).save());
   expect(typeof read === 'string' ? read : read?.value).toBe(expected);
+});
+
+it.each([
+  ['', '2026-05-03'],
+  ['<c s="2"><v>46096</v></c>', '2026-03-05'],
+  ['<c s="2"><f>DATE(2026,3,15)</f><v>46096</v></c>', '2026-05-03'],
+])('reads a day beside a typed 15/3/2026 in another column and %s as %s', (cell, expected) => {
+  const days = `<row><c s="2"><v>46086</v></c>${text('B1', '15/3/2026')}${cell}</row>`;
+  expect(cellsOf(packageOf([data(days)]).save())[0]?.[0]).toMatchObject({ value: expected });
+});
+
+it('learns nothing from a day in a cell that is kept as text', () => {
+  const styles = '<styleSheet><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="49"/></cellXfs></styleSheet>';
+  const days = `<row><c s="1"><v>46086</v></c>${text('B1', '15/3/2026').replace('<c', '<c s="2"')}</row>`;
+  const read = cellsOf(packageOf([data(days)], { 'xl/styles.xml': styles }).save())[0]?.[0];
+  expect(read).toMatchObject({ value: '2026-03-05' });
 });
 
 it.each<[number, string, ReadCell]>([

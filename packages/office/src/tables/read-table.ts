@@ -56,7 +56,9 @@ const TYPED_DAY = /^(?:1[3-9]|2\d|3[01])[/.-](?:0?[1-9]|1[0-2])[/.-]/;
 const FIRST_YEAR = '1900';
 /** A program that expects the month first would have taken it for a day. */
 const EITHER_DAY = /^(?:0?[1-9]|1[0-2])[/-](?:0?[1-9]|1[0-2])[/-]\d/;
+const WRITTEN_DAY = /^\d+[/.-]\d+[/.-]\d/;
 const AMBIGUOUS_DAY = /^\d+-\d+-(?:0\d|1[0-2])/;
+const LATE_DAY = /^\d{4}-\d\d-(?:1[3-9]|[23]\d)/;
 /** What formats for accounts show for 0. */
 const DASH = /^[-–—][^\p{L}\d]*(?:đ|vnđ|vnd)?$/iu;
 /** A number too long for its format: the identity number 1.20301E+11. */
@@ -138,34 +140,39 @@ const isFilled = (sheet: Sheet, row: number) =>
 
 /**
  * Where days are typed day first, a spreadsheet program that expects the month first keeps 15/3/2026 as a text and
- * takes 5/3/2026 for the third of May. There the sheet still shows 5/3/2026, and the short date of other computers
- * 03/05/2026: for that one, none of the texts may be a day that the program would have taken.
+ * takes 5/3/2026 for the third of May. It does so in the whole sheet: one date that was typed with a day above 12 shows
+ * that it expects the day. The sheet still shows 5/3/2026, and the short date of other computers 03/05/2026: for that
+ * one, none of the texts may be a day that the program would have taken.
  */
 function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
   const { styles } = sheet.workbook;
-  const typed = new Set<number>();
-  for (const { cells } of rows) {
+  const dates: { cell: Reading; format: number }[] = [];
+  let [isTyped, isLocal] = [false, true];
+  for (const { number, cells } of rows) {
     for (const [index, cell] of cells.entries()) {
-      if (typeof cell !== 'string' || !TYPED_DAY.test(cell)) continue;
-      if ((readTypedMoment(cell).date ?? '') >= FIRST_YEAR) typed.add(index);
+      const value = typeof cell === 'string' ? cell : (cell?.value ?? '');
+      if (!WRITTEN_DAY.test(value)) continue;
+      const address = sheet.anchor({ row: number, column: index + 1 });
+      const format = sheet.styleIndex(address);
+      if (typeof storedValue(sheet, address) === 'number') {
+        if (LATE_DAY.test(value) && !sheet.hasFormula(address)) return;
+        if (cell && typeof cell !== 'string') dates.push({ cell, format });
+      } else if (!styles.keepsText(format)) {
+        const { date, isWhole } = readTypedMoment(value);
+        // "15/1/2027 (dự kiến)" is a text in any program.
+        if (!isWhole) continue;
+        isTyped ||= TYPED_DAY.test(value) && (date ?? '') >= FIRST_YEAR;
+        isLocal &&= !EITHER_DAY.test(value);
+      }
     }
   }
-  for (const index of typed) {
-    const isLocal = !rows.some(
-      ({ cells: { [index]: cell } }) => typeof cell === 'string' && EITHER_DAY.test(cell),
-    );
-    const turned = rows.flatMap(({ number, cells }) => {
-      const cell = cells[index];
-      const format = sheet.styleIndex(sheet.anchor({ row: number, column: index + 1 }));
-      const isTurned =
-        MONTH_FIRST.test(bare(styles.formatCode(format))) || (isLocal && styles.isLocalDate(format));
-      return cell && typeof cell !== 'string' && isTurned ? [cell] : [];
-    });
-    if (!turned.every(({ value }) => AMBIGUOUS_DAY.test(value))) continue;
-    for (const cell of turned) {
-      cell.text = cell.text.replace(/^(\d+)\/(\d+)/, '$2/$1');
-      cell.value = cell.value.replace(/-(\d+)-(\d+)/, '-$2-$1');
-    }
+  if (!isTyped) return;
+  for (const { cell, format } of dates) {
+    const isTurned =
+      MONTH_FIRST.test(bare(styles.formatCode(format))) || (isLocal && styles.isLocalDate(format));
+    if (!isTurned || !AMBIGUOUS_DAY.test(cell.value)) continue;
+    cell.text = cell.text.replace(/^(\d+)\/(\d+)/, '$2/$1');
+    cell.value = cell.value.replace(/-(\d+)-(\d+)/, '-$2-$1');
   }
 }
 

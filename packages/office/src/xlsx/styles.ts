@@ -123,6 +123,11 @@ export class WorkbookStyles {
     return LOCAL_DATES.includes(this.#idOf(index, 'numFmtId'));
   }
 
+  /** Whether what is typed stays a text, be it a number or a day. */
+  keepsText(index: number): boolean {
+    return this.formatCode(index) === '@' || isYes(attribute(this.formats[index], 'quotePrefix'));
+  }
+
   describe(index: number): CellStyle {
     return {
       font: this.fontOf(index),
