@@ -25,6 +25,9 @@ describe('suggested report fields', () => {
   it.each([
     ['STT', 'task.number'],
     ['No.', 'task.number'],
+    ['S.T.T', 'task.number'],
+    ['Thứ tự:', 'task.number'],
+    ['Nợ', null],
     ['Nội dung công việc thực hiện *:', 'task.title'],
     ['Ngày bắt đầu (dự kiến):', 'task.start'],
     ['% Hoàn thành', 'task.progress'],

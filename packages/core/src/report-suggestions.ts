@@ -42,9 +42,15 @@ export const SURE_TOTAL =
 /** How the steps of a piece of work begin, which have no whole numbers of their own: "- …", "1.1", "a)". */
 export const STEP = /^(?:[-–+•]|\d+[.,]\d|\p{Ll}[.)])/u;
 
-/** What people write over the columns of a list of work, folded for search. The first match counts. */
+/** "S.T.T", "Thứ tự" and "No.", but not "Nợ". */
+const COUNTER = /^(?:s?tt|s[ốo]tt|(?:s[ốo])?th[ứu]t[ựu]|no|#)$/iu;
+
+/** Whether a column only counts the lines of its list. */
+export const isCounterHeading = (heading: string) =>
+  COUNTER.test(heading.normalize('NFC').replace(/[\s.:*]+/g, ''));
+
+/** What people write over the other columns of a list of work, folded for search. The first match counts. */
 const HEADINGS: readonly (readonly [TaskSource, RegExp])[] = [
-  ['task.number', /^(stt|so tt|so thu tu|tt|no\.?|#)$/],
   ['task.title', /^(noi dung|((ten|noi dung) )?(cong viec|dau viec|nhiem vu|task)( thuc hien)?)$/],
   ['task.subtasks', /^(cong viec con|cac buoc|chi tiet( cong viec)?)$/],
   ['task.code', /^ma( (giao dich|cong viec|ho so|so|viec|du an))?$/],
@@ -111,6 +117,7 @@ function matchIn<Source>(table: readonly (readonly [Source, RegExp])[], text: st
 export function headingOf(text: string): TaskSource | null {
   const plain = withoutMarks(text);
   const bare = withoutRemark(text);
+  if (isCounterHeading(bare)) return 'task.number';
   return matchIn(HEADINGS, plain) ?? (bare === plain ? null : matchIn(HEADINGS, bare));
 }
 

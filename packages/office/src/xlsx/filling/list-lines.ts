@@ -1,4 +1,5 @@
 import { type CellAddress, cellName, MAX_COLUMN, rangeContains } from '@qor/core/cells';
+import { isCounterHeading } from '@qor/core/report-suggestions';
 import { FormulaError } from '../../formula/formula-error';
 import { parseReference } from '../../formula/references';
 import { moveFormula } from '../../formula/rewrite';
@@ -52,9 +53,6 @@ export function isRuled(sheet: Sheet, cell: CellAddress): boolean {
   return Boolean(border && (border.top || border.bottom || (border.left && border.right)));
 }
 
-/** What stands above the numbers of lines. */
-const COUNTER = /^(?:s?tt|số(?:tt|thứtự)|thứtự|no)$/iu;
-
 /** What official forms write below the headings, to name the columns: "(1)", 2, "B". */
 const COLUMN_NUMBER = /^\(?(?:\d{1,2}|\p{L})\)?$/u;
 
@@ -93,7 +91,7 @@ export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
   const isCounter = (column: number, above = headings): boolean => {
     const heading = sheet.displayText(sheet.anchor({ row: above, column }));
     const words = heading.normalize('NFC').replace(/[\s.]+/g, '');
-    return COUNTER.test(words) || (COLUMN_NUMBER.test(words) && isCounter(column, above - 1));
+    return isCounterHeading(heading) || (COLUMN_NUMBER.test(words) && isCounter(column, above - 1));
   };
 
   const runs: ColumnRun[] = [];

@@ -1,10 +1,10 @@
 import { markName } from '@qor/core/placeholders';
-import { DEPARTMENT } from '@qor/core/report-suggestions';
+import { DEPARTMENT, isCounterHeading } from '@qor/core/report-suggestions';
 import { headerColumns } from '@qor/core/template-forms';
 import { normalizeSearchText } from '@qor/core/text';
 import type { ReadRow } from '@qor/office/tables/read-table';
 import type { BatchColumn } from './batch-rows';
-import { isCounterHeading, textOf } from './list-records';
+import { textOf } from './list-records';
 
 /**
  * Finds the headings of a list, in steps: what each of its rows names, which rows are the headings, what they say above

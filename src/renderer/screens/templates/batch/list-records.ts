@@ -1,4 +1,4 @@
-import { SURE_TOTAL, TOTAL } from '@qor/core/report-suggestions';
+import { isCounterHeading, SURE_TOTAL, TOTAL } from '@qor/core/report-suggestions';
 import { readFigure } from '@qor/core/typed-numbers';
 import type { ReadCell, ReadRow } from '@qor/office/tables/read-table';
 
@@ -23,9 +23,6 @@ export interface LeftOut {
   others: number;
 }
 
-/** "Nợ" is no "No". */
-const COUNTER = /^(?:stt|tt|s[ốo]\s+tt|s[ốo]\s+th[ứu]\s+t[ựu]|no|#)\.?$/i;
-export const isCounterHeading = (heading: string) => COUNTER.test(heading.trim());
 const COUNT = /^\d+(?:\.\d+)*[.)]?$/;
 const LETTER = /^(?:[IVXLC]+|\p{Lu})[.)]?$/u;
 
