@@ -228,6 +228,15 @@ it.each<[string, string, string[], string]>([
     'Trang tính: Tháng 12.',
   ],
   [
+    'with parts of one heading below it',
+    `STT|Họ tên|Ngày sinh|<|Chức vụ
+     ||Nam|Nữ
+     1|An|5/3/1990||Thủ kho
+     2|Hoa||6/3/1990`,
+    ['An|Thủ kho|1990-03-05|', 'Hoa||1990-03-06|'],
+    'Trang tính: Tháng 12.',
+  ],
+  [
     'numbered with Roman figures',
     `STT|Họ tên|Lương cơ bản
      I|An|9.000.000
@@ -350,6 +359,12 @@ it.each([
   ['Phòng ban', 'Đơn vị|Phòng', 'Đại Phát 2|Kho', 'Kho'],
   ['Phòng ban', 'Họ tên|Đơn vị', 'An|Kho', 'Kho'],
   ['Điện thoại', 'Học sinh|ĐT di động', 'An|0912 345 678', '0912 345 678'],
+  ['Điện thoại', 'Họ tên|SĐT người thân|Số điện thoại cá nhân', 'An|0903 111|0912 222', '0912 222'],
+  ['Điện thoại', 'Học sinh|Điện thoại (phụ huynh)', 'An|0903 111', undefined],
+  ['Điện thoại', 'Họ tên phụ huynh|SĐT phụ huynh', 'Ba|0903 111', '0903 111'],
+  ['Email', 'Họ tên|Email quản lý', 'An|sep@qor.vn', undefined],
+  ['Chức vụ', 'Họ tên|Vị trí ngồi', 'An|Bàn 1', undefined],
+  ['Chức vụ', 'Họ tên|Vị trí công việc', 'An|Thủ kho', 'Thủ kho'],
   ['Địa chỉ', 'STT|Address / Địa chỉ', '1|Huế', 'Huế'],
   ['Lớp', 'STT|Lớp\nClass', '1|6A', '6A'],
   ['Tiền', 'STT|Tiền\ncông', '1|500', undefined],

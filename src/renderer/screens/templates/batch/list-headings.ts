@@ -27,13 +27,18 @@ interface ListHeadings {
 /** A list may have thousands of records, but its headings stand near the top of the sheet. */
 const MOST_ROWS_ABOVE = 100;
 
+/** Whom lists are about, and their details: "SĐT nhân viên". */
+const PEOPLE = '(?:nhan|hoc|hoi|sinh)vien|khachhang|hocsinh|benhnhan';
+
 /**
  * How lists begin the headings of what the user's profile knows, letters only and without accents, the closest first:
  * "Đơn vị" may be the whole factory.
  */
 const USUAL: readonly (readonly RegExp[])[] = [
   [
-    /^(?:ho(?:chudem)?(?:va)?ten(?!dem|lot)|(?:full|employee)name|(?:ten|name)$|(?:ten)?(?=(?:nhan|hoc|hoi|sinh)vien|khachhang|hocsinh|benhnhan))/,
+    new RegExp(
+      `^(?:ho(?:chudem)?(?:va)?ten(?!dem|lot)|(?:full|employee)name|(?:ten|name)$|(?:ten)?(?=${PEOPLE}))`,
+    ),
   ],
   [/^(?:chuc(?:vu|danh)|vitri|position|jobtitle)/],
   [/^phong(?:ban|(?:congtac)?$)/, new RegExp(`^(?:${DEPARTMENT}|dept$)`), /^donvi(?:congtac)?$/],
@@ -41,6 +46,27 @@ const USUAL: readonly (readonly RegExp[])[] = [
   [/^(?:diachi)?email/],
   [/^(?:(?:so)?dienthoai|so?dt|dt(?:lienhe|didong)?$|didong|phone|tel$)/],
 ];
+const NAME = 0;
+const FIRST_CONTACT = 4;
+
+/**
+ * What such headings go on with, or stand below. Whatever else they say makes them those of something else, as in "Vị trí
+ * ngồi", or of somebody else: "Email quản lý". A name is anybody's.
+ */
+const FURTHER: readonly RegExp[] = [
+  '.',
+  'chuc(?:vu|danh)|vitri|vieclam|hientai|nghenghiep|chinhquyen|(?:ung|du)tuyen|tuyendung|donvi',
+  'phong|ban|bophan|khoa|donvi|hientai|name',
+  'donvi|coquan|hientai|name',
+  'email|congty|address',
+  'dienthoai|didong|dd|zalo|chinh|ban|nharieng|nha|number|\\d',
+].map(
+  (words) =>
+    new RegExp(
+      `^(?:${words}|thongtin|canhan|lienhe|lienlac|(?:noi)?(?:congtac|lamviec)|congviec|neuco|batbuoc|cua(?:anh|chi|ban)+)*$`,
+    ),
+);
+
 const MOST_RANKS = 3;
 const WHOLE_NAME = /^ho(?:chudem)?(?:va)?ten(?!dem|lot)/;
 const FAMILY_NAME = /^ho(?:va)?(?:(?:ten|chu)?(?:dem|lot))?$/;
@@ -55,20 +81,25 @@ interface Title {
   letters: string;
   /** Without accents. */
   plain: string;
-  /** Which of the usual headings it begins like, how close that is, and whether it says no more. */
+  /** Which of the usual headings it begins like, how close that is, and what else it says. */
   usual: number;
   rank: number;
+  further: string;
   isBare: boolean;
 }
 
+const lettersOf = (text: string) => markName(text).replace(/[^\p{L}\d]/gu, '');
+
 function titleOf(text: string): Title {
-  const letters = markName(text.replace(/\s*\([^)]*\)?\s*$/, ''))
-    .replace(/[^\p{L}\d]/gu, '')
-    .replace(FILLER, '');
+  const [note = ''] = /\s*\([^)]*\)?\s*$/.exec(text) ?? [];
+  const letters = lettersOf(text.slice(0, text.length - note.length)).replace(FILLER, '');
   const plain = normalizeSearchText(letters);
   const usual = USUAL.findIndex((beginnings) => beginnings.some((beginning) => beginning.test(plain)));
   const rank = USUAL[usual]?.findIndex((beginning) => beginning.test(plain)) ?? 0;
-  return { letters, plain, usual, rank, isBare: USUAL[usual]?.[rank]?.exec(plain)?.[0] === plain };
+  const more = plain.slice(USUAL[usual]?.[rank]?.exec(plain)?.[0].length);
+  // "Điện thoại (phụ huynh)"
+  const further = usual < FIRST_CONTACT ? more : more + normalizeSearchText(lettersOf(note));
+  return { letters, plain, usual, rank, further, isBare: usual >= 0 && more === '' };
 }
 
 /** A Vietnamese word without its accents is one syllable, which "class" and "name" are not. */
@@ -111,10 +142,31 @@ interface Naming {
 }
 
 /**
+ * In which columns the details are those of the people whom the first name of the list is of. `wholes` are the texts above
+ * each column, read down and up: whose telephone it is may also stand in another row.
+ */
+function ownDetails(wholes: readonly (readonly string[])[]) {
+  const titles = wholes[0]!.map((_, place) => wholes.flatMap((texts) => titlesOf(texts[place] ?? '')));
+  const names = titles.map((own) => own.filter(({ usual }) => usual === NAME));
+  const people = names.find(({ length }) => length > 0)?.map(({ further }) => further) ?? [];
+  const isOwn = ({ usual, further }: Title) =>
+    FURTHER[usual]!.test(further) ||
+    people.includes(further) ||
+    (people.includes('') && new RegExp(`^(?:${PEOPLE})$`).test(further));
+  return ({ usual }: Title, place: number) =>
+    titles[place]!.some((title) => title.usual === usual && isOwn(title));
+}
+
+/**
  * The closest heading wins, whichever column comes first, and of equal ones that in the first row. The last row says all
  * that stands above each column.
  */
-function closestHeadings(rows: readonly (readonly string[])[], columns: readonly Named[]) {
+function closestHeadings(
+  rows: readonly (readonly string[])[],
+  columns: readonly Named[],
+  wholes: readonly (readonly string[])[] = rows,
+) {
+  const isOwnDetail = ownDetails(wholes);
   const pairs = rows.flatMap((texts, row) => {
     const exact = headerColumns(
       texts,
@@ -127,7 +179,9 @@ function closestHeadings(rows: readonly (readonly string[])[], columns: readonly
         // "Số" below "CCCD" or above "Passport" is no number of a document.
         if (!column.field && row < rows.length - 1) return [];
         const headings = column.field ? [whole, ...halves] : [whole];
-        const distances = titles.flatMap((name) => headings.map((heading) => distanceOf(name, heading)));
+        const own = titles.filter((name) => !name.isBare || isOwnDetail(name, place));
+        const distances = own.flatMap((name) => headings.map((heading) => distanceOf(name, heading)));
+        if (distances.length === 0) return [];
         const distance = exact.get(column.header) === place ? 0 : Math.min(...distances);
         return Number.isFinite(distance) ? [{ column, distance, row, place }] : [];
       });
@@ -146,6 +200,16 @@ function closestHeadings(rows: readonly (readonly string[])[], columns: readonly
 
 /** No heading begins with a digit, and a record that says "Nhân viên" seems to name a column. */
 const countHeadings = ({ cells }: ReadRow) => cells.filter((cell) => /^\D/.test(textOf(cell))).length;
+
+/** "Cá nhân" and "Người thân" below "Điện thoại". Below the heading of names somebody may stand who has no number. */
+function areParts({ cells: above }: ReadRow, { cells }: ReadRow): boolean {
+  let heading = -1;
+  return cells.every((cell, place) => {
+    if (above[place] !== null) heading = place;
+    const isCovered = above[heading + 1] === null && titleOf(textOf(above[heading])).usual !== NAME;
+    return !textOf(cell) || (isCovered && /^\D/.test(textOf(cell)));
+  });
+}
 
 /**
  * The row that names the most columns is the heading, and of several the fullest. A neighbour belongs to it that shares
@@ -171,6 +235,7 @@ function headingRows(
     if (textAt(upper, first) === textAt(lower, first) && textAt(upper, first)) return true;
     // The name of a department stands alone, or behind its number.
     if (lower > best && (countHeadings(rows[lower]!) < 2 || textAt(lower, first))) return false;
+    if (lower > best && areParts(rows[upper]!, rows[lower]!)) return true;
     return above.size * below.size > 0 && [...above.values()].every(({ place }) => !textAt(lower, place));
   }
   let [start, end] = [best, best + 1];
@@ -227,7 +292,10 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
   const headings = rows.slice(found.start, found.end);
   const { lowest: texts, whole } = textsAbove(headings);
   const upwards = headings.toReversed();
-  const closest = closestHeadings([...upwards.map(({ cells }) => cells.map(textOf)), whole], names);
+  const closest = closestHeadings([...upwards.map(({ cells }) => cells.map(textOf)), whole], names, [
+    whole,
+    textsAbove(upwards).whole,
+  ]);
   if (closest.size === 0) return null;
   const places: Places = new Map();
   for (const [column, { row, place }] of closest) {
