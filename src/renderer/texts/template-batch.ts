@@ -23,7 +23,7 @@ export const templateBatch = {
     hidden: (count: number) => `${count} dòng đang ẩn`,
     totals: (count: number) => `${count} dòng tổng cộng`,
     groups: (count: number) => `${count} dòng tên nhóm hoặc tiêu đề`,
-    below: (count: number) => `${count} dòng dưới bảng`,
+    below: (count: number, names: string) => `${count} dòng dưới bảng${names && ` (${names})`}`,
     blank: (count: number) => `${count} dòng chưa điền`,
     others: (count: number) => `${count} dòng của bảng khác`,
   },

@@ -261,7 +261,7 @@ it.each<[string, string, string[], string]>([
 
      |Lan`,
     ['An|||9.000.000', 'Bình|||8.000.000', 'Cúc|||', 'Dung|||7.000.000'],
-    'Không lấy 5 dòng: 3 dòng tổng cộng, 2 dòng dưới bảng.',
+    'Không lấy 5 dòng: 3 dòng tổng cộng, 2 dòng dưới bảng (Giáo viên chủ nhiệm, Lan).',
   ],
   [
     'with notes, somebody who came late and a signature right below them',
@@ -285,7 +285,52 @@ it.each<[string, string, string[], string]>([
      Giáo viên chủ nhiệm||Hiệu trưởng
      Lan||Hải`,
     ['An||1990-03-05|9.000.000', 'Bình||1990-03-06|', 'Cúc|||'],
-    'Không lấy 2 dòng: 2 dòng dưới bảng.',
+    'Không lấy 2 dòng: 2 dòng dưới bảng (Giáo viên chủ nhiệm, Lan).',
+  ],
+  [
+    'with people below it of whom less is known, and signatures',
+    `STT|Họ tên|Chức vụ|Ngày sinh
+     1|An|Thủ kho|5/3/1990
+
+     |Bình|Lái xe
+     |Cúc
+     |Người lập||Giám đốc
+     |Lan||Hải`,
+    ['An|Thủ kho|1990-03-05|'],
+    'Không lấy 4 dòng: 4 dòng dưới bảng (Bình, Cúc).',
+  ],
+  [
+    'with numbered notes below it',
+    `STT|Họ tên
+     1|An
+     2|Bình
+     Ghi chú:
+     1|Nộp ảnh
+     2|Mang căn cước
+     3|Đến sớm`,
+    ['An|||', 'Bình|||'],
+    'Không lấy 4 dòng: 4 dòng dưới bảng (Nộp ảnh, Mang căn cước, Đến sớm).',
+  ],
+  [
+    'with a table below it that counts people',
+    `Họ tên|Lương cơ bản|Chức vụ
+     An|9.000.000|Lái xe
+     Chức vụ|Số lượng
+     Lái xe|1`,
+    ['An|Lái xe||9.000.000'],
+    'Không lấy 2 dòng: 2 dòng dưới bảng (Lái xe).',
+  ],
+  [
+    'that goes on behind lines which end in a colon',
+    `STT|Họ tên|Chức vụ|Ngày sinh
+     Chính thức:
+     1|An|Thủ kho|5/3/1990
+     Thử việc:
+     2|Bình
+     Thời vụ:
+     1|Cúc|Lái xe|6/3/1990`,
+    ['An|Thủ kho|1990-03-05|', 'Bình|||', 'Cúc|Lái xe|1990-03-06|'],
+    'Không lấy 3 dòng: 3 dòng tên nhóm hoặc tiêu đề.',
   ],
   [
     'with a heading over two amounts, beside a table that counts people',
@@ -323,6 +368,12 @@ it("keeps the user's own details to the rows with his name, and says so", () => 
   const { people, note } = take('Họ đệm|Tên\nTrần Văn|An\nLÊ THU|HÀ');
   expect(people).toEqual(['Trần Văn An|||', 'LÊ THU HÀ|Văn thư||']);
   expect(note).toContain('Lấy theo hồ sơ của bạn: Chức danh.');
+});
+
+it('leaves a detail empty of which the list tells for somebody else, also for the user', () => {
+  const { people, note } = take('Phòng|Vị trí ngồi|Ngày sinh\n101|Bàn 1|5/3/1990');
+  expect(people).toEqual(['Lê Thu Hà||1990-03-05|']);
+  expect(note).toContain('Không có cột: Tên tờ trình, Số / ký hiệu, Họ và tên, Chức danh, Lương cơ bản.');
 });
 
 it('gives a customer no detail of whoever writes', () => {

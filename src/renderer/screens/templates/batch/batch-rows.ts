@@ -223,8 +223,17 @@ function cellOf({ cells }: ReadRow, places: readonly number[]): ReadCell {
   return parts.length > 1 ? parts.map(textOf).join(' ') : (parts[0] ?? '');
 }
 
-/** What a record leaves empty becomes empty, also where the user's own details would stand. */
-function fillRows(rows: readonly BatchRow[], records: readonly ReadRow[], places: Places): BatchRow[] {
+/**
+ * What a record leaves empty becomes empty, also where the user's own details would stand. These don't stand either for
+ * what the list tells only of somebody else.
+ */
+function fillRows(
+  rows: readonly BatchRow[],
+  records: readonly ReadRow[],
+  places: Places,
+  foreign: readonly BatchColumn[] = [],
+): BatchRow[] {
+  const empty = Object.fromEntries(foreign.map(({ key }) => [key, '']));
   const columns = [...places].map(([column, own]) => ({
     column,
     values: readColumn(
@@ -233,7 +242,10 @@ function fillRows(rows: readonly BatchRow[], records: readonly ReadRow[], places
     ),
   }));
   return rows.map((row, index) =>
-    columns.reduce((filled, { column, values }) => withCell(filled, column, values[index]!), row),
+    columns.reduce((filled, { column, values }) => withCell(filled, column, values[index]!), {
+      ...row,
+      values: { ...empty, ...row.values },
+    }),
   );
 }
 
@@ -267,6 +279,8 @@ interface FoundList {
   records: readonly ReadRow[];
   places: Places;
   left: LeftOut;
+  late: readonly string[];
+  foreign: readonly BatchColumn[];
   isSure: boolean;
 }
 
@@ -331,6 +345,8 @@ function findList(
       blank: count('blank'),
       others,
     },
+    late: taken.flatMap(({ late }) => late),
+    foreign: fullest.foreign,
     isSure: fullest.isSure,
   };
 }
@@ -348,12 +364,22 @@ interface Taking {
   /** The columns of the batch that the list lacks. */
   missing: readonly BatchColumn[];
   left: Partial<LeftOut>;
+  /** Who may have been added below the list, and is left out. */
+  late: readonly string[];
   /** How many records there is no room for, and the row of the sheet in which the first of them stands. */
   cut: number;
   next: number | undefined;
 }
 
-function describe({ taken, sheet, missing = [], left = {}, cut = 0, next }: Partial<Taking>): string {
+function describe({
+  taken,
+  sheet,
+  missing = [],
+  left = {},
+  late = [],
+  cut = 0,
+  next,
+}: Partial<Taking>): string {
   const headers = (list: readonly BatchColumn[]) => list.map(({ header }) => header).join(', ');
   const own = missing.filter((column) => taken?.some((row) => isFromProfile(row, column)));
   const reasons = Object.entries(left).filter(([, rows]) => rows > 0) as [keyof LeftOut, number][];
@@ -365,7 +391,7 @@ function describe({ taken, sheet, missing = [], left = {}, cut = 0, next }: Part
     reasons.length > 0 &&
       texts.left(
         sum(reasons.map(([, rows]) => rows)),
-        reasons.map(([reason, rows]) => texts.leftReasons[reason](rows)).join(', '),
+        reasons.map(([reason, rows]) => texts.leftReasons[reason](rows, late.join(', '))).join(', '),
       ),
     cut > 0 && texts.cut(MAX_BATCH_ROWS, cut),
     next !== undefined && texts.next(next),
@@ -385,8 +411,8 @@ export function rowsFromTable(
     const list = findList(sheet, columns);
     // A cover sheet may name the department.
     if (!list || (!list.isSure && list.records.length === 0)) continue;
-    const { records, places, left } = list;
-    const filled = fillRows(records.map(newBatchRow), records, places).flatMap((row, index) =>
+    const { records, places, left, late, foreign } = list;
+    const filled = fillRows(records.map(newBatchRow), records, places, foreign).flatMap((row, index) =>
       isBlankBatchRow(row) ? [] : [{ row, number: records[index]!.number }],
     );
     const rows = filled.slice(0, MAX_BATCH_ROWS).map(({ row }) => row);
@@ -395,6 +421,7 @@ export function rowsFromTable(
       sheet: sheet.name,
       missing: without(places, columns),
       left: { ...left, blank: left.blank + records.length - filled.length },
+      late,
       cut: filled.length - rows.length,
       next: filled[rows.length]?.number,
     });
@@ -404,12 +431,13 @@ export function rowsFromTable(
 }
 
 /** Nothing that is known of one person stays with another who is written over the first. */
-function writeOver(before: readonly BatchRow[], { records, places }: FoundList): BatchRow[] {
-  const written = fillRows(before, records, places);
+function writeOver(before: readonly BatchRow[], { records, places, foreign }: FoundList): BatchRow[] {
+  const written = fillRows(before, records, places, foreign);
   const others = fillRows(
     before.map(({ key }) => ({ ...newBatchRow(), key })),
     records,
     places,
+    foreign,
   );
   return before.map((row, index) => {
     const isSame = [...places.keys()].every((column) => {
@@ -457,11 +485,11 @@ export function pasteIntoBatch(
   const filled = copied.filter(({ cells }) => cells.some(Boolean));
   const list = findList({ rows: filled, hidden: table.hidden }, columns);
   if (list?.isSure) {
-    const { records, places, left } = list;
+    const { records, places, left, late } = list;
     const written = writeOver(targetsOf(records), list);
     const { rows: all, cut } = withRows(written, places);
     const taken = written.slice(0, written.length - cut);
-    return { rows: all, note: describe({ taken, missing: without(places, columns), left, cut }) };
+    return { rows: all, note: describe({ taken, missing: without(places, columns), left, late, cut }) };
   }
 
   const width = Math.max(0, ...copied.map(({ cells }) => cells.length));

@@ -20,6 +20,8 @@ interface ListHeadings {
   /** What heads each column of the list. */
   texts: string[];
   places: Places;
+  /** The details that it only tells of somebody or something else. */
+  foreign: BatchColumn[];
   /** Whether no record could say the same by chance, as one does that says "Nam" where a column is called so. */
   isSure: boolean;
 }
@@ -142,19 +144,23 @@ interface Naming {
 }
 
 /**
- * In which columns the details are those of the people whom the first name of the list is of. `wholes` are the texts above
- * each column, read down and up: whose telephone it is may also stand in another row.
+ * Whether a heading is that of a detail of the people whom the first name of the list is of, or else the paper. `wholes` are
+ * the texts above each column, read down and up: whose telephone it is may also stand in another row.
  */
-function ownDetails(wholes: readonly (readonly string[])[]) {
+function ownDetails(wholes: readonly (readonly string[])[], columns: readonly Named[]) {
   const titles = wholes[0]!.map((_, place) => wholes.flatMap((texts) => titlesOf(texts[place] ?? '')));
   const names = titles.map((own) => own.filter(({ usual }) => usual === NAME));
-  const people = names.find(({ length }) => length > 0)?.map(({ further }) => further) ?? [];
+  const people =
+    names.find(({ length }) => length > 0)?.map(({ further }) => further) ??
+    columns.flatMap(({ titles: own }) => own.map(({ plain }) => plain));
   const isOwn = ({ usual, further }: Title) =>
     FURTHER[usual]!.test(further) ||
     people.includes(further) ||
     (people.includes('') && new RegExp(`^(?:${PEOPLE})$`).test(further));
-  return ({ usual }: Title, place: number) =>
-    titles[place]!.some((title) => title.usual === usual && isOwn(title));
+  return ({ usual }: Title, headings: readonly Title[], place: number) =>
+    (usual < FIRST_CONTACT ? headings : titles[place]!).some(
+      (title) => title.usual === usual && isOwn(title),
+    );
 }
 
 /**
@@ -166,7 +172,7 @@ function closestHeadings(
   columns: readonly Named[],
   wholes: readonly (readonly string[])[] = rows,
 ) {
-  const isOwnDetail = ownDetails(wholes);
+  const isOwnDetail = ownDetails(wholes, columns);
   const pairs = rows.flatMap((texts, row) => {
     const exact = headerColumns(
       texts,
@@ -179,7 +185,7 @@ function closestHeadings(
         // "Số" below "CCCD" or above "Passport" is no number of a document.
         if (!column.field && row < rows.length - 1) return [];
         const headings = column.field ? [whole, ...halves] : [whole];
-        const own = titles.filter((name) => !name.isBare || isOwnDetail(name, place));
+        const own = titles.filter((name) => !name.isBare || isOwnDetail(name, headings, place));
         const distances = own.flatMap((name) => headings.map((heading) => distanceOf(name, heading)));
         if (distances.length === 0) return [];
         const distance = exact.get(column.header) === place ? 0 : Math.min(...distances);
@@ -233,6 +239,10 @@ function headingRows(
     const [above, below] = [named[upper], named[lower]];
     if (!above || !below) return false;
     if (textAt(upper, first) === textAt(lower, first) && textAt(upper, first)) return true;
+    const isAbove = rows[upper]!.cells.some(
+      (cell, place) => isCounterHeading(textOf(cell)) && !textAt(lower, place),
+    );
+    if (lower <= best && isAbove) return true;
     // The name of a department stands alone, or behind its number.
     if (lower > best && (countHeadings(rows[lower]!) < 2 || textAt(lower, first))) return false;
     if (lower > best && areParts(rows[upper]!, rows[lower]!)) return true;
@@ -302,9 +312,20 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
     const heading = upwards[row];
     places.set(column, heading ? spanOf(column, place, heading, texts) : [place]);
   }
+  const said = new Set(whole.flatMap((text) => titlesOf(text)).map(({ usual }) => usual));
+  const foreign = names.filter(
+    ({ column, titles }) =>
+      !places.has(column) && titles.some(({ usual, isBare }) => isBare && said.has(usual)),
+  );
   const isSure =
     places.size > 1 || texts.some((text) => isCounterHeading(text) || WHOLE_NAME.test(titleOf(text).plain));
-  return { end: found.end + Number(areColumnNumbers(rows[found.end])), texts, places, isSure };
+  return {
+    end: found.end + Number(areColumnNumbers(rows[found.end])),
+    texts,
+    places,
+    foreign: foreign.map(({ column }) => column),
+    isSure,
+  };
 }
 
 /**

@@ -36,13 +36,17 @@ const SUBTOTALS = [/^Cộng (?!tác|đồng)\p{Ll}/u, new RegExp(`^tổng (?:${G
 /** An average, a count, or a sum that goes on from page to page. "Trung Bình" is somebody. */
 const OTHER_TOTAL =
   /^(?:Trung bình|TRUNG BÌNH|Bình quân|BÌNH QUÂN|S[ốĩ] (?:dòng|người|lượng|số)|(?:Mang|MANG|Chuyển|CHUYỂN) (?:sang|SANG|trang|TRANG)|Lũy kế|LŨY KẾ)(?!\p{L})/u;
-/** What ends a table: the amount in words, a note, the day and who signs. */
+/** What ends a table: the amount in words and notes, then the day and who signs. */
+const NOTES = /^\(?(?:(?:số tiền )?(?:viết )?bằng chữ|(?:ghi chú|lưu ý|tổng hợp|thống kê|trong đó)\s*:)/iu;
 const ENDING =
-  /ngày[\s.…_\d]*tháng[\s.…_\d]*năm|^\(?(?:(?:số tiền )?(?:viết )?bằng chữ|(?:ghi chú|lưu ý)\s*:|ký(?!\p{L})|người (?:lập|duyệt|đề nghị)|lập (?:biểu|bảng))/iu;
+  /ngày[\s.…_\d]*tháng[\s.…_\d]*năm|^\(?(?:ký(?!\p{L})|người (?:lập|duyệt|đề nghị)|lập (?:biểu|bảng))/iu;
 
 /** Who else signs. Without the above, two of them below an empty row end a table: one may be a department or a post. */
 const SIGNING =
   /^(?:kế toán|(?:phó |tổng )*giám đốc|thủ (?:trưởng|quỹ|kho)|(?:hiệu )?trưởng|cán bộ|lãnh đạo)(?!\p{L})/iu;
+
+/** What a table has above its figures that counts the people of a list. */
+const COUNTED = /^(?:s[ốĩ] (?:lượng|người|hs|học sinh|nhân viên)|sl|t[ỉỷ] lệ)(?!\p{L})/iu;
 
 /** Not "Nam: 12" or "Nộp trước ngày 5/9". */
 const NAME = /^[^:\d]+$/;
@@ -66,12 +70,48 @@ function usualCells(rows: readonly ReadRow[], counter: number): UsualCell[] {
   });
 }
 
-function fillsMost({ cells }: ReadRow, usual: readonly UsualCell[]): boolean {
+/** How many of the usual cells a row fills, as a share. */
+function shareOf({ cells }: ReadRow, usual: readonly UsualCell[]): number {
   const filled = usual.filter(({ place, isFigure }) => {
     const text = textOf(cells[place]);
     return text !== '' && startsWithDigit(text) === isFigure;
   });
-  return 2 * filled.length > usual.length;
+  return filled.length / (usual.length || 1);
+}
+
+const fillsMost = (row: ReadRow, usual: readonly UsualCell[]) => 2 * shareOf(row, usual) > 1;
+
+/**
+ * Where a list is over: at the headings of another table, or at a line that ends in a colon. People may follow such a line,
+ * too: those whose numbers go on, or of whom as much is known. `counts` are the numbers of the rows, as far as they have one.
+ */
+function endOf(
+  rows: readonly ReadRow[],
+  counts: readonly (number | undefined)[],
+  counter: number,
+  headings: readonly string[],
+  name: string | undefined,
+): number {
+  let usual: UsualCell[] | undefined;
+  const end = rows.findIndex(({ cells }, index) => {
+    if (index === 0 || counts[index]) return false;
+    const texts = cells.map(textOf).filter(Boolean);
+    const [first = ''] = texts;
+    const isLine = texts.length === 1 && first.endsWith(':') && !GROUP.test(first);
+    const isHeading =
+      texts.length > 1 &&
+      !texts.some((text) => startsWithDigit(text) || text === name) &&
+      (headings.includes(first) || texts.some((text) => COUNTED.test(text)));
+    if (!isLine && !isHeading) return false;
+
+    const next = counts.slice(index).find(Boolean);
+    if (next === (counts.slice(0, index).findLast(Boolean) ?? 0) + 1) return false;
+    if (isHeading || (next && NOTES.test(first))) return true;
+    usual ??= usualCells(rows.slice(0, index), counter);
+    const known = usual;
+    return !rows.slice(index).some((row) => (next ? shareOf(row, known) === 1 : fillsMost(row, known)));
+  });
+  return end < 0 ? rows.length : end;
 }
 
 /**
@@ -85,7 +125,7 @@ export function findRecords(
   hidden: ReadonlySet<number>,
   nameAt: number | undefined,
   counts = COUNT,
-): { records: ReadRow[]; left: Record<Reason, number> } {
+): { records: ReadRow[]; left: Record<Reason, number>; late: string[] } {
   const counter = headings.findIndex(isCounterHeading);
   const first = headings.findIndex((heading, place) => heading !== '' && place !== counter);
   const isCounted = ({ cells }: ReadRow) => counts.test(textOf(cells[counter]));
@@ -97,18 +137,26 @@ export function findRecords(
   }
   const gap = rows.findIndex(isApart);
   const usual = usualCells(gap > 0 ? rows.slice(0, gap) : rows, counter);
-  const last = rows.findLastIndex((row) => (isNumbered ? isCounted(row) : fillsMost(row, usual)));
+  const numbers = rows.map((row) =>
+    isCounted(row) ? Number.parseInt(textOf(row.cells[counter]), 10) : undefined,
+  );
+  const end = endOf(rows, numbers, counter, headings, headings[nameAt ?? first]);
+  const last = rows
+    .slice(0, end)
+    .findLastIndex((row) => (isNumbered ? isCounted(row) : fillsMost(row, usual)));
   /** As flats and rooms are. */
   const areNamedByFigures = rows.some(
     (row) => isCounted(row) && readFigure(textOf(row.cells[first])) !== null,
   );
-  let [isBelow, isSigned] = [false, false];
+  let [isBelow, isNoted, isSigned] = [false, false, false];
+  /** Who may have been added below the list. */
+  const late: string[] = [];
 
   function reasonOf(row: ReadRow, index: number): Reason | null {
     const { cells } = row;
     const texts = cells.map(textOf);
     const count = texts[counter] ?? '';
-    if (isCounted(row)) {
+    if (isCounted(row) && index < end) {
       const own = texts.filter((text, place) => text !== '' && place !== counter);
       return own.every((text) => readFigure(text)?.value === 0) ? 'blank' : null;
     }
@@ -123,14 +171,19 @@ export function findRecords(
     const isTotal = !isNamed || OTHER_TOTAL.test(label) || (isNumbered ? TOTAL.test(label) : isSure);
     isBelow ||= isTotal ? index >= last : index > last && isApart(row, index);
     if (isTotal) return 'totals';
-    if (label === '') return null;
+    if (label === '') return index < end ? null : 'below';
 
     // Who signs below a table has no figures there.
     const hasFigures = filled.some(startsWithDigit);
     const areSigners = words.length > 1 && words.every((text) => SIGNING.test(text));
+    isNoted ||= NOTES.test(label);
     isSigned ||= ENDING.test(label) || (areSigners && isApart(row, index));
     isBelow &&= !fillsMost(row, usual) || (isNumbered && !hasFigures);
-    if (isBelow || (isSigned && !hasFigures)) return 'below';
+    if (isBelow || index >= end || ((isNoted || isSigned) && !hasFigures)) {
+      const name = texts[nameAt ?? first] ?? '';
+      if (!isSigned && index !== end && NAME.test(name) && !SIGNING.test(name)) late.push(name);
+      return 'below';
+    }
 
     // Where nothing else numbers the records, "NV001" does.
     if (/^\p{Lu}/u.test(count) && (isNumbered || !/\d/.test(count))) return 'groups';
@@ -138,7 +191,7 @@ export function findRecords(
     const place = texts.indexOf(label);
     const isMerged = cells[headings.findIndex((heading, index) => index > place && heading !== '')] === null;
     const isAlone = filled.length === 1;
-    const isNamedSo = GROUP.test(label) && !OF_GROUPS.test(headings[place] ?? '');
+    const isNamedSo = label.endsWith(':') || (GROUP.test(label) && !OF_GROUPS.test(headings[place] ?? ''));
     const isLate = index > last && place === nameAt && NAME.test(label);
     const isGroup = isNumbered ? isNamedSo || (isAlone && !isLate) : isAlone && isNamedSo;
     return isMerged || isGroup ? 'groups' : null;
@@ -153,5 +206,5 @@ export function findRecords(
   // Above people without numbers, I, II and III are groups.
   const lettered = rows.filter(({ cells }) => LETTER.test(textOf(cells[counter])));
   const areLettered = !isNumbered && lettered.length > records.length;
-  return areLettered ? findRecords(rows, headings, hidden, nameAt, LETTER) : { records, left };
+  return areLettered ? findRecords(rows, headings, hidden, nameAt, LETTER) : { records, left, late };
 }
