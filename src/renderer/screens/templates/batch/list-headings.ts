@@ -31,6 +31,7 @@ const MOST_ROWS_ABOVE = 100;
 
 /** Whom lists are about, and their details: "SĐT nhân viên". */
 const PEOPLE = '(?:nhan|hoc|hoi|sinh)vien|khachhang|hocsinh|benhnhan';
+const PEOPLE_ALONE = new RegExp(`^(?:${PEOPLE})$`);
 
 /**
  * How lists begin the headings of what the user's profile knows, letters only and without accents, the closest first:
@@ -53,19 +54,19 @@ const FIRST_CONTACT = 4;
 
 /**
  * What such headings go on with, or stand below. Whatever else they say makes them those of something else, as in "Vị trí
- * ngồi", or of somebody else: "Email quản lý". A name is anybody's.
+ * ngồi", or of somebody else: "Email quản lý". No word begins like another, so that no heading takes long to compare.
  */
 const FURTHER: readonly RegExp[] = [
-  '.',
+  '',
   'chuc(?:vu|danh)|vitri|vieclam|hientai|nghenghiep|chinhquyen|(?:ung|du)tuyen|tuyendung|donvi',
   'phong|ban|bophan|khoa|donvi|hientai|name',
   'donvi|coquan|hientai|name',
   'email|congty|address',
-  'dienthoai|didong|dd|zalo|chinh|ban|nharieng|nha|number|\\d',
+  'dienthoai|didong|dd|zalo|chinh|ban|nha(?:rieng)?|number|\\d',
 ].map(
   (words) =>
     new RegExp(
-      `^(?:${words}|thongtin|canhan|lienhe|lienlac|(?:noi)?(?:congtac|lamviec)|congviec|neuco|batbuoc|cua(?:anh|chi|ban)+)*$`,
+      `^(?:${words}|thongtin|canhan|lienhe|lienlac|(?:noi)?(?:congtac|lamviec)|congviec|neuco|batbuoc|cua(?:anhchi|ban))*$`,
     ),
 );
 
@@ -154,9 +155,10 @@ function ownDetails(wholes: readonly (readonly string[])[], columns: readonly Na
     names.find(({ length }) => length > 0)?.map(({ further }) => further) ??
     columns.flatMap(({ titles: own }) => own.map(({ plain }) => plain));
   const isOwn = ({ usual, further }: Title) =>
+    usual === NAME ||
     FURTHER[usual]!.test(further) ||
     people.includes(further) ||
-    (people.includes('') && new RegExp(`^(?:${PEOPLE})$`).test(further));
+    (people.includes('') && PEOPLE_ALONE.test(further));
   return ({ usual }: Title, headings: readonly Title[], place: number) =>
     (usual < FIRST_CONTACT ? headings : titles[place]!).some(
       (title) => title.usual === usual && isOwn(title),
