@@ -94,17 +94,20 @@ it.each([
 });
 
 it.each([
-  ['', '2026-05-03'],
+  ['<c s="2"><v>46086</v></c>', '2026-05-03'],
   ['<c s="2"><v>46096</v></c>', '2026-03-05'],
-  ['<c s="2"><f>DATE(2026,3,15)</f><v>46096</v></c>', '2026-05-03'],
-])('reads a day beside a typed 15/3/2026 in another column and %s as %s', (cell, expected) => {
-  const days = `<row><c s="2"><v>46086</v></c>${text('B1', '15/3/2026')}${cell}</row>`;
+  ['<c s="2"><v>46086</v></c><c s="2"><f>DATE(2026,3,15)</f><v>46096</v></c>', '2026-05-03'],
+  ['', '2026-03-05'],
+])('reads a day beside a column with the typed 15/3/2026 and %s as %s', (cells, expected) => {
+  const day = '<c s="2"><v>46086</v></c>';
+  const days = `<row>${day}${text('B1', '15/3/2026')}</row><row>${day}${cells}</row>`;
   expect(cellsOf(packageOf([data(days)]).save())[0]?.[0]).toMatchObject({ value: expected });
 });
 
 it('learns nothing from a day in a cell that is kept as text', () => {
   const styles = '<styleSheet><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="49"/></cellXfs></styleSheet>';
-  const days = `<row><c s="1"><v>46086</v></c>${text('B1', '15/3/2026').replace('<c', '<c s="2"')}</row>`;
+  const typed = text('A2', '15/3/2026').replace('<c', '<c s="2"');
+  const days = `<row><c s="1"><v>46086</v></c></row><row>${typed}</row>`;
   const read = cellsOf(packageOf([data(days)], { 'xl/styles.xml': styles }).save())[0]?.[0];
   expect(read).toMatchObject({ value: '2026-03-05' });
 });

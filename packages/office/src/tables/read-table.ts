@@ -146,8 +146,9 @@ const isFilled = (sheet: Sheet, row: number) =>
  */
 function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
   const { styles } = sheet.workbook;
-  const dates: { cell: Reading; format: number }[] = [];
-  let [isTyped, isLocal] = [false, true];
+  const dates: { cell: Reading; index: number; format: number }[] = [];
+  const typed = new Set<number>();
+  let isLocal = true;
   for (const { number, cells } of rows) {
     for (const [index, cell] of cells.entries()) {
       const value = typeof cell === 'string' ? cell : (cell?.value ?? '');
@@ -156,17 +157,18 @@ function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
       const format = sheet.styleIndex(address);
       if (typeof storedValue(sheet, address) === 'number') {
         if (LATE_DAY.test(value) && !sheet.hasFormula(address)) return;
-        if (cell && typeof cell !== 'string') dates.push({ cell, format });
+        if (cell && typeof cell !== 'string') dates.push({ cell, index, format });
       } else if (!styles.keepsText(format)) {
         const { date, isWhole } = readTypedMoment(value);
         // "15/1/2027 (dự kiến)" is a text in any program.
         if (!isWhole) continue;
-        isTyped ||= TYPED_DAY.test(value) && (date ?? '') >= FIRST_YEAR;
+        if (TYPED_DAY.test(value) && (date ?? '') >= FIRST_YEAR) typed.add(index);
         isLocal &&= !EITHER_DAY.test(value);
       }
     }
   }
-  if (!isTyped) return;
+  // Days that another program wrote are texts in their whole column.
+  if (!dates.some(({ index }) => typed.has(index))) return;
   for (const { cell, format } of dates) {
     const isTurned =
       MONTH_FIRST.test(bare(styles.formatCode(format))) || (isLocal && styles.isLocalDate(format));

@@ -346,7 +346,7 @@ function findList(
       others,
     },
     late: taken.flatMap(({ late }) => late),
-    foreign: fullest.foreign.filter(({ field }) => PERSONAL.includes(field?.source ?? 'none')),
+    foreign: fullest.foreign,
     isSure: fullest.isSure,
   };
 }

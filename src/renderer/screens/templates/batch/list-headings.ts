@@ -30,7 +30,7 @@ interface ListHeadings {
 const MOST_ROWS_ABOVE = 100;
 
 /** Whom lists are about, and their details: "SĐT nhân viên". */
-const PEOPLE = '(?:nhan|hoc|hoi|sinh)vien|khachhang|hocsinh|benhnhan';
+const PEOPLE = '(?:nhan|hoc|hoi|sinh|ung)vien|khach(?:hang|thue)|nguoithue|hocsinh|benhnhan';
 const PEOPLE_ALONE = new RegExp(`^(?:${PEOPLE})$`);
 
 /**
@@ -58,7 +58,7 @@ const FIRST_CONTACT = 4;
  */
 const FURTHER: readonly RegExp[] = [
   '',
-  'chuc(?:vu|danh)|vitri|vieclam|hientai|nghenghiep|chinhquyen|(?:ung|du)tuyen|tuyendung|donvi',
+  'chuc(?:vu|danh)|vitri|vieclam|hientai|nghenghiep|chinhquyen|(?:ung|du)tuyen|tuyendung|donvi|phongban|bophan',
   'phong|ban|bophan|khoa|donvi|hientai|name',
   'donvi|coquan|hientai|name',
   'email|congty|address',
