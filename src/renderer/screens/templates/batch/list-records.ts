@@ -70,20 +70,17 @@ function usualCells(rows: readonly ReadRow[], counter: number): UsualCell[] {
   });
 }
 
-/** How many of the usual cells a row fills, as a share. */
-function shareOf({ cells }: ReadRow, usual: readonly UsualCell[]): number {
+function fillsMost({ cells }: ReadRow, usual: readonly UsualCell[]): boolean {
   const filled = usual.filter(({ place, isFigure }) => {
     const text = textOf(cells[place]);
     return text !== '' && startsWithDigit(text) === isFigure;
   });
-  return filled.length / (usual.length || 1);
+  return 2 * filled.length > usual.length;
 }
-
-const fillsMost = (row: ReadRow, usual: readonly UsualCell[]) => 2 * shareOf(row, usual) > 1;
 
 /**
  * Where a list is over: at the headings of another table, or at a line that ends in a colon. People may follow such a line,
- * too: those whose numbers go on, or of whom as much is known. `counts` are the numbers of the rows, as far as they have one.
+ * too: those whose numbers go on, or of whom most is known. `counts` are the numbers of the rows, as far as they have one.
  */
 function endOf(
   rows: readonly ReadRow[],
@@ -109,7 +106,7 @@ function endOf(
     if (isHeading || (next && NOTES.test(first))) return true;
     usual ??= usualCells(rows.slice(0, index), counter);
     const known = usual;
-    return !rows.slice(index).some((row) => (next ? shareOf(row, known) === 1 : fillsMost(row, known)));
+    return !rows.slice(index).some((row) => fillsMost(row, known));
   });
   return end < 0 ? rows.length : end;
 }
