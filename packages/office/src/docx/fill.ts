@@ -10,6 +10,7 @@ import {
   writtenInto,
 } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
+import { byText, type Insertion, insertAll, repetitionsOf } from '../insertions';
 import type { TextMark } from '../page-model';
 import { first, type XmlElement } from '../xml';
 import {
@@ -49,12 +50,8 @@ interface Place extends InsertionRange {
   isKept: boolean;
 }
 
-/** The characters from `start` up to `end` give way to `text`. */
-interface Change {
+interface Change extends Insertion {
   place: Pick<Place, 'paragraph' | 'number' | 'form'>;
-  start: number;
-  end: number;
-  text: string;
 }
 
 interface Replacement extends Change, WordItem {
@@ -204,17 +201,19 @@ function replacementOf(places: WordPlaces, item: WordItem, limit?: number): Repl
 }
 
 /** The further places of a mark that stands more than once in its paragraph. */
-function repetitionsOf(places: WordPlaces, replacement: Replacement): Replacement[] {
-  const { field, place } = replacement;
-  if (field.placement !== 'placeholder') return [];
-  const text = paragraphText(place.paragraph);
-  return placeholdersIn(text.slice(place.end))
-    .filter(({ token }) => token === field.token)
-    .map((mark) => {
-      const range = { start: place.end + mark.start, end: place.end + mark.end };
-      const { start, end, value } = writtenAmong(text, range, writtenText(field, replacement.value));
-      return { ...replacement, start, end, text: unstretched(places, place, field, value) };
-    });
+function repetitionsIn(places: WordPlaces, replacement: Replacement): Replacement[] {
+  const { field, place, value } = replacement;
+  const repetitions = repetitionsOf(
+    paragraphText(place.paragraph),
+    field,
+    writtenText(field, value),
+    place.end,
+  );
+  return repetitions.map(({ text, ...range }) => ({
+    ...replacement,
+    ...range,
+    text: unstretched(places, place, field, text),
+  }));
 }
 
 /** Each value is moved by what the changes before it in its paragraph add to the text or take from it. */
@@ -229,24 +228,9 @@ function marksOf(marked: readonly Replacement[], changes: readonly Change[]): Te
   });
 }
 
-/** A whole day in the first of its blanks takes the others only where they have no values of their own. */
-function withoutCrossing(
-  places: WordPlaces,
-  replacement: Replacement,
-  all: readonly Replacement[],
-): Replacement {
-  const { place } = replacement;
-  const crossed = all.filter(
-    (other) => other.text !== '' && other.place.start > place.start && crosses(place, other.place),
-  );
-  if (crossed.length === 0) return replacement;
-  return replacementOf(places, replacement, Math.min(...crossed.map((other) => other.place.start)));
-}
-
 /**
  * Makes a document of a template. Only the text of the places and, when `date` is given, that of Word's date fields
- * changes, and the marks that no field fills are gone: `unfilledMarks` has their tokens. The marks for the values are in
- * the items' order.
+ * changes, and the marks that no field fills are gone: `unfilledMarks` has their tokens.
  */
 export function fillWordMarked(
   bytes: Uint8Array,
@@ -255,9 +239,11 @@ export function fillWordMarked(
 ): { bytes: Uint8Array; marks: TextMark[]; unfilledMarks: string[] } {
   const places = new WordPlaces(bytes);
   if (date) places.writeDates(date);
-  const filled = items.map((item) => replacementOf(places, item));
-  const marked = filled.map((replacement) => withoutCrossing(places, replacement, filled));
-  const replacements = [...marked, ...marked.flatMap((replacement) => repetitionsOf(places, replacement))];
+  const paragraphs = byText(items, ({ field }) => parsePlace(field.cell)?.paragraph);
+  const marked = paragraphs.flatMap((own) =>
+    insertAll(own, (item, limit) => replacementOf(places, item, limit)),
+  );
+  const replacements = [...marked, ...marked.flatMap((replacement) => repetitionsIn(places, replacement))];
   const others = places.otherMarks(replacements);
   const changes = [...replacements, ...others];
   // From the back, so that the offsets of those still to come stay true.

@@ -440,6 +440,26 @@ test.each([
   expect(Workbook.open(bytes).sheets[0]!.displayText(at('A1'))).toBe(filled);
 });
 
+test.each([
+  ['Họ và tên: Nguyễn Văn An    tuổi ………', ['Lê Tâm', '36'], 'Họ và tên: Lê Tâm    tuổi 36'],
+  ['Họ và tên: Nguyễn Văn An    tuổi ……… (đủ)', ['Lê Tâm', ''], 'Họ và tên: Lê Tâm    tuổi ……… (đủ)'],
+  ['Số: 15/HĐKT, ký ngày 1 tháng 2 năm 2025.', ['18/HĐKT', '5/3/2027'], 'Số: 18/HĐKT, ký ngày 5/3/2027.'],
+  ['Số: 15/HĐKT, ký ngày 1 tháng 2 năm 2025.', ['18/HĐKT', ''], 'Số: 18/HĐKT, ký ngày.'],
+  ['Sinh: ……/……/…… Tuổi: ………', ['5/3/1990', '', '', '36'], 'Sinh: 5/3/1990 Tuổi: 36'],
+])('the fields of "%s" with %j find their places in its own words', (text, values, filled) => {
+  const workbook = workbookOf({ Sheet1: { A1: text } });
+  const items = placesIn(text).map((place, index) => {
+    const token = namesOf(text, place)[0]!;
+    return {
+      field: field({ id: `${index}`, cell: 'A1', placement: 'colon', token }),
+      value: values[index]!,
+      offset: 0,
+    };
+  });
+  const { bytes } = fillWorkbookMarked(workbook.save(), items, OPTIONS);
+  expect(Workbook.open(bytes).sheets[0]!.displayText(at('A1'))).toBe(filled);
+});
+
 test('a day that nobody types stays to be written in by hand', () => {
   const text = 'Sinh ngày … tháng … năm ……';
   const workbook = workbookOf({ Sheet1: { A1: text } });

@@ -1,7 +1,7 @@
-import type { CellAddress } from '@qor/core/cells';
-import { namesOf, placeNamed, placesIn } from '@qor/core/placement';
+import { type CellAddress, cellName } from '@qor/core/cells';
 import type { FillItem } from '@qor/core/template-values';
 import type { FontMetrics } from '../font-metrics';
+import { byText } from '../insertions';
 import { Warnings } from '../page-items';
 import type { WarningCode, WarningPlaces } from '../page-model';
 import { recalculate } from './calculation/calculate';
@@ -9,13 +9,13 @@ import { CellReaders } from './calculation/cell-readers';
 import { ChangedFormats } from './changed-formats';
 import { storeDrawnValues } from './charts';
 import { clearMarks } from './filling/clear-marks';
-import { settingOf, toContent } from './filling/content';
+import { settingOf } from './filling/content';
 import { dressCopies, dressMeans, dressSums } from './filling/copies';
 import { fitText, wrapsText } from './filling/fit-text';
 import { hasShortCopy } from './filling/short-copies';
 import { type SheetChoice, shownSheets } from './filling/shown-sheets';
 import { targetOf } from './filling/target';
-import { fitted, write } from './filling/write';
+import { writeCell } from './filling/write';
 import { addRows, clearLists } from './repeat';
 import type { Sheet } from './sheet';
 import { Workbook } from './workbook';
@@ -48,27 +48,6 @@ export interface FilledWorkbook {
   unfilledMarks: string[];
 }
 
-/**
- * Of several captions in a cell the last is written first: what is typed behind one may hide where the next one begins.
- * A field that names none, as where it once was the only one of its cell, gets the name of its own.
- */
-function lastCaptionsFirst(workbook: Workbook, items: readonly FillItem[]): readonly FillItem[] {
-  const isCaption = ({ field }: FillItem) => field.placement === 'colon';
-  const cellOf = ({ field }: FillItem) => `${field.cell}!${field.sheet}`;
-  const shared = new Set(items.filter((item) => isCaption(item) && item.field.token).map(cellOf));
-  if (shared.size === 0) return items;
-  const placed = items.map((item) => {
-    if (!isCaption(item) || !shared.has(cellOf(item))) return { item, start: 0 };
-    const { sheet, address } = targetOf(workbook, item.field);
-    const text = sheet.displayText(address);
-    const start = placeNamed(text, item.field.token)?.start ?? 0;
-    const place = placesIn(text).find((other) => other.start === start);
-    const token = item.field.token || (place && namesOf(text, place).find(Boolean)) || '';
-    return { item: { ...item, field: { ...item.field, token } }, start };
-  });
-  return placed.sort((one, other) => other.start - one.start).map(({ item }) => item);
-}
-
 /** Makes a document of a template: every value in the cell of its field, with as many rows as its lists need. */
 export function fillWorkbookMarked(
   bytes: Uint8Array,
@@ -84,7 +63,7 @@ export function fillWorkbookMarked(
   const { unfilledMarks = [], copiedRows } = replacesRows ? {} : clearMarks(workbook, firstLines);
   const own = replacesRows ? clearLists(workbook, items, warnings) : items;
   const placed = addRows(workbook, own, warnings, copiedRows);
-  const cells = lastCaptionsFirst(workbook, placed).map((item) => {
+  const cells = placed.map((item) => {
     const target = targetOf(workbook, item.field);
     // On paper nobody can look into a cell, but the list of a report keeps its even rows.
     const staysEven = replacesRows && item.field.isRepeated;
@@ -93,11 +72,9 @@ export function fillWorkbookMarked(
   });
   const readers = new CellReaders(workbook);
   const setting = settingOf(readers, items, now);
-  const marks = cells.map(({ field, value, offset, target }) => {
-    const content = toContent(target, field, value, setting);
-    write(target, field, fitted(target, field, content, { metrics, readers }), formats);
-    return { key: `${field.id}:${offset}`, sheet: field.sheet, address: target.address };
-  });
+  for (const own of byText(cells, ({ target: { sheet, address } }) => `${cellName(address)}!${sheet.name}`)) {
+    writeCell(own[0]!.target, own, { setting, metrics, formats });
+  }
   const { changed, hasKept } = recalculate(workbook, { now });
   const listed = cells.flatMap(({ field, offset, target }) =>
     field.isRepeated ? { ...target, offset } : [],
@@ -120,6 +97,9 @@ export function fillWorkbookMarked(
     fitText(sheet, address, replacesRows || wrapsText(sheet, address), tools);
   }
   if (hasKept) warnings.add('formulas');
+  const marks = cells.map(({ field, offset, target: { address } }) => {
+    return { key: `${field.id}:${offset}`, sheet: field.sheet, address };
+  });
   const found = { warnings: warnings.list(), warningPlaces: warnings.places() };
   return { bytes: workbook.save(), marks, ...found, unfilledMarks };
 }

@@ -6,12 +6,10 @@ import { elements, first, textOf } from '../../xml';
 import type { Sheet } from '../sheet';
 import type { Workbook } from '../workbook';
 import { targetOf } from './target';
-import { sliceRuns } from './write';
+import { sliceRuns, textIn } from './write';
 
 type Runs = ReturnType<Sheet['runs']>;
 type Mark = ReturnType<typeof placeholdersIn>[number];
-
-const textIn = (runs: Runs) => runs.map((run) => run.text).join('');
 
 function withoutMarks(runs: Runs, marks: readonly Mark[]): Runs {
   const { length } = textIn(runs);

@@ -1,6 +1,5 @@
-import { cellValue, groupedFormat, rateFormat, writtenText } from '@qor/core/cell-content';
+import { cellValue, groupedFormat, rateFormat } from '@qor/core/cell-content';
 import { parseMoment, usesClock, usesDate } from '@qor/core/moments';
-import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import { readTypedMoment } from '@qor/core/typed-moments';
@@ -58,17 +57,6 @@ export interface Setting {
 export function settingOf(readers: CellReaders, items: readonly FillItem[], now: Date): Setting {
   const grouped = items.filter(({ value }) => readFigure(value)?.isGrouped).map(({ field }) => field.id);
   return { readers, year: now.getFullYear(), grouped: new Set(grouped) };
-}
-
-/** Whether the value has its cell for itself, as it also does in place of a mark that is all of the cell's text. */
-function standsAlone({ sheet, address }: FieldTarget, field: FilledField, value: string): boolean {
-  if (field.placement === 'replace') return true;
-  const text = sheet
-    .runs(address)
-    .map((run) => run.text)
-    .join('');
-  const { start, end } = insertionRange(field, text, value);
-  return (text.slice(0, start) + text.slice(end)).trim() === '';
 }
 
 /** A moment as the cell's own format writes it. */
@@ -231,16 +219,13 @@ function findable({ sheet, address }: FieldTarget, content: FilledContent, { rea
   };
 }
 
-/** Numbers and moments stay what they are only where they stand alone; among other text they are written out. */
+/** What a value is that has its cell for itself. */
 export function toContent(
   target: FieldTarget,
   field: FilledField,
   value: string,
   setting: Setting,
 ): FilledContent {
-  if (!standsAlone(target, field, value)) {
-    return { kind: 'text', value: writtenText(field, value), wraps: field.type === 'multiline' };
-  }
   const content = cellValue(field, value);
   return content.kind === 'moment' || field.type === 'dateTime'
     ? chosenMoment(target, field, value)

@@ -1,21 +1,33 @@
-import { groupedFormat } from '@qor/core/cell-content';
-import { insertionRange, isOpenDay } from '@qor/core/placement';
+import { groupedFormat, writtenText } from '@qor/core/cell-content';
+import { insertionRange, isOpenDay, namesOf, placeNamed, placesIn } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
+import type { FillItem } from '@qor/core/template-values';
 import type { FontMetrics } from '../../font-metrics';
 import { formatNumber } from '../../formula/format';
 import { masked, showsDay, splitSections } from '../../formula/format-code';
 import { steady } from '../../formula/precision';
+import { type Insertion, insertAll, repetitionsOf } from '../../insertions';
 import type { CellReaders } from '../calculation/cell-readers';
 import type { CellRun } from '../cell-texts';
 import type { ChangedFormats } from '../changed-formats';
 import { sizeOf } from '../ranges';
 import type { AlignmentChanges } from '../styles';
-import { type FilledContent, type FilledMoment, GENERAL, OPEN_FORMATS, TEXT } from './content';
+import {
+  type FilledContent,
+  type FilledMoment,
+  GENERAL,
+  OPEN_FORMATS,
+  type Setting,
+  TEXT,
+  toContent,
+} from './content';
 import { LEAST_SIZE, textWidth } from './fit-text';
 import type { FieldTarget } from './target';
 
 /** Wide and fixed spaces, with which a paragraph that comes from a Word document is indented. */
 const INDENT = /^[\u2000-\u200a\u00a0]+/;
+
+export const textIn = (runs: readonly CellRun[]) => runs.map((run) => run.text).join('');
 
 /** The parts of runs that stand between two places of their joined text. */
 export function sliceRuns(runs: readonly CellRun[], start: number, end: number): CellRun[] {
@@ -27,29 +39,45 @@ export function sliceRuns(runs: readonly CellRun[], start: number, end: number):
   });
 }
 
-/** Puts a value among the text of a cell, in the look of the place that it takes. */
-function insertText(
-  runs: readonly CellRun[],
-  field: Pick<TemplateField, 'placement' | 'type' | 'time' | 'token'>,
-  value: string,
-): CellRun[] {
-  const text = runs.map((run) => run.text).join('');
-  const { start, end, gap, value: written, trailer } = insertionRange(field, text, value);
+interface CellValue {
+  field: TemplateField;
+  value: string;
+}
+
+/** Where a value goes in the form's own text of its cell. */
+function placeValue(text: string, { field, value }: CellValue, limit?: number): Insertion {
+  const { start, end, gap, value: written, trailer } = insertionRange(field, text, value, undefined, limit);
   // An empty blank among other words stays, to be filled in by hand.
   const place = text.slice(start, end);
   const isBlank = field.placement === 'colon' && end < text.length && /^[\s.…_]+$/.test(place);
-  if (value === '' && (isBlank || isOpenDay(place))) return [...runs];
+  if (value === '' && (isBlank || isOpenDay(place))) return { start: end, end, text: '' };
   const isWhole = start === 0 && end === text.length;
-  const leadingSpace = isWhole && value !== '' ? (INDENT.exec(text)?.[0] ?? '') : '';
-  const [first = runs.at(-1)] = sliceRuns(runs, start, text.length);
-  const rest = sliceRuns(runs, end, text.length);
-  // A mark may stand more than once in its cell.
-  const isRepeated = field.placement === 'placeholder' && text.includes(`{{${field.token}}}`, end);
-  return [
-    ...sliceRuns(runs, 0, start),
-    { text: leadingSpace + gap + written + trailer, properties: first?.properties ?? null },
-    ...(isRepeated ? insertText(rest, field, value) : rest),
-  ];
+  const indent = isWhole && value !== '' ? (INDENT.exec(text)?.[0] ?? '') : '';
+  return { start, end, text: indent + gap + written + trailer };
+}
+
+/** What the values of a cell change in the form's own text. */
+function placeValues(text: string, values: readonly CellValue[]): Insertion[][] {
+  const found = insertAll(values, (item, limit) => placeValue(text, item, limit));
+  return found.map((own, index) => {
+    const { field, value } = values[index]!;
+    return [own, ...repetitionsOf(text, field, value, own.end)];
+  });
+}
+
+/** Puts values among the text of a cell, each in the look of the place that it takes. */
+function insertTexts(runs: readonly CellRun[], insertions: readonly Insertion[]): CellRun[] {
+  const { length } = textIn(runs);
+  let from = 0;
+  const written = insertions
+    .toSorted((one, other) => one.start - other.start)
+    .flatMap(({ start, end, text }) => {
+      const before = sliceRuns(runs, from, start);
+      const [first = runs.at(-1)] = sliceRuns(runs, start, length);
+      from = Math.max(from, end);
+      return [...before, { text, properties: first?.properties ?? null }];
+    });
+  return [...written, ...sliceRuns(runs, from, length)];
 }
 
 /** The General format writes whole numbers with more digits, such as those of accounts, as 1.90367E+13. */
@@ -84,7 +112,7 @@ function fittedAmount(
  * A date that would have to be written very small becomes text, and so does one that has a space to break at: but not
  * where a formula counts on from it, which would take the text 1/4 for the fourth of January on many computers.
  */
-export function fitted(
+function fitted(
   target: FieldTarget,
   field: Pick<TemplateField, 'wraps' | 'placement'>,
   content: FilledContent,
@@ -193,15 +221,61 @@ function formatFor(
   });
 }
 
-export function write(
+/**
+ * Of the fields that meet in a cell the last one for all of it has it alone. One that names no caption, as where it once was
+ * the only one there, gets the name of its own.
+ */
+function sharing(text: string, items: readonly FillItem[]): readonly FillItem[] {
+  const whole = items.findLast(({ field }) => field.placement === 'replace');
+  if (whole) return [whole];
+  const isCaption = ({ field }: FillItem) => field.placement === 'colon';
+  if (!items.some((item) => isCaption(item) && item.field.token)) return items;
+  return items.map((item) => {
+    if (!isCaption(item) || item.field.token) return item;
+    const start = placeNamed(text, '')?.start;
+    const place = placesIn(text).find((other) => other.start === start);
+    const token = (place && namesOf(text, place).find(Boolean)) || '';
+    return { ...item, field: { ...item.field, token } };
+  });
+}
+
+interface WritingTools {
+  setting: Setting;
+  metrics: FontMetrics;
+  formats: ChangedFormats;
+}
+
+/**
+ * Writes the values of all fields of one cell. One that has the cell for itself stays a number or a moment, as it also does in
+ * place of a mark that is all of the cell's text; the others are written out.
+ */
+export function writeCell(
   target: FieldTarget,
-  field: TemplateField,
-  content: FilledContent,
-  formats: ChangedFormats,
+  items: readonly FillItem[],
+  { setting, metrics, formats }: WritingTools,
 ): void {
   const { sheet, address } = target;
-  const format = formatFor(target, field, content, formats);
-  if (content.kind === 'text') sheet.setRuns(address, insertText(sheet.runs(address), field, content.value));
-  else sheet.setNumber(address, content.value);
-  if (format !== sheet.styleIndex(address)) sheet.setStyle(address, format);
+  const runs = sheet.runs(address);
+  const text = textIn(runs);
+  const own = sharing(text, items);
+  const typed = own.map(({ field, value }) => ({ field, value: writtenText(field, value) }));
+  const places = placeValues(text, typed);
+  const contents = own.map(({ field, value }, index): FilledContent => {
+    const [place] = places[index]!;
+    const others = places.flat().map((other) => (other === place ? { ...place, text: '' } : other));
+    const standsAlone = field.placement === 'replace' || textIn(insertTexts(runs, others)).trim() === '';
+    if (!standsAlone) return { kind: 'text', value: typed[index]!.value, wraps: field.type === 'multiline' };
+    const content = toContent(target, field, value, setting);
+    return fitted(target, field, content, { metrics, readers: setting.readers });
+  });
+  for (const [index, content] of contents.entries()) {
+    const format = formatFor(target, own[index]!.field, content, formats);
+    if (format !== sheet.styleIndex(address)) sheet.setStyle(address, format);
+  }
+  const texts = contents.flatMap((content, index) => {
+    if (content.kind === 'text') return { field: own[index]!.field, value: content.value };
+    sheet.setNumber(address, content.value);
+    return [];
+  });
+  if (texts.length === own.length) sheet.setRuns(address, insertTexts(runs, placeValues(text, texts).flat()));
 }

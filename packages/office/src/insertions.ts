@@ -1,0 +1,52 @@
+import { placeholdersIn } from '@qor/core/placeholders';
+import { type TextRange, writtenAmong } from '@qor/core/placement';
+import type { TemplateField } from '@qor/core/template-fields';
+
+/** The characters from `start` to before `end` give way to `text`. */
+export interface Insertion extends TextRange {
+  text: string;
+}
+
+/** The items that go into the same text, as `nameOf` tells, stand together. */
+export function byText<Item>(items: readonly Item[], nameOf: (item: Item) => unknown): Item[][] {
+  const texts = new Map<unknown, Item[]>();
+  for (const item of items) {
+    const name = nameOf(item);
+    const own = texts.get(name);
+    if (own) own.push(item);
+    else texts.set(name, [item]);
+  }
+  return [...texts.values()];
+}
+
+/**
+ * Where several values go in one text. All places are found in the form's own words, before any of them changes: among the
+ * values of others none would be found again. A whole day in the first of its blanks takes the others only where they have no
+ * values of their own. `find` leaves what begins at `limit` to others.
+ */
+export function insertAll<Item, Found extends Insertion>(
+  items: readonly Item[],
+  find: (item: Item, limit?: number) => Found,
+): Found[] {
+  const found = items.map((item) => find(item));
+  return found.map((own, index) => {
+    const crossed = found.filter(({ start, text }) => text !== '' && start > own.start && start < own.end);
+    if (crossed.length === 0) return own;
+    return find(items[index]!, Math.min(...crossed.map(({ start }) => start)));
+  });
+}
+
+/** The further places of a mark that stands more than once in its text. */
+export function repetitionsOf(
+  text: string,
+  { placement, token }: Pick<TemplateField, 'placement' | 'token'>,
+  value: string,
+  from: number,
+): Insertion[] {
+  if (placement !== 'placeholder') return [];
+  const further = placeholdersIn(text).filter((mark) => mark.token === token && mark.start >= from);
+  return further.map((mark) => {
+    const { start, end, value: written } = writtenAmong(text, mark, value);
+    return { start, end, text: written };
+  });
+}
