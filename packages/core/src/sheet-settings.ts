@@ -20,8 +20,28 @@ export const sheetSettingsSchema = z
   .refine((settings) => Object.keys(settings).length <= MAX_SHEETS, 'Too many sheets');
 export type SheetSettings = z.infer<typeof sheetSettingsSchema>;
 
+/**
+ * Stands for the sheets without fields that nobody has ticked or unticked; no sheet can have this name. Templates of earlier
+ * versions lack it: their documents also have what shows the typed values.
+ */
+const OTHER_SHEETS = '*';
+
+/** The documents of a new template have no sheet without fields until the user wants it. */
+export const NEW_SHEET_SETTINGS: Readonly<SheetSettings> = {
+  [OTHER_SHEETS]: { isUsed: false, title: '', typeId: null },
+};
+
 /** `isUsed` is what holds until the user says whether documents have the sheet. */
 export function sheetSetting(settings: Readonly<SheetSettings>, sheet: string, isUsed = true): SheetSetting {
   const own = Object.hasOwn(settings, sheet) ? settings[sheet] : undefined;
   return own ?? { isUsed, title: '', typeId: null };
+}
+
+/** Whether documents have a sheet without fields, which may show what is typed into others. */
+export function isSheetAdded(
+  settings: Readonly<SheetSettings>,
+  sheet: string,
+  showsValues: boolean,
+): boolean {
+  return sheetSetting(settings, sheet, sheetSetting(settings, OTHER_SHEETS, showsValues).isUsed).isUsed;
 }

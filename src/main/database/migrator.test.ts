@@ -115,7 +115,7 @@ describe('migrating', () => {
 it('a migration comes with every change of what the fields of templates may say', () => {
   const fields = JSON.stringify(z.toJSONSchema(fieldsSchema, { unrepresentable: 'any' }));
   const message = 'Add a migration, even an empty one (see CURRENT_SCHEMA_VERSION), before you change this';
-  expect([CURRENT_SCHEMA_VERSION, sha256(fields).toString('hex', 0, 4)], message).toEqual([22, '2bc9a2ad']);
+  expect([CURRENT_SCHEMA_VERSION, sha256(fields).toString('hex', 0, 4)], message).toEqual([23, '2bc9a2ad']);
 });
 
 describe('the data of older versions', () => {

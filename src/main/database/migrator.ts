@@ -22,6 +22,7 @@ import { sync } from './migrations/019-sync';
 import { syncFiles } from './migrations/020-sync-files';
 import { reportTemplatesOfWorkspaces } from './migrations/021-report-templates-of-workspaces';
 import { fieldsOfCaptions } from './migrations/022-fields-of-captions';
+import { followingSheets } from './migrations/023-following-sheets';
 import type { Migration } from './migrations/migration';
 
 export const migrations: readonly Migration[] = [
@@ -47,6 +48,7 @@ export const migrations: readonly Migration[] = [
   syncFiles,
   reportTemplatesOfWorkspaces,
   fieldsOfCaptions,
+  followingSheets,
 ];
 
 /**

@@ -143,6 +143,9 @@ export const templateFields = {
     start: 'Bắt đầu nhập',
     steps: 'Các mẫu đang nhập',
     change: 'Thêm hoặc bớt mẫu',
+    following: 'Trang kèm theo',
+    followingHint:
+      'Hiện những gì bạn nhập. Đánh dấu để tờ trình này và các tờ trình sau từ mẫu này có thêm trang đó.',
     position: (position: number, count: number) => `Đang nhập mẫu ${position}/${count}`,
     complete: 'Đã đủ',
     missing: (count: number) => `Còn ${count} ô cần nhập`,

@@ -38,6 +38,8 @@ export interface TemplateListItem extends Omit<TemplateRecord, 'fields'> {
 
 export interface TemplateSheet extends SheetSetting {
   name: string;
+  /** The sheets with fields whose values it shows: itself alone, where it has some. */
+  forms: string[];
 }
 
 export interface TemplateDetails extends TemplateRecord {

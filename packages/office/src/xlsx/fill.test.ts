@@ -334,7 +334,7 @@ test('every line of a list is marked, formulas follow, and formats are shared', 
   workbook.sheets[0]!.setNumber(at('B5'), 0);
   const money = field({ id: 'm', cell: 'B5', type: 'money', align: 'center', isRepeated: true });
   const items = [0, 1, 2].map((offset) => ({ field: money, value: `${offset + 1}000`, offset }));
-  const sheets = { chosen: ['Sheet1'], forms: new Set(['Sheet1']), isUsed: () => false };
+  const sheets = { chosen: ['Sheet1'], forms: new Set(['Sheet1']), isAdded: () => false };
   const { bytes, marks } = fillWorkbookMarked(workbook.save(), items, { ...OPTIONS, sheets });
   const filled = Workbook.open(bytes);
   const sheet = filled.sheets[0]!;
@@ -350,8 +350,8 @@ test('every line of a list is marked, formulas follow, and formats are shared', 
 
 /** The sheets that are seen in a document, where the user has ticked some of those without fields. */
 function seenIn(sheets: Record<string, TestCells>, chosen: string[], forms: string[], ticked: string[]) {
-  const isUsed = (sheet: string) => ticked.includes(sheet);
-  const options = { ...OPTIONS, sheets: { chosen, forms: new Set(forms), isUsed } };
+  const isAdded = (sheet: string) => ticked.includes(sheet);
+  const options = { ...OPTIONS, sheets: { chosen, forms: new Set(forms), isAdded } };
   const filled = Workbook.open(fillWorkbookMarked(workbookOf(sheets).save(), [], options).bytes);
   return filled.sheets.filter(({ isHidden }) => !isHidden).map(({ name }) => name);
 }

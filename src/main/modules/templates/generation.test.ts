@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { valuesSchema } from '@qor/core/template-fields';
 import { textsOf } from '@qor/office/docx/test-file';
+import { Workbook } from '@qor/office/xlsx/workbook';
 import { expect, test } from 'vitest';
 import { field, letter, openTestTemplates, workbook } from './test-templates';
 
@@ -58,6 +59,35 @@ test('a document is filed with its file, its type and what was entered for its s
   expect(templates.list({ workspaceId })).toMatchObject([{ documentCount: 1 }]);
   documents.remove({ id: documentId });
   expect(templates.list({ workspaceId })).toMatchObject([{ documentCount: 0 }]);
+});
+
+test('documents of earlier templates keep the sheet that shows what is typed, those of new ones have it once it is ticked', async () => {
+  const { templates, add, db, documentFiles, fileStore } = openTestTemplates();
+  const asked = field('B1', { sheet: 'Nhập' });
+  const sheets = { Nhập: { A1: 'Người nhận' }, 'Phiếu chi': { A1: '=Nhập!B1' }, 'Danh mục': { A1: 'kg' } };
+  const { id, sheetSettings } = await add(workbook(sheets), [asked]);
+  const input = { ...DOCUMENT, id, values: { [asked.id]: 'Mực' }, sheets: ['Nhập'] };
+  async function seen(documentId?: string) {
+    const made = await (documentId
+      ? templates.regenerate({ ...input, documentId })
+      : templates.generate(input));
+    const [file] = documentFiles.list({ documentId: made.documentId });
+    const workbook = Workbook.open(await fileStore.read(made.fileId));
+    const ticked = (await templates.get({ id })).sheets.flatMap(({ name, isUsed }) => (isUsed ? name : []));
+    const names = workbook.sheets.flatMap(({ name, isHidden }) => (isHidden ? [] : name));
+    expect([names, file!.id]).toEqual([ticked, made.fileId]);
+    return { names, ...made };
+  }
+  const setting = { title: '', typeId: null };
+  const { names, documentId } = await seen();
+  expect(names).toEqual(['Nhập']);
+  templates.update({ id, sheetSettings: { ...sheetSettings, 'Phiếu chi': { ...setting, isUsed: true } } });
+  expect((await seen(documentId)).names).toEqual(['Nhập', 'Phiếu chi']);
+
+  db.prepare("UPDATE document_templates SET sheet_settings = '{}'").run();
+  expect((await seen(documentId)).names).toEqual(['Nhập', 'Phiếu chi']);
+  templates.update({ id, sheetSettings: { 'Phiếu chi': { ...setting, isUsed: false } } });
+  expect((await seen()).names).toEqual(['Nhập']);
 });
 
 test.each([

@@ -3,7 +3,7 @@ import { parseDateKey } from '@qor/core/dates';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { fieldProblem } from '@qor/core/field-checks';
 import { fileNameFromTitle } from '@qor/core/file-names';
-import { sheetSetting } from '@qor/core/sheet-settings';
+import { isSheetAdded, sheetSetting } from '@qor/core/sheet-settings';
 import { sourceContext } from '@qor/core/source-context';
 import type { FieldValues, TemplateField } from '@qor/core/template-fields';
 import { type FillItem, previewDocument, resolveDocument } from '@qor/core/template-values';
@@ -189,7 +189,7 @@ async function fill(
       sheets: {
         chosen: sheets,
         forms: new Set(fields.map(({ sheet }) => sheet)),
-        isUsed: (sheet) => sheetSetting(sheetSettings, sheet, false).isUsed,
+        isAdded: (sheet, showsValues) => isSheetAdded(sheetSettings, sheet, showsValues),
       },
     }),
   });

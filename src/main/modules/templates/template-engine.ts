@@ -10,6 +10,7 @@ import type { RenderedPages, WarningCode } from '@qor/office/page-model';
 import { editWorkbook } from '@qor/office/xlsx/edit';
 import { cellBefore, movedCell } from '@qor/office/xlsx/editing/moved-cell';
 import { type FillOptions, fillWorkbookMarked } from '@qor/office/xlsx/fill';
+import { formReader } from '@qor/office/xlsx/filling/shown-sheets';
 import { checkField, findDuplicates } from '@qor/office/xlsx/filling/target';
 import { describeWorkbook, previewSheet } from '@qor/office/xlsx/preview';
 import { pageLayout, renderExcel } from '@qor/office/xlsx/printing/render';
@@ -35,7 +36,15 @@ export interface FileTraits extends Pick<TemplateRecord, 'sourceKind' | 'format'
 
 interface FormatEngine {
   /** The sheets that people see, and the fields whose places cannot take a value. */
-  inspect(bytes: Uint8Array, fields: readonly TemplateField[]): { sheets: string[]; problems: FieldProblems };
+  inspect(
+    bytes: Uint8Array,
+    fields: readonly TemplateField[],
+  ): {
+    sheets: string[];
+    problems: FieldProblems;
+    /** The names of those with fields whose values a sheet shows. */
+    formsOf(sheet: string): string[];
+  };
   preview(bytes: Uint8Array, options: { sheet: string; metrics: FontMetrics; now: Date }): TemplatePreview;
   fill(
     bytes: Uint8Array,
@@ -56,7 +65,11 @@ export function inspectWorkbook(workbook: Workbook, fields: readonly TemplateFie
 }
 
 const excel: FormatEngine = {
-  inspect: (bytes, fields) => inspectWorkbook(Workbook.open(bytes), fields),
+  inspect(bytes, fields) {
+    const workbook = Workbook.open(bytes);
+    const read = formReader(workbook, new Set(fields.map(({ sheet }) => sheet)));
+    return { ...inspectWorkbook(workbook, fields), formsOf: (sheet) => read(workbook.sheet(sheet)!) };
+  },
   preview: (bytes, { sheet, ...tools }) => ({ kind: 'grid', ...previewSheetFile(bytes, sheet, tools) }),
   fill(template, items, options) {
     const { bytes, unfilledMarks, ...notes } = fillWorkbookMarked(template, items, options);
@@ -66,7 +79,11 @@ const excel: FormatEngine = {
 };
 
 const word: FormatEngine = {
-  inspect: (bytes, fields) => ({ sheets: [WORD_SHEET], problems: checkWordFields(bytes, fields) }),
+  inspect: (bytes, fields) => ({
+    sheets: [WORD_SHEET],
+    problems: checkWordFields(bytes, fields),
+    formsOf: () => [],
+  }),
   preview: (bytes, { metrics }) => ({
     kind: 'pages',
     name: WORD_SHEET,

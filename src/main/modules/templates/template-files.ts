@@ -4,7 +4,7 @@ import { DomainError, ErrorCode } from '@qor/core/errors';
 import { isPlaceTaken } from '@qor/core/field-checks';
 import { MAX_NAME_LENGTH } from '@qor/core/limits';
 import { fieldsFromPlaceholders, type PlaceholderPlace } from '@qor/core/placeholders';
-import type { SheetSettings } from '@qor/core/sheet-settings';
+import { NEW_SHEET_SETTINGS, type SheetSettings } from '@qor/core/sheet-settings';
 import { fieldsSchema, MAX_FIELDS, type TemplateField } from '@qor/core/template-fields';
 import { cutText } from '@qor/core/text';
 import type {
@@ -220,7 +220,7 @@ async function createTemplate(context: TemplateContext, prepared: PreparedFile, 
       ...traitColumns(prepared),
       workbookFileId,
       fields: JSON.stringify(fields),
-      sheetSettings: JSON.stringify(values.sheetSettings ?? {}),
+      sheetSettings: JSON.stringify(values.sheetSettings ?? NEW_SHEET_SETTINGS),
     };
     return insertRecord(db, 'document_templates', columns, now());
   });

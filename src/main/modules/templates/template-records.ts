@@ -1,6 +1,11 @@
 import { notFound } from '@qor/core/errors';
 import { readySheets } from '@qor/core/field-checks';
-import { type SheetSettings, sheetSetting, sheetSettingsSchema } from '@qor/core/sheet-settings';
+import {
+  isSheetAdded,
+  type SheetSettings,
+  sheetSetting,
+  sheetSettingsSchema,
+} from '@qor/core/sheet-settings';
 import { parseJson } from '@qor/core/stored-record';
 import { fieldsSchema, type TemplateField, withChoiceLists } from '@qor/core/template-fields';
 import type { WarningCode } from '@qor/office/page-model';
@@ -92,11 +97,15 @@ export async function describeTemplate(
   bytes: Uint8Array,
 ): Promise<TemplateDetails> {
   const { FORMATS } = await loadEngine();
-  const { sheets, problems } = FORMATS[template.format].inspect(bytes, template.fields);
+  const { sheets, problems, formsOf } = FORMATS[template.format].inspect(bytes, template.fields);
   return {
     ...template,
     isReady: isReady(template),
-    sheets: sheets.map((name) => ({ name, ...sheetSetting(template.sheetSettings, name) })),
+    sheets: sheets.map((name) => {
+      const forms = formsOf(name);
+      const isUsed = forms.includes(name) || isSheetAdded(template.sheetSettings, name, forms.length > 0);
+      return { name, forms, ...sheetSetting(template.sheetSettings, name, isUsed) };
+    }),
     problems,
     hasOriginal: template.format === 'xlsx' && findSource(context.db, template.id) !== null,
     profile: context.account.get().profile,

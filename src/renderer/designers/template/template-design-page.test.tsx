@@ -24,7 +24,7 @@ const BASE = '/w/office/templates';
 const field = (sheet: string, cell: string, rest: Partial<TemplateField> = {}) =>
   newField({ id: crypto.randomUUID(), sheet, cell, label: `${sheet} ${cell}`, ...rest });
 const sheetsOf = (...names: string[]) =>
-  names.map((name) => ({ name, isUsed: true, title: '', typeId: null }));
+  names.map((name) => ({ name, forms: [name], isUsed: true, title: '', typeId: null }));
 
 let bridge: FakeBridge;
 

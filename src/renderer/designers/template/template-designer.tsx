@@ -1,4 +1,4 @@
-import { sheetSetting } from '@qor/core/sheet-settings';
+import { isSheetAdded, sheetSetting } from '@qor/core/sheet-settings';
 import { MAX_FIELDS, type TemplateField, withChoiceLists } from '@qor/core/template-fields';
 import { useEffect, useMemo, useState } from 'react';
 import { useNavigate } from 'react-router';
@@ -66,9 +66,10 @@ export function TemplateDesigner({ template, lists, base, onReplaced }: Template
     () => withChoiceLists(design.drafts.map(fromFieldDraft), lists),
     [design.drafts, lists],
   );
-  const sheets = template.sheets.map(({ name }) => {
-    const hasFields = fields.some(({ sheet }) => sheet === name);
-    return { name, ...sheetSetting(design.sheetSettings, name, hasFields) };
+  const sheets = template.sheets.map(({ name, forms }) => {
+    const hasFields = (own: string) => fields.some(({ sheet }) => sheet === own);
+    const isUsed = hasFields(name) || isSheetAdded(design.sheetSettings, name, forms.some(hasFields));
+    return { name, forms, ...sheetSetting(design.sheetSettings, name, isUsed) };
   });
 
   async function save(): Promise<boolean> {

@@ -175,6 +175,25 @@ it('names the document after the chosen sheets until the user has named it', asy
   expect(title()).toBe('Tên riêng');
 });
 
+it('offers the sheets that show what is typed, and ticks them for the next documents too', async () => {
+  const sheet = { isUsed: false, title: '', typeId: null };
+  const sheetSettings = { '*': sheet };
+  const template = templateOf([RECEIVER], { sheetSettings });
+  const others = [
+    { name: 'Phiếu chi', forms: ['Chi'], ...sheet },
+    { name: 'Cả năm', forms: ['Chi', 'Thu'], ...sheet },
+    { name: 'Danh mục', forms: [], ...sheet },
+  ];
+  const bridge = await openForm({ ...template, sheets: [...template.sheets, ...others] });
+  const group = page.getByRole('group', { name: 'Trang kèm theo' });
+  await expect.element(group).toBeVisible();
+  expect(group.getByRole('checkbox').elements()).toHaveLength(1);
+  await group.getByRole('checkbox', { name: 'Phiếu chi' }).click();
+  await expect
+    .poll(() => bridge.sent('templates.update'))
+    .toEqual([{ id: 'form', sheetSettings: { '*': sheet, 'Phiếu chi': { ...sheet, isUsed: true } } }]);
+});
+
 it('begins each sheet at its first entry', async () => {
   await openForm(templateOf([RECEIVER, PAYER]));
   await page.getByRole('checkbox', { name: 'Chi' }).click();

@@ -41,7 +41,7 @@ export function templateOf(fields: TemplateField[], changes: Partial<TemplateDet
     warnings: [],
     problems: {},
     sheetSettings: {},
-    sheets: names.map((name) => ({ name, isUsed: true, title: '', typeId: null })),
+    sheets: names.map((name) => ({ name, forms: [name], isUsed: true, title: '', typeId: null })),
     profile: { ...DEFAULT_PROFILE, displayName: 'Lê Thu Hà' },
     ...changes,
   };

@@ -13,8 +13,8 @@ export interface SheetChoice {
   chosen: readonly string[];
   /** All that have fields. */
   forms: ReadonlySet<string>;
-  /** Whether the user wants documents to have a sheet without fields. */
-  isUsed(sheet: string): boolean;
+  /** Whether the user wants documents to have a sheet without fields, which may show what is typed into others. */
+  isAdded(sheet: string, showsValues: boolean): boolean;
 }
 
 const MAX_NAMES = 8;
@@ -46,19 +46,30 @@ function sheetReader(workbook: Workbook): (sheet: Sheet) => ReadonlySet<Sheet> {
   };
 }
 
+/** Gives the names of the forms whose values a sheet shows, also by way of other sheets. */
+export function formReader(workbook: Workbook, forms: ReadonlySet<string>): (sheet: Sheet) => string[] {
+  const isForm = ({ name }: Sheet) => forms.has(name);
+  const readBy = sheetReader(workbook);
+  return (sheet) => {
+    const sources = new Set([sheet]);
+    for (const source of sources) {
+      if (!isForm(source)) for (const read of readBy(source)) sources.add(read);
+    }
+    return [...sources].filter(isForm).map(({ name }) => name);
+  };
+}
+
 /**
  * The chosen sheets, and those without fields that the user wants with them, such as the payslip behind a timesheet. What
  * also looks at a form that wasn't chosen, as the summary of twelve months does, stays away.
  */
-export function shownSheets(workbook: Workbook, { chosen, forms, isUsed }: SheetChoice): string[] {
-  const isForm = ({ name }: Sheet) => forms.has(name);
-  const others = workbook.sheets.filter((sheet) => !sheet.isHidden && !isForm(sheet) && isUsed(sheet.name));
-  if (others.length === 0) return [...chosen];
-  const readBy = sheetReader(workbook);
-  const followed = others.filter((other) => {
-    const sources = new Set([other]);
-    for (const sheet of sources) if (!isForm(sheet)) for (const read of readBy(sheet)) sources.add(read);
-    return [...sources].every((source) => !isForm(source) || chosen.includes(source.name));
+export function shownSheets(workbook: Workbook, { chosen, forms, isAdded }: SheetChoice): string[] {
+  const formsOf = formReader(workbook, forms);
+  const added = workbook.sheets.filter((sheet) => {
+    const { name, isHidden } = sheet;
+    if (isHidden || forms.has(name) || !isAdded(name, true)) return false;
+    const shown = formsOf(sheet);
+    return isAdded(name, shown.length > 0) && shown.every((form) => chosen.includes(form));
   });
-  return [...chosen, ...followed.map(({ name }) => name)];
+  return [...chosen, ...added.map(({ name }) => name)];
 }

@@ -17,6 +17,7 @@ import { Icon } from '../../../ui/icon';
 import { Select } from '../../../ui/inputs';
 import { ExportFilesDialog } from '../../documents/archive/archive-transfer';
 import { focusFirstInvalid } from '../field-input';
+import { FollowingSheets } from '../generation/sheet-choice';
 import { documentBaseTitle, fieldsOn, hasSeveralSheets } from '../generation/sheets';
 import { UnsentWorkGuard } from '../unsent-work';
 import { BatchGrid, focusRow } from './batch-grid';
@@ -127,6 +128,7 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
         </Field>
         <WorkbookButtons name={template.name} columns={columns} isRunning={isRunning} onLoad={startOver} />
       </div>
+      <FollowingSheets template={template} chosen={[sheet]} disabled={isRunning} />
       {lists.length > 0 && <p className="muted small">{listsNote}</p>}
       <p role="status" className="batch-note small">
         {listNote}

@@ -28,7 +28,7 @@ import { templatesPath } from '../template-actions';
 import { FILED, UnsentWorkGuard } from '../unsent-work';
 import { beginSheet, FieldEntriesCard, focusEntry, goOnWithEnter } from './field-entries';
 import { GeneratePreview } from './generate-preview';
-import { SheetChooser, SheetStepsNav } from './sheet-choice';
+import { FollowingSheets, SheetChooser, SheetStepsNav } from './sheet-choice';
 import { fieldsOn, hasSeveralSheets, type SheetStep } from './sheets';
 import { type Generation, type GenerationSource, useGeneration } from './use-generation';
 
@@ -144,6 +144,7 @@ function FormAndPreview({ workspace, source, generation, onChoose }: FormAndPrev
       {hasSeveralSheets(template) && (
         <SheetStepsNav steps={steps} value={current} onChange={goTo} onChoose={onChoose} />
       )}
+      <FollowingSheets template={template} chosen={chosen} />
       <div className="generation">
         <form className="generation__form" noValidate onSubmit={submit} onKeyDown={goOnWithEnter}>
           <PlaceProblems

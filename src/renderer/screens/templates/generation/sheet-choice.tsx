@@ -1,15 +1,17 @@
 import { type FieldValues, isAsked, type TemplateField } from '@qor/core/template-fields';
 import type { RenderedPages } from '@qor/office/page-model';
 import { useState } from 'react';
-import type { TemplateDetails } from '../../../../shared/records/templates';
+import type { TemplateDetails, TemplateSheet } from '../../../../shared/records/templates';
 import { ipcClient } from '../../../client/ipc-client';
+import { useBusy } from '../../../client/use-busy';
 import { useQuery } from '../../../client/use-query';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
+import { Checkbox } from '../../../ui/checkbox';
 import { classes } from '../../../ui/classes';
 import { Icon } from '../../../ui/icon';
 import { PageSvg } from '../../../ui/pages/page-svg';
-import type { OfferedSheet, SheetStep } from './sheets';
+import { followingSheets, type OfferedSheet, type SheetStep } from './sheets';
 
 const texts = uiTexts.template.sheets;
 
@@ -140,6 +142,42 @@ export function SheetStepsNav({ steps, value, onChange, onChoose }: SheetStepsNa
         </Button>
       )}
     </nav>
+  );
+}
+
+interface FollowingSheetsProps {
+  template: TemplateDetails;
+  chosen: readonly string[];
+  disabled?: boolean;
+}
+
+/**
+ * Often one sheet is only typed into, and another shows that as the paper itself. Whoever ticks it here has it in the next
+ * documents too.
+ */
+export function FollowingSheets({ template, chosen, disabled = false }: FollowingSheetsProps) {
+  const { id, sheetSettings } = template;
+  const [isBusy, whileBusy] = useBusy();
+  const sheets = followingSheets(template, chosen);
+  if (sheets.length === 0) return null;
+  const use = ({ name, title, typeId }: TemplateSheet, isUsed: boolean) =>
+    ipcClient.templates.update({
+      id,
+      sheetSettings: { ...sheetSettings, [name]: { isUsed, title, typeId } },
+    });
+  return (
+    <fieldset className="following-sheets" disabled={disabled || isBusy}>
+      <legend>{texts.following}</legend>
+      {sheets.map((sheet) => (
+        <Checkbox
+          key={sheet.name}
+          label={sheet.name}
+          checked={sheet.isUsed}
+          onChange={({ target }) => whileBusy(() => use(sheet, target.checked))}
+        />
+      ))}
+      <p className="muted small">{texts.followingHint}</p>
+    </fieldset>
   );
 }
 

@@ -37,6 +37,14 @@ export function offeredSheets({ sheets, fields, sheetSettings }: TemplateDetails
     .map((sheet) => ({ ...sheet, fieldCount: fields.filter((field) => field.sheet === sheet.name).length }));
 }
 
+/** The sheets without fields that show what is typed into the chosen ones, and into no other. */
+export function followingSheets({ sheets }: TemplateDetails, chosen: readonly string[]): TemplateSheet[] {
+  return sheets.filter(
+    ({ name, forms }) =>
+      forms.length > 0 && !forms.includes(name) && forms.every((form) => chosen.includes(form)),
+  );
+}
+
 /** Those of an earlier document, else the one asked for. Empty when the user has to choose. */
 export function initialSheets(
   offered: readonly string[],
