@@ -1,4 +1,5 @@
 import { ErrorCode } from '@qor/core/errors';
+import { optionalTaskFields, type TaskFields } from '@qor/core/payloads';
 import type { RecurrenceRule } from '@qor/core/recurrence';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { ClassificationOptionService } from '../labels/classification-option-service';
@@ -6,6 +7,7 @@ import { ClassificationService } from '../labels/classification-service';
 import { TagService } from '../labels/tag-service';
 import { type Office, openOffice } from './test-office';
 
+const color = 'blue';
 const at = (local: string) => new Date(local).getTime();
 const refusedWith = (code: ErrorCode) => expect.objectContaining({ code });
 
@@ -80,6 +82,35 @@ describe('a change', () => {
       ['created', null, 'Nộp tờ khai'],
     ]);
     expect(office.repository.list({ search: 'báo bc moi' }).total).toBe(1);
+  });
+
+  it('is stored whichever field it is about, and alike in a new task', () => {
+    const { workspaceId, done: statusId } = office;
+    const { id: classificationId } = new ClassificationService(office).create({ workspaceId, name: 'Khách' });
+    const optionId = new ClassificationOptionService(office).create({
+      classificationId,
+      name: 'A',
+      color,
+    }).id;
+    const values: Required<TaskFields> = {
+      ...{ code: 'BC', notes: 'Mới', statusId, priority: 2, classify: [{ classificationId, optionId }] },
+      ...{ startDate: '2026-03-12', dueDate: '2026-03-21', dueTime: '08:30' },
+      recurrence: { frequency: 'daily', interval: 2 },
+      tagIds: [new TagService(office).create({ workspaceId, name: 'Gấp', color }).id],
+      reminders: [{ offsetMinutes: 30 }],
+    };
+    const due = { dueDate: '2026-03-20', dueTime: '17:00' };
+    const stored = (id: string) => {
+      const { updatedAt, ...task } = office.tasks.get({ id });
+      return JSON.stringify(task, (key, value) => (/^(id|taskId|sortOrder)$/.test(key) ? undefined : value));
+    };
+    for (const key of Object.keys(optionalTaskFields) as (keyof TaskFields)[]) {
+      const id = create(due);
+      const before = stored(id);
+      office.tasks.update({ id, [key]: values[key] });
+      expect(stored(id), key).not.toBe(before);
+      expect(stored(create({ ...due, [key]: values[key] })), key).toBe(stored(id));
+    }
   });
 
   it('gives one option of a classification, and names both sides in the history', () => {
