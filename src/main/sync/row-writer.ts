@@ -306,16 +306,19 @@ export class RowWriter {
    * A step or a file that was added after another device removed its task or document would be out of sight. The
    * owner of an option may have been merged away, and stays so.
    */
-  #reviveOwner({ owner }: SyncTableSpec, row: Row, hlc: ClockStamp): void {
+  #reviveOwner({ name, owner }: SyncTableSpec, row: Row, hlc: ClockStamp): void {
     const table = owner && SYNC_TABLE.get(owner.table)!;
     const key = owner && row[owner.column];
     if (!table || table.naturalKey || typeof key !== 'string') return;
     // Both without their century: a removal that yields was no earlier for that.
     if (yielding(hlc) < yielding(this.#log.entry(table.name, key)?.hlc ?? hlc)) return;
     const removedAt = this.#removedAt(table.name, key);
-    if (this.#revive(table, 'id = ? AND deleted_at IS NOT NULL', key).length === 0) return;
-    this.#reviveOwned(table, key, removedAt);
-    this.#reviveOwner(table, this.#log.row(table, key)!, hlc);
+    if (this.#revive(table, 'id = ? AND deleted_at IS NOT NULL', key).length > 0)
+      this.#reviveOwned(table, key, removedAt);
+    // The step of a new file may be live though its task was removed, where nobody knew of it. Steps have none themselves.
+    else if (table.name === name) return;
+    const found = this.#log.row(table, key);
+    if (found) this.#reviveOwner(table, found, hlc);
   }
 
   /** A step that was added before another device removed its task goes with it; a later one brings the task back. */

@@ -484,6 +484,31 @@ describe('a row that one computer removed and another one edited later', () => {
     expect(contentOf(b.db)).toEqual(contentOf(a.db));
   });
 
+  it.each([0, 1])('comes back with a file on a step that it never knew (%i)', async (first) => {
+    const { a, b, workspaceId } = paired();
+    const [{ id }, other] = ['Thầu', 'Kho'].map((title) => a.tasks.create({ workspaceId, title })) as [
+      { id: string },
+      { id: string },
+    ];
+    settle(a, b);
+    const step = a.tasks.create({ workspaceId, title: 'Nộp hồ sơ', parentId: id });
+    const early = a.tasks.create({ workspaceId, title: 'Kiểm kê', parentId: other.id });
+    await a.attachments.add(early.id, 'nháp.docx');
+    for (const removed of [id, other.id]) b.tasks.remove({ id: removed });
+    await a.attachments.add(step.id, 'biên bản.pdf');
+    if (first) pull(a, b);
+    else pull(b, a);
+    settle(a, b);
+    for (const { column, attachments } of [a, b]) {
+      expect(column('SELECT title FROM tasks WHERE deleted_at IS NULL ORDER BY title')).toEqual([
+        'Nộp hồ sơ',
+        'Thầu',
+      ]);
+      expect(attachments.list({ taskId: step.id })).toMatchObject([{ fileName: 'biên bản.pdf' }]);
+    }
+    expect(contentOf(b.db)).toEqual(contentOf(a.db));
+  });
+
   it('stays removed with its files when the workspace, removed after it, comes back', async () => {
     const { a, b, workspaceId } = paired();
     const task = a.tasks.create({ workspaceId, title: 'Bỏ' });
