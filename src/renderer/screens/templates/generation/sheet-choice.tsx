@@ -166,8 +166,8 @@ export function FollowingSheets({ template, chosen, disabled = false }: Followin
       sheetSettings: { ...sheetSettings, [name]: { isUsed, title, typeId } },
     });
   return (
-    <fieldset className="following-sheets" disabled={disabled || isBusy}>
-      <legend>{texts.following}</legend>
+    <fieldset className="following-sheets" aria-label={texts.following} disabled={disabled || isBusy}>
+      <span>{texts.following}:</span>
       {sheets.map((sheet) => (
         <Checkbox
           key={sheet.name}
