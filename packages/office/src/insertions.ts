@@ -21,16 +21,18 @@ export function byText<Item>(items: readonly Item[], nameOf: (item: Item) => unk
 
 /**
  * Where several values go in one text. All places are found in the form's own words, before any of them changes: among the
- * values of others none would be found again. A whole day in the first of its blanks takes the others only where they have no
- * values of their own. `find` leaves what begins at `limit` to others.
+ * values of others none would be found again. `find` leaves what begins at `limit` to others. A whole day in the first of its
+ * blanks takes the others only where these stay open.
  */
 export function insertAll<Item, Found extends Insertion>(
   items: readonly Item[],
   find: (item: Item, limit?: number) => Found,
+  staysOpen: (found: Found) => boolean,
 ): Found[] {
   const found = items.map((item) => find(item));
+  const taken = found.filter((one) => one.text !== '' || !staysOpen(one));
   return found.map((own, index) => {
-    const crossed = found.filter(({ start, text }) => text !== '' && start > own.start && start < own.end);
+    const crossed = taken.filter(({ start }) => start > own.start && start < own.end);
     if (crossed.length === 0) return own;
     return find(items[index]!, Math.min(...crossed.map(({ start }) => start)));
   });

@@ -241,7 +241,11 @@ export function fillWordMarked(
   if (date) places.writeDates(date);
   const paragraphs = byText(items, ({ field }) => parsePlace(field.cell)?.paragraph);
   const marked = paragraphs.flatMap((own) =>
-    insertAll(own, (item, limit) => replacementOf(places, item, limit)),
+    insertAll(
+      own,
+      (item, limit) => replacementOf(places, item, limit),
+      ({ place }) => place.isKept,
+    ),
   );
   const replacements = [...marked, ...marked.flatMap((replacement) => repetitionsIn(places, replacement))];
   const others = places.otherMarks(replacements);

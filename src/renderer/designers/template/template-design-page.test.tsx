@@ -132,11 +132,14 @@ it('shows and orders the fields of one sheet, and makes documents only from a sh
   expect(saved()).toMatchObject({ fields: fields.toReversed(), sheetSettings: { Thu: { isUsed: false } } });
 });
 
-it('leaves sheets without fields out of documents until they are ticked', async () => {
-  await open({ fields: [field('Nhập', 'A1')], sheets: sheetsOf('Nhập', 'Lãi') });
+it('leaves sheets without fields out of documents until they are ticked, but for what earlier templates show', async () => {
+  const printed = sheetsOf('In').map((sheet) => ({ ...sheet, forms: ['Nhập'] }));
+  await open({ fields: [field('Nhập', 'A1')], sheets: [...sheetsOf('Nhập', 'Lãi'), ...printed] });
   const tick = page.getByLabelText(texts.sheets.isUsed);
   await expect.element(tick).toBeChecked();
   await expect.element(page.getByText(texts.sheets.isUsedHint)).toBeVisible();
+  await button('In').click();
+  await expect.element(tick).toBeChecked();
   await button('Lãi').click();
   await expect.element(tick).not.toBeChecked();
   await expect.element(page.getByText(texts.sheets.isAddedHint)).toBeVisible();

@@ -39,6 +39,8 @@ export function sliceRuns(runs: readonly CellRun[], start: number, end: number):
   });
 }
 
+const BLANK = /^[\s.…_]*$/;
+
 interface CellValue {
   field: TemplateField;
   value: string;
@@ -49,7 +51,7 @@ function placeValue(text: string, { field, value }: CellValue, limit?: number): 
   const { start, end, gap, value: written, trailer } = insertionRange(field, text, value, undefined, limit);
   // An empty blank among other words stays, to be filled in by hand.
   const place = text.slice(start, end);
-  const isBlank = field.placement === 'colon' && end < text.length && /^[\s.…_]+$/.test(place);
+  const isBlank = field.placement === 'colon' && end < text.length && BLANK.test(place);
   if (value === '' && (isBlank || isOpenDay(place))) return { start: end, end, text: '' };
   const isWhole = start === 0 && end === text.length;
   const indent = isWhole && value !== '' ? (INDENT.exec(text)?.[0] ?? '') : '';
@@ -58,7 +60,11 @@ function placeValue(text: string, { field, value }: CellValue, limit?: number): 
 
 /** What the values of a cell change in the form's own text. */
 function placeValues(text: string, values: readonly CellValue[]): Insertion[][] {
-  const found = insertAll(values, (item, limit) => placeValue(text, item, limit));
+  const found = insertAll(
+    values,
+    (item, limit) => placeValue(text, item, limit),
+    ({ start, end }) => BLANK.test(text.slice(start, end)),
+  );
   return found.map((own, index) => {
     const { field, value } = values[index]!;
     return [own, ...repetitionsOf(text, field, value, own.end)];
@@ -225,7 +231,7 @@ function formatFor(
  * Of the fields that meet in a cell the last one for all of it has it alone. One that names no caption, as where it once was
  * the only one there, gets the name of its own.
  */
-function sharing(text: string, items: readonly FillItem[]): readonly FillItem[] {
+function writtenItems(text: string, items: readonly FillItem[]): readonly FillItem[] {
   const whole = items.findLast(({ field }) => field.placement === 'replace');
   if (whole) return [whole];
   const isCaption = ({ field }: FillItem) => field.placement === 'colon';
@@ -257,7 +263,7 @@ export function writeCell(
   const { sheet, address } = target;
   const runs = sheet.runs(address);
   const text = textIn(runs);
-  const own = sharing(text, items);
+  const own = writtenItems(text, items);
   const typed = own.map(({ field, value }) => ({ field, value: writtenText(field, value) }));
   const places = placeValues(text, typed);
   const contents = own.map(({ field, value }, index): FilledContent => {
