@@ -245,6 +245,22 @@ test('every line of a list keeps the words around its marks', () => {
   });
 });
 
+test.each([
+  ['', 'An 5'],
+  ['Gửi: ', 'Gửi: An 5'],
+  ['{{b}}/{{a}}/{{b}}', '5/An/5'],
+])('fields whose marks share the cell "%s" keep apart, also when the marks are gone', (text, filled) => {
+  const items = ['a', 'b'].map((token, index) => {
+    return {
+      field: field({ id: token, placement: 'placeholder', token }),
+      value: ['An', '5'][index]!,
+      offset: 0,
+    };
+  });
+  const { bytes } = fillWorkbookMarked(workbookOf({ Sheet1: { B2: text } }).save(), items, OPTIONS);
+  expect(contentsOf(Workbook.open(bytes).sheets[0]!)).toEqual({ B2: filled });
+});
+
 test('marks that were copied down beside printed names have their lines there', () => {
   const marks = { B1: '{{ban}}', B2: '{{ban}}', B3: '{{ban}}' };
   const workbook = workbookOf({

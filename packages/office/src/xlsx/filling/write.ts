@@ -65,9 +65,13 @@ function placeValues(text: string, values: readonly CellValue[]): Insertion[][] 
     (item, limit) => placeValue(text, item, limit),
     ({ start, end }) => BLANK.test(text.slice(start, end)),
   );
+  const isBehindAll = (own: Insertion) => own.start === text.length && own.text !== '';
   return found.map((own, index) => {
     const { field, value } = values[index]!;
-    return [own, ...repetitionsOf(text, field, value, own.end)];
+    // The fields of marks that were cleared from their cell: each goes behind the one before it.
+    const isNext = isBehindAll(own) && found.slice(0, index).some(isBehindAll);
+    const apart = isNext && !/^\s/.test(own.text) ? { ...own, text: ` ${own.text}` } : own;
+    return [apart, ...repetitionsOf(text, field, value, own.end)];
   });
 }
 
