@@ -151,9 +151,18 @@ it('tells of a month that is over what its last evening told, whatever came afte
   for (const id of [finished!, step]) setStatus(id, 'done');
   for (const id of [reopened!, begun!]) setStatus(id, 'in_progress');
   tasks.update({ id: putOff!, startDate: '2024-04-02', dueDate: '2024-04-10', dueTime: '17:00' });
+  addTask('Bước thêm sau', { parentId: begun });
   expect(reports.get({ ...march, before })).toMatchObject(told);
   setStatus(reopened!, 'done');
   expect(reports.get({ ...march, before })).toMatchObject(told);
+});
+
+it('gives work that was written down after its month the steps that it got', () => {
+  const { reports, addTask, setClock } = openReports();
+  setClock('2024-04-03T09:00');
+  const parentId = addTask('Ghi sau', { startDate: '2024-03-20' });
+  addTask('Bước', { parentId });
+  expect(reports.get(march).work.items).toMatchObject([{ title: 'Ghi sau', subtasks: [{ title: 'Bước' }] }]);
 });
 
 it('lists documents that have a date in the period or moved on in it', () => {

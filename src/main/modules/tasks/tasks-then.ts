@@ -25,9 +25,13 @@ const unlessChanged = (column: string, changed: string) =>
 const ofDue = (column: string, part: string) =>
   `iif(${earlier('due')} IS NULL, ${column}, nullif(substr(${earlier('due')}, ${part}), ''))`;
 
+/** Leaves out the steps that were added to a task later. One that was itself written down after the period has all of its steps. */
+const HAD_THEN = `(parent_id IS NULL OR created_at < :periodEndMs
+  OR (SELECT created_at FROM tasks WHERE id = now.parent_id) >= :periodEndMs)`;
+
 /**
- * The tasks as they stood when a period ended, with the state and the dates that they had then. The history knows a
- * status by its name: where that has changed, what was finished later was under way.
+ * The tasks as they stood when a period ended, with the steps, the state and the dates that they had then. The history
+ * knows a status by its name: where that has changed, what was finished later was under way.
  */
 const TASKS_THEN = `(
   SELECT id, workspace_id, parent_id, series_id, title, code, notes, priority, sort_order, created_at, deleted_at,
@@ -41,7 +45,7 @@ const TASKS_THEN = `(
     ${unlessChanged('start_date', `iif(created_at < :periodEndMs, coalesce(${earlier('start')}, start_date), start_date)`)},
     ${unlessChanged('due_date', ofDue('due_date', '1, 10'))},
     ${unlessChanged('due_time', ofDue('due_time', '12'))}
-  FROM tasks AS now)`;
+  FROM tasks AS now WHERE ${HAD_THEN})`;
 
 /** Where the tasks of a period are read: one that is over is told as it stood at its end. Needs `periodParams`. */
 export const tasksOf = (period: DateRange, now: number) => (toldAt(period, now) < now ? TASKS_THEN : 'tasks');
