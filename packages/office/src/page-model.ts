@@ -224,17 +224,21 @@ export type WarningCode =
 /** Where the file has what some warnings are about: rows, or the texts themselves. */
 export type WarningPlaces = Partial<Record<WarningCode, string[]>>;
 
-export interface RenderedPages {
+/** What whoever has a filled file needs to know of it, also without a look at its pages. */
+export interface FileWarnings {
+  warnings: WarningCode[];
+  warningPlaces?: WarningPlaces;
+  /** The tokens of the template's marks that no field fills, which are gone. */
+  unfilledMarks?: string[];
+}
+
+export interface RenderedPages extends FileWarnings {
   pages: RenderedPage[];
   /** Data addresses of the pictures, by the id that the items name. */
   images: Record<string, string>;
   targets: FillTarget[];
   marks?: ValueMark[];
-  warnings: WarningCode[];
-  warningPlaces?: WarningPlaces;
   missingFonts: string[];
-  /** Only of a filled template: the tokens of the marks that no field fills, which are gone from the pages. */
-  unfilledMarks?: string[];
   /** These three only in the preview of a Word template that can be edited. */
   cells?: TableCellPlace[];
   paragraphs?: ParagraphPlace[];

@@ -97,7 +97,7 @@ it('opens no save dialog in a folder that somebody else put into a file name', a
 
 it('writes a page or a report where the user says, under a name that Windows takes', async () => {
   vi.mocked(parts.printer.toPdf).mockResolvedValue(new Uint8Array([1, 2]));
-  services.reportTemplates!.fill!.mockResolvedValue(new Uint8Array([3]));
+  services.reportTemplates!.fill!.mockResolvedValue({ bytes: new Uint8Array([3]), found: { warnings: [] } });
   dialogs.saveFile.mockImplementation(async ({ defaultPath }) => join(folder, defaultPath));
 
   await handlers.print.pdf({ title: 'Số 12/TTr', width: 595, height: 842 });

@@ -1,4 +1,5 @@
 import type { PrintOptions } from '@qor/core/print-options';
+import type { FileWarnings } from '@qor/office/page-model';
 import type { ReadSheet } from '@qor/office/tables/read-table';
 import type { ValidPayload } from '../../shared/ipc-contract';
 import type { AboutDeveloper } from '../../shared/records/app';
@@ -74,7 +75,9 @@ interface ReportTemplateFiles {
   replaceFile(payload: { id: string }, filePath: string): Promise<Created>;
   exportFile(id: string): { fileName: string };
   saveFile(id: string, destination: string): Promise<void>;
-  fill(content: Omit<ValidPayload<'reportTemplates', 'exportReport'>, 'title'>): Promise<Uint8Array>;
+  fill(
+    content: Omit<ValidPayload<'reportTemplates', 'exportReport'>, 'title'>,
+  ): Promise<{ bytes: Uint8Array; found: FileWarnings }>;
 }
 
 interface TableFiles {

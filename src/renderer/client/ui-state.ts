@@ -1,3 +1,4 @@
+import type { FileWarnings } from '@qor/office/page-model';
 import { create } from 'zustand';
 import type { PlacedPage } from './placed-page';
 
@@ -9,6 +10,8 @@ export interface Toast {
   text: string;
   tone: 'info' | 'danger';
   action?: { label: string; run(): void };
+  /** Of a file that was saved. Such a toast stays until the user closes it. */
+  found?: FileWarnings;
   /** Epoch milliseconds. */
   expiresAt: number;
 }
@@ -87,8 +90,12 @@ export const useUiStore = create<UiState>((set) => {
       };
       set(({ toasts }) => {
         // What is said again isn't there twice, unless each can be undone by itself.
-        const others = toasts.filter(({ text, action }) => action || text !== toast.text);
-        return { toasts: [...others.slice(1 - MAX_TOASTS), toast] };
+        const said = JSON.stringify([toast.text, toast.found]);
+        const others = toasts.filter(
+          ({ text, found, action }) => action || JSON.stringify([text, found]) !== said,
+        );
+        const passing = others.filter(({ found }) => !found).slice(1 - MAX_TOASTS);
+        return { toasts: [...others.filter((other) => other.found || passing.includes(other)), toast] };
       });
     },
     dismissToast: (id) => set(({ toasts }) => ({ toasts: toasts.filter((toast) => toast.id !== id) })),

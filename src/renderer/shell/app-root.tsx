@@ -32,8 +32,8 @@ async function followVault(): Promise<void> {
   const { toasts, reset } = useUiStore.getState();
   // What opened behind the lock screen waits for whoever has the password.
   if (!wasLocked) reset();
-  // Whoever restored or recovered the data is told of it meanwhile.
-  useUiStore.setState({ toasts: toasts.filter((toast) => !old.has(toast)) });
+  // Whoever restored or recovered the data is told of it meanwhile, and what a saved file lacks waits to be read.
+  useUiStore.setState({ toasts: toasts.filter((toast) => toast.found || !old.has(toast)) });
 }
 
 /** What was pushed while the connection was lost never came. Text that is being typed stays, unless the vault moved on. */

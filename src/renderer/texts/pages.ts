@@ -24,6 +24,7 @@ export const pages = {
   reading: (page: number, pages: number) => `Đang đọc trang ${page}/${pages}…`,
   truncated: (count: number) => `Chỉ hiện ${count} trang đầu. Hãy xuất tệp ra để xem hoặc in đủ.`,
   limits: 'Bản xem và bản in chưa có:',
+  savedLimits: 'Tệp đã lưu chưa có:',
   warningPlaces: (code: WarningCode, places: readonly string[]) =>
     code === 'listOldLines' ? `dòng ${places.join('; ')}` : places.map((text) => `“${text}”`).join(', '),
   clearedLines: (rows: string) => `Đã bỏ ${/^\d+$/.test(rows) ? 'dòng' : 'các dòng'} ${rows} của kỳ trước. `,

@@ -3,6 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import '../ui/base.css';
+import { useAppState } from '../client/app-state';
 import { useUiStore } from '../client/ui-state';
 import { holdTime } from '../testing/held-time';
 import { Modal } from './modal';
@@ -47,6 +48,24 @@ it('shows toasts above an open dialog, where their buttons work, and keeps them 
   await expect.element(page.getByText('Đã lưu')).toBeVisible();
   await page.getByRole('status').getByRole('button', { name: 'Đóng' }).click();
   await expect.element(page.getByText('Đã lưu')).not.toBeInTheDocument();
+});
+
+it('keeps what a saved file lacks until it is closed, also behind a lock screen and below newer toasts', async () => {
+  await render(<ToastLayer />);
+  const save = () => showToast({ text: 'Đã lưu báo cáo', found: { warnings: ['formulas'] } });
+  save();
+  save();
+  for (const text of ['Một', 'Hai', 'Ba', 'Bốn']) showToast({ text });
+  vi.advanceTimersByTime(60_000);
+  await expect.element(page.getByText('Bốn')).not.toBeInTheDocument();
+  const hint = page.getByText('Tệp đã lưu chưa có: kết quả mới của những công thức');
+  await expect.element(hint).toBeVisible();
+
+  useAppState.setState({ vault: { state: 'locked', hasPassword: true, recoveryKeyConfirmed: true } });
+  await expect.element(hint).not.toBeInTheDocument();
+  useAppState.setState({ vault: null });
+  await page.getByRole('button', { name: 'Đóng' }).click();
+  await expect.element(hint).not.toBeInTheDocument();
 });
 
 it('offers its action at the next Tab, also from what has inherited the focus, and gives the focus back', async () => {

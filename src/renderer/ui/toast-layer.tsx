@@ -1,19 +1,23 @@
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { useAppState } from '../client/app-state';
 import { type Toast, useUiStore } from '../client/ui-state';
 import { uiTexts } from '../texts/ui-texts';
 import { Button } from './button';
 import { classes } from './classes';
 import { IconButton } from './icon-button';
+import { RenderWarnings } from './pages/render-warnings';
 import './overlays.css';
 
 const TOAST_RECHECK_MS = 1000;
 const TOAST_HOLD_LIMIT_MS = 15_000;
 
 /** Dismisses a toast when its time is up; whoever reads the toasts or reaches for one holds them a while longer. */
-function useToastTimer({ id, expiresAt }: Toast, host: HTMLElement): void {
+function useToastTimer({ id, expiresAt, found }: Toast, host: HTMLElement): void {
   const dismissToast = useUiStore((state) => state.dismissToast);
+  const stays = found !== undefined;
   useEffect(() => {
+    if (stays) return;
     let timer: ReturnType<typeof setTimeout>;
     function check(): void {
       const isHeld = host.matches(':hover, :focus-within');
@@ -23,7 +27,7 @@ function useToastTimer({ id, expiresAt }: Toast, host: HTMLElement): void {
     }
     timer = setTimeout(check, expiresAt - Date.now());
     return () => clearTimeout(timer);
-  }, [id, expiresAt, host, dismissToast]);
+  }, [id, expiresAt, stays, host, dismissToast]);
 }
 
 /**
@@ -55,7 +59,7 @@ function useOrigin(toasts: readonly Toast[], host: HTMLElement): HTMLElement | u
 function ToastItem({ toast, host, origin }: { toast: Toast; host: HTMLElement; origin?: HTMLElement }) {
   const dismissToast = useUiStore((state) => state.dismissToast);
   useToastTimer(toast, host);
-  const { id, text, tone, action } = toast;
+  const { id, text, tone, action, found } = toast;
 
   function dismiss(): void {
     origin?.focus({ preventScroll: true });
@@ -64,7 +68,10 @@ function ToastItem({ toast, host, origin }: { toast: Toast; host: HTMLElement; o
 
   return (
     <div className={classes('toast-item', `toast-item--${tone}`)}>
-      <span className="toast-item__text">{text}</span>
+      <div className="toast-item__text">
+        {text}
+        {found && <RenderWarnings rendered={found} intro={uiTexts.pages.savedLimits} />}
+      </div>
       {action && (
         <Button
           variant="ghost"
@@ -107,7 +114,10 @@ function raise(
 
 /** The toasts, above everything else and inside the top dialog, which puts the rest of the page out of reach. */
 export function ToastLayer() {
-  const toasts = useUiStore((state) => state.toasts);
+  const isOpen = useAppState(({ vault }) => !vault || vault.state === 'unlocked');
+  const all = useUiStore((state) => state.toasts);
+  // What a saved file lacks says words of it.
+  const toasts = useMemo(() => all.filter(({ found }) => isOpen || !found), [all, isOpen]);
   const openModals = useUiStore((state) => state.openModals);
   const [host] = useState(makeHost);
   const origin = useOrigin(toasts, host);

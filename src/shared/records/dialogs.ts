@@ -1,3 +1,5 @@
+import type { FileWarnings } from '@qor/office/page-model';
+
 export interface Canceled {
   canceled: true;
 }
@@ -7,4 +9,6 @@ export type DialogResult<Answer> = Canceled | (Answer & { canceled?: never });
 
 export interface SaveResult {
   canceled: boolean;
+  /** In a file that was filled to be saved. */
+  found?: FileWarnings;
 }

@@ -3,7 +3,7 @@ import type { Color } from '@qor/core/colors';
 import type { ErrorCode } from '@qor/core/errors';
 import type { SheetSetting, SheetSettings } from '@qor/core/sheet-settings';
 import type { FieldValues, TemplateField } from '@qor/core/template-fields';
-import type { RenderedPages, WarningCode } from '@qor/office/page-model';
+import type { FileWarnings, RenderedPages, WarningCode } from '@qor/office/page-model';
 import type { DesignProgress, FieldProblems } from './designs';
 import type { SheetPreview } from './sheets';
 
@@ -93,4 +93,5 @@ export interface EnteredDocument {
 export interface GeneratedDocument {
   documentId: string;
   fileId: string;
+  found: FileWarnings;
 }

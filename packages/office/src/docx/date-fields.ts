@@ -4,6 +4,7 @@ import { attribute, elements, first, localName, sibling, textOf, type XmlElement
 
 const DATE_FIELD = /^\s*(?:DATE|TIME|CREATEDATE|SAVEDATE)\b/i;
 const PICTURE = /\\@\s*(?:"([^"]*)"|(\S+))/;
+const FORMULA = /^\s*=/;
 /** What a field without a picture shows on a Vietnamese computer. */
 const DEFAULT_PICTURE = 'dd/MM/yyyy';
 /** The codes of a picture, in which "M" is a month and "m" a minute, and its quoted words. */
@@ -68,9 +69,19 @@ function settle({ instruction, marks, result }: OpenField, date: Date): boolean 
   return true;
 }
 
-/** Turns the date fields of a paragraph into text that shows `date`. */
-export function writeDateFields(paragraph: XmlElement, date: Date): void {
+/**
+ * Turns the date fields of a paragraph into text that shows `date`. Answers whether it also has a formula, which Word works
+ * out anew only when somebody asks it to.
+ */
+export function writeDateFields(paragraph: XmlElement, date: Date): boolean {
   const open: OpenField[] = [];
+  let hasFormula = false;
+
+  function close(): OpenField {
+    const field = open.pop()!;
+    hasFormula ||= FORMULA.test(field.instruction);
+    return field;
+  }
 
   function readCharacter(piece: Piece): void {
     const type = attribute(piece.node, 'fldCharType');
@@ -79,7 +90,7 @@ export function writeDateFields(paragraph: XmlElement, date: Date): void {
     field?.marks.push(piece);
     if (field && type === 'separate') field.result = [];
     if (!field || type !== 'end') return;
-    open.pop();
+    close();
     // Inside the instruction of another field it is no text.
     if (open.every(({ result }) => result)) settle(field, date);
   }
@@ -87,7 +98,7 @@ export function writeDateFields(paragraph: XmlElement, date: Date): void {
   function readSimple(piece: Piece): void {
     open.push({ instruction: attribute(piece.node, 'instr') ?? '', marks: [], result: [] });
     read(piece.node);
-    if (settle(open.pop()!, date)) replace(piece, elements(piece.node));
+    if (settle(close(), date)) replace(piece, elements(piece.node));
   }
 
   function read(parent: XmlElement): void {
@@ -106,4 +117,5 @@ export function writeDateFields(paragraph: XmlElement, date: Date): void {
   }
 
   read(paragraph);
+  return hasFormula;
 }

@@ -243,6 +243,16 @@ describe('filling a Word template', () => {
     expect(markupOf(openDocument(bytes).body).match(/instr\w*|fldChar/g)).toEqual(['instr']);
   });
 
+  it('tells that the formulas in its tables keep their results, unless nothing was filled in', () => {
+    const sum = docxOf(
+      paragraph(`${run('…… ')}<w:fldSimple w:instr=" =SUM(ABOVE)">${run('150')}</w:fldSimple>`),
+    );
+    const warningsOf = (items: Parameters<typeof fillWordMarked>[1]) =>
+      fillWordMarked(sum, items, new Date()).found.warnings;
+    expect(warningsOf([{ field: field('P1.1'), value: 'An' }])).toEqual(['tableFormulas']);
+    expect(warningsOf([])).toEqual([]);
+  });
+
   it('fills marks around the body like those in it, and takes out the others, but no value that looks like one', () => {
     const header = `<w:hdr xmlns:w="w">${paragraph('Số: {{số}}/QĐ {{a}}')}</w:hdr>`;
     const template = docxOf(
@@ -254,9 +264,9 @@ describe('filling a Word template', () => {
       { field: { ...mark('nơi nhận'), cell: 'P2' }, value: 'An' },
       { field: field('P3.2'), value: '5' },
     ];
-    const { bytes, unfilledMarks } = fillWordMarked(template, items);
+    const { bytes, found } = fillWordMarked(template, items);
     expect(textsOf(bytes)).toEqual(['Gửi {{b}}, .', 'Họ tên: An', ' 5']);
-    expect(unfilledMarks).toEqual(['nơi nhận', 'so__luong', 'số']);
+    expect(found.unfilledMarks).toEqual(['nơi nhận', 'so__luong', 'số']);
     const [around] = listParagraphs(OfficeArchive.open(bytes).xml('word/header1.xml')!);
     expect(paragraphText(around!)).toBe('Số: /QĐ {{b}}');
   });

@@ -11,7 +11,7 @@ import {
 } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import { byText, type Insertion, insertAll, repetitionsOf } from '../insertions';
-import type { TextMark } from '../page-model';
+import type { FileWarnings, TextMark } from '../page-model';
 import { first, type XmlElement } from '../xml';
 import {
   type Blank,
@@ -88,9 +88,9 @@ class WordPlaces {
     return { ...found, isKept: isOpenDay(text.slice(range.start, range.end)), ...range };
   }
 
-  /** Comes first: what the fields show is part of the text in which places are counted. */
-  writeDates(date: Date): void {
-    for (const paragraph of this.#paragraphs) writeDateFields(paragraph, date);
+  /** Comes first: what the fields show is part of the text in which places are counted. Answers whether there are formulas. */
+  writeDates(date: Date): boolean {
+    return this.#paragraphs.filter((paragraph) => writeDateFields(paragraph, date)).length > 0;
   }
 
   *#texts(): Generator<string> {
@@ -236,9 +236,9 @@ export function fillWordMarked(
   bytes: Uint8Array,
   items: readonly WordItem[],
   date?: Date,
-): { bytes: Uint8Array; marks: TextMark[]; unfilledMarks: string[] } {
+): { bytes: Uint8Array; marks: TextMark[]; found: FileWarnings } {
   const places = new WordPlaces(bytes);
-  if (date) places.writeDates(date);
+  const keepsResults = date !== undefined && places.writeDates(date) && items.length > 0;
   const paragraphs = byText(items, ({ field }) => parsePlace(field.cell)?.paragraph);
   const marked = paragraphs.flatMap((own) =>
     insertAll(
@@ -260,5 +260,6 @@ export function fillWordMarked(
     if (field.align !== 'keep') places.align(place, field.align);
   }
   const unfilledMarks = [...new Set(others.flatMap(({ token, text }) => (text ? [] : token)))];
-  return { bytes: places.save(), marks: marksOf(marked, changes), unfilledMarks };
+  const found: FileWarnings = { warnings: keepsResults ? ['tableFormulas'] : [], unfilledMarks };
+  return { bytes: places.save(), marks: marksOf(marked, changes), found };
 }

@@ -316,10 +316,3 @@ it.each([
   const { pages } = renderWord(file, { metrics: { ...metrics, missing: new Set(missing) } });
   expect(pages[0]!.items).toMatchObject([{ text }]);
 });
-
-it('tells of a filled document that the formulas in its tables keep their results', () => {
-  const sum = docxOf(paragraph(`<w:fldSimple w:instr=" =SUM(ABOVE)">${run('150')}</w:fldSimple>`));
-  const marks = [{ key: 'name:0', paragraph: 1, start: 0, end: 0 }];
-  expect(renderWord(sum, { metrics, marks }).warnings).toEqual(['tableFormulas']);
-  expect(renderWord(sum, { metrics }).warnings).toEqual([]);
-});

@@ -114,8 +114,6 @@ export function renderWord(
   { metrics, marks = [], isEditable = false, hasTargets = true }: RenderOptions,
 ): RenderedPages {
   const { pages: laid, reader, warnings } = layoutWord(bytes, { metrics });
-  // Word works them out anew only when somebody asks it to.
-  if (reader.hasFormulas && marks.length > 0) warnings.add('tableFormulas');
   const pen = { metrics, images: new ImageTable(warnings), budget: new PageBudget(warnings, WORD_WORK) };
   const pages: RenderedPage[] = [];
   for (const page of laid) if (!pen.budget.isSpent) pages.push(drawPage(page, pen));

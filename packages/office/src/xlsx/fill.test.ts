@@ -59,8 +59,8 @@ test('marks that no field fills go before anything is written', () => {
     { field: field({ placement: 'placeholder', token: 'ten' }), value: 'Mẫu {{ma}}' },
     { field: field({ cell: 'F2', placement: 'placeholder', token: 'nơi nhận' }), value: 'An' },
   ].map((item) => ({ ...item, offset: 0 }));
-  const { bytes, unfilledMarks } = fillWorkbookMarked(workbook.save(), items, OPTIONS);
-  expect(unfilledMarks).toEqual(['ma', 'nơi nhận', 'tuổi', 'dài '.repeat(20), 'Đơn vị']);
+  const { bytes, found } = fillWorkbookMarked(workbook.save(), items, OPTIONS);
+  expect(found.unfilledMarks).toEqual(['ma', 'nơi nhận', 'tuổi', 'dài '.repeat(20), 'Đơn vị']);
   const sheet = Workbook.open(bytes).sheets[0]!;
   expect(textOf(first(sheet.root, 'headerFooter', 'oddHeader'))).toBe('&C trang &P');
   const shown = ['B2', 'C2', 'D2', 'E2', 'F2', 'B3', 'C3', 'D3'].map((cell) => sheet.displayText(at(cell)));
@@ -424,8 +424,8 @@ test.each<[string, Record<string, TestCells>, boolean, string[]?]>([
         return { field: field({ id: cell, cell, isRepeated: true }), value, offset };
       }),
   );
-  const { warnings } = fillWorkbookMarked(workbook.save(), items, OPTIONS);
-  expect(warnings).toEqual(isTold ? ['listCopies'] : []);
+  const { found } = fillWorkbookMarked(workbook.save(), items, OPTIONS);
+  expect(found.warnings).toEqual(isTold ? ['listCopies'] : []);
 });
 
 test.each([

@@ -3,7 +3,7 @@ import type { FillItem } from '@qor/core/template-values';
 import type { FontMetrics } from '../font-metrics';
 import { byText } from '../insertions';
 import { Warnings } from '../page-items';
-import type { WarningCode, WarningPlaces } from '../page-model';
+import type { FileWarnings } from '../page-model';
 import { recalculate } from './calculation/calculate';
 import { CellReaders } from './calculation/cell-readers';
 import { ChangedFormats } from './changed-formats';
@@ -41,11 +41,9 @@ export interface FillOptions {
 export interface FilledWorkbook {
   bytes: Uint8Array;
   marks: CellMark[];
-  /** What whoever looks at it has to know. */
-  warnings: WarningCode[];
-  warningPlaces: WarningPlaces;
-  /** The tokens of the marks that no field fills, which are gone. */
-  unfilledMarks: string[];
+  found: Required<FileWarnings>;
+  /** As it was saved, to be read. */
+  workbook: Workbook;
 }
 
 /** Makes a document of a template: every value in the cell of its field, with as many rows as its lists need. */
@@ -100,6 +98,6 @@ export function fillWorkbookMarked(
   const marks = cells.map(({ field, offset, target: { address } }) => {
     return { key: `${field.id}:${offset}`, sheet: field.sheet, address };
   });
-  const found = { warnings: warnings.list(), warningPlaces: warnings.places() };
-  return { bytes: workbook.save(), marks, ...found, unfilledMarks };
+  const found = { warnings: warnings.list(), warningPlaces: warnings.places(), unfilledMarks };
+  return { bytes: workbook.save(), marks, found, workbook };
 }

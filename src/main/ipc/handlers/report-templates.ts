@@ -39,11 +39,12 @@ export function reportTemplateHandlers({ session, dialogs }: HandlerParts): Call
     },
     exportReport: async ({ title, ...content }) => {
       // Filled first: a report that can't be made asks nothing.
-      const bytes = await serviceOf(session, 'reportTemplates').fill(content);
+      const { bytes, found } = await serviceOf(session, 'reportTemplates').fill(content);
       const defaultPath = fileNameFromTitle(title, '.xlsx');
-      return saveTo(dialogs.saveFile({ defaultPath, filters: EXCEL_FILTER }), (path) =>
+      const saved = await saveTo(dialogs.saveFile({ defaultPath, filters: EXCEL_FILTER }), (path) =>
         writeAtomically(path, [bytes], USUAL_RIGHTS),
       );
+      return { ...saved, found };
     },
   };
 }

@@ -196,14 +196,17 @@ test('the preview shows half-typed values as typed, and marks where each stands'
   expect(marks?.map(({ key }) => key)).toEqual([`${receiver.id}:0`, `${amount.id}:0`]);
 });
 
-test('the preview tells of a formula that keeps the result of the template', async () => {
+test('the preview tells of a formula that keeps the result of the template, and so does the document', async () => {
   const { templates, add } = openTestTemplates();
   const total = field('B2', { type: 'money' });
   const warningsFor = async (formula: string) => {
     const { id } = await add(workbook({ Phiếu: { B2: 5_000_000, B3: [formula, 'Năm triệu đồng'] } }), [
       total,
     ]);
-    return (await templates.render({ ...DOCUMENT, id, values: { [total.id]: '750.000' } })).warnings;
+    const input = { ...DOCUMENT, id, values: { [total.id]: '750.000' } };
+    const { found } = await templates.generate(input);
+    expect(await templates.render(input)).toMatchObject(found);
+    return found.warnings;
   };
   expect(await warningsFor('=DocSo(B2)')).toEqual(['formulas']);
   expect(await warningsFor('=VND(B2)')).toEqual([]);

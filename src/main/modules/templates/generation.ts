@@ -7,7 +7,7 @@ import { isSheetAdded, sheetSetting } from '@qor/core/sheet-settings';
 import { sourceContext } from '@qor/core/source-context';
 import type { FieldValues, TemplateField } from '@qor/core/template-fields';
 import { type FillItem, previewDocument, resolveDocument } from '@qor/core/template-values';
-import type { RenderedPages } from '@qor/office/page-model';
+import type { FileWarnings, RenderedPages } from '@qor/office/page-model';
 import type { EnteredDocument, GeneratedDocument, TemplateRecord } from '../../../shared/records/templates';
 import type { Database } from '../../database/connection';
 import { prepared } from '../../database/statements';
@@ -33,6 +33,7 @@ const AUTHOR = Object.keys(AUTHOR_IDS) as (keyof typeof AUTHOR_IDS)[];
 interface MadeFile {
   fileName: string;
   bytes: Uint8Array;
+  found: FileWarnings;
   /** What was entered, as it is stored. */
   columns: [fieldValues: string, extraRows: string, sheets: string | null];
 }
@@ -53,7 +54,7 @@ export async function generate(
   const { db, now, fileStore, documents, documentFiles } = context;
   const template = requireTemplate(context, input.id);
   if (!template.isActive) throw new DomainError(ErrorCode.INVALID_STATE, 'The template is not in use');
-  const { fileName, bytes, columns } = await makeFile(context, template, input);
+  const { fileName, bytes, found, columns } = await makeFile(context, template, input);
   return fileStore.addContent(
     fileName,
     bytes,
@@ -72,7 +73,7 @@ export async function generate(
            (document_id, template_id, template_version, field_values, extra_rows, sheets, file_id, created_at)
          VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
       ).run(documentId, current.id, current.version, ...columns, file.id, now());
-      return { documentId, fileId: file.id };
+      return { documentId, fileId: file.id, found };
     }),
   );
 }
@@ -87,7 +88,7 @@ export async function regenerate(
   if (entered(db, documentId)?.templateId !== id) {
     throw new DomainError(ErrorCode.NOT_FOUND, 'The document was not made from this template');
   }
-  const { fileName, bytes, columns } = await makeFile(
+  const { fileName, bytes, found, columns } = await makeFile(
     context,
     requireTemplate(context, id),
     input,
@@ -110,7 +111,7 @@ export async function regenerate(
     }),
   );
   if (earlier && !input.keepsFile) await documentFiles.remove(earlier);
-  return { documentId, fileId };
+  return { documentId, fileId, found };
 }
 
 export function entered(db: Database, documentId: string): EnteredDocument | null {
@@ -148,13 +149,14 @@ async function makeFile(
       fields: [...wrong],
     });
   }
-  const { bytes } = await fill(context, template, items, input, fields);
+  const { bytes, found } = await fill(context, template, items, input, fields);
   const ids = new Set(fields.map(({ id }) => id));
   const used = (values: FieldValues) =>
     Object.fromEntries(Object.entries(values).filter(([id]) => ids.has(id)));
   return {
     fileName: fileNameFromTitle(input.title, `.${template.format}`),
     bytes,
+    found,
     columns: [
       JSON.stringify({ ...used(input.values), ...authorOf(sources) }),
       JSON.stringify(input.extraRows.map(used)),

@@ -37,7 +37,12 @@ it('finds the fields of a workbook, and writes a row for each piece of work', as
     'task.title': `Việc ${days}`,
     'task.lateDays': String(days),
   }));
-  const filled = await service.fill({ id, fields, values: { 'report.department': 'Kế toán' }, rows });
+  const { bytes: filled } = await service.fill({
+    id,
+    fields,
+    values: { 'report.department': 'Kế toán' },
+    rows,
+  });
   expect(cellsOf(filled)).toMatchObject({
     A1: 'Phòng ban: Kế toán',
     B4: 'Việc 2',
@@ -60,7 +65,7 @@ it.each<[heading: string, total: string, texts: string[]]>([
     { 'task.title': 'Kho', 'task.worked': '25 phút', 'task.workedMinutes': '25', 'task.openDays': '3' },
     { 'task.title': 'Lương', 'task.worked': '2 giờ', 'task.workedMinutes': '120', 'task.openDays': '4' },
   ];
-  const filled = await service.fill({ id, fields: values.config.fields, values: {}, rows });
+  const { bytes: filled } = await service.fill({ id, fields: values.config.fields, values: {}, rows });
   const sheet = Workbook.open(filled).sheets[0]!;
   expect([2, 3, 4].map((row) => sheet.displayText({ row, column: 2 }))).toEqual(texts);
 });
@@ -93,14 +98,16 @@ it('names what the form still says of the month before, and changes no word of i
     listOldLines: ['6'],
     otherPeriod: [title, lines.A8, `${total.A9} ${total.B9}`],
   });
-  expect(cellsOf(await service.fill(content))).toMatchObject({ A1: title, B5: lines.B6, A7: lines.A8 });
+  const { bytes, found } = await service.fill(content);
+  expect(found).toEqual({ warnings, warningPlaces });
+  expect(cellsOf(bytes)).toMatchObject({ A1: title, B5: lines.B6, A7: lines.A8 });
 });
 
 it('writes progress as numbers shown as per cent, which the formulas of the form go on counting', async () => {
   const totals = { B3: '=COUNTIF(B2:B2,"100%")', B4: '=AVERAGE(B2:B2)', B5: '=SUM(B2:B2)/COUNTA(A2:A2)' };
   const { service, id, values } = await open({ Tuần: { A1: 'Công việc', B1: '% hoàn thành', ...totals } });
   const rows = ['100%', '50%', ''].map((progress) => ({ 'task.title': 'In', 'task.progress': progress }));
-  const filled = await service.fill({ id, fields: values.config.fields, values: {}, rows });
+  const { bytes: filled } = await service.fill({ id, fields: values.config.fields, values: {}, rows });
   const sheet = Workbook.open(filled).sheets[0]!;
   const shown = [2, 3, 4, 5, 6, 7].map((row) => sheet.displayText({ row, column: 2 }));
   expect(shown).toEqual(['100%', '50%', '', '1', '75%', '50%']);
@@ -119,7 +126,12 @@ it.each<[string, ReportField['source'], string, string]>([
 ])('writes among the words of "%s"', async (text, source, value, expected) => {
   const { service, id } = await open({ Tuần: { A1: text } });
   const field = { id: randomUUID(), sheet: 'Tuần', cell: 'A1', source, detail: '', keepsText: true };
-  const filled = await service.fill({ id, fields: [field], values: { [source]: value }, rows: [] });
+  const { bytes: filled } = await service.fill({
+    id,
+    fields: [field],
+    values: { [source]: value },
+    rows: [],
+  });
   expect(cellsOf(filled)).toEqual({ A1: expected });
 });
 
@@ -176,8 +188,8 @@ it('moves fields with an edit, exports the saved file meanwhile, and restores a 
   expect((await service.undo({ id })).fields[0]!.cell).toBe('A4');
   await service.redo({ id });
   const content = { id, fields: fields.slice(-1), values: {}, rows: [] };
-  expect(cellsOf(await service.fill(content)).A3).toBe('STT');
-  expect(cellsOf(await service.fill({ ...content, isDraft: true })).A4).toBe('STT');
+  expect(cellsOf((await service.fill(content)).bytes).A3).toBe('STT');
+  expect(cellsOf((await service.fill({ ...content, isDraft: true })).bytes).A4).toBe('STT');
   expect(service.hasUnsaved).toBe(true);
 
   await service.save({ id, values: { name: 'Mới', config: { ...values.config, fields } } });

@@ -223,8 +223,9 @@ export class ReportTemplateService {
     return (await loadEngine()).previewSheetFile(bytes, sheet, this.#tools());
   }
 
-  async fill(content: Payload<'render'>): Promise<Uint8Array> {
-    return (await this.#filled(content)).bytes;
+  async fill(content: Payload<'render'>) {
+    const { bytes, found } = await this.#filled(content);
+    return { bytes, found };
   }
 
   async render(content: Payload<'render'>) {

@@ -17,7 +17,7 @@ import { headingOf, SURE_TOTAL, suggestReportFields, timeUnitOf } from '@qor/cor
 import { tellsOtherMonth } from '@qor/core/told-months';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import { showsDay } from '@qor/office/formula/format-code';
-import type { RenderedPages } from '@qor/office/page-model';
+import type { FileWarnings } from '@qor/office/page-model';
 import { recalculate } from '@qor/office/xlsx/calculation/calculate';
 import { CellReaders } from '@qor/office/xlsx/calculation/cell-readers';
 import { SheetEditor } from '@qor/office/xlsx/edit';
@@ -27,7 +27,7 @@ import { pageLayout, renderExcel } from '@qor/office/xlsx/printing/render';
 import type { Sheet } from '@qor/office/xlsx/sheet';
 import { Workbook } from '@qor/office/xlsx/workbook';
 import { limited } from '../../office/time-limit';
-import { editSheetFile, followFields, inspectWorkbook, previewSheetFile } from './template-engine';
+import { editSheetFile, followFields, inspectWorkbook, pagesWith, previewSheetFile } from './template-engine';
 
 /** All that report templates ask of the office engine; loaded when one is first used. */
 
@@ -137,11 +137,11 @@ function typedSum(
 }
 
 /** What a filled form still says of another month, or of a sum that was typed. */
-function textsOfOtherPeriod({ bytes, marks }: FilledWorkbook, period: DateRange): string[] {
+function textsOfOtherPeriod({ workbook, marks }: FilledWorkbook, period: DateRange): string[] {
   const nameOf = (sheet: string, address: CellAddress) => `${cellName(address)}!${sheet}`;
   const written = new Set(marks.map(({ sheet, address }) => nameOf(sheet, address)));
   const texts = new Set<string>();
-  for (const sheet of Workbook.open(bytes).sheets.filter(({ isHidden }) => !isHidden)) {
+  for (const sheet of workbook.sheets.filter(({ isHidden }) => !isHidden)) {
     const isWritten = (address: CellAddress) => written.has(nameOf(sheet.name, address));
     for (const [address] of sheet.cells()) {
       if (isWritten(address)) continue;
@@ -153,16 +153,13 @@ function textsOfOtherPeriod({ bytes, marks }: FilledWorkbook, period: DateRange)
   return [...texts];
 }
 
-/** The texts of a form are its author's, and stay; whoever sees the pages is told of them. */
-function renderReport(filled: FilledWorkbook, values: ReportFieldValues, { metrics }: Tools): RenderedPages {
+/** The texts of a form are its author's, and stay; whoever gets the report is told of them. */
+function foundIn(filled: FilledWorkbook, values: ReportFieldValues): FileWarnings {
   const { 'report.from': from, 'report.to': to } = values;
   const otherPeriod = from && to ? textsOfOtherPeriod(filled, { from, to }) : [];
-  const warnings = [...filled.warnings];
-  if (otherPeriod.length > 0) warnings.push('otherPeriod');
-  return {
-    ...renderExcel(filled.bytes, { metrics, warnings }),
-    warningPlaces: { ...filled.warningPlaces, otherPeriod },
-  };
+  const { warnings, warningPlaces } = filled.found;
+  if (otherPeriod.length === 0) return { warnings, warningPlaces };
+  return { warnings: [...warnings, 'otherPeriod'], warningPlaces: { ...warningPlaces, otherPeriod } };
 }
 
 export function fillReport(
@@ -194,5 +191,8 @@ export function fillReport(
     return { ...item, field: placedAmongWords(item.field, text) };
   });
   const filled = fillWorkbookMarked(bytes, items, { ...tools, replacesRows: true });
-  return { bytes: filled.bytes, render: limited(() => renderReport(filled, content.values, tools)) };
+  const { bytes: made } = filled;
+  const found = foundIn(filled, content.values);
+  const render = () => pagesWith(found, renderExcel(made, { metrics: tools.metrics }));
+  return { bytes: made, found, render: limited(render) };
 }

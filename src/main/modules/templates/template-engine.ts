@@ -6,7 +6,7 @@ import { checkWordFields, fillWordMarked } from '@qor/office/docx/fill';
 import { renderWord } from '@qor/office/docx/render';
 import { convertWordToExcel } from '@qor/office/docx/to-workbook/convert';
 import type { FontMetrics } from '@qor/office/font-metrics';
-import type { RenderedPages, WarningCode } from '@qor/office/page-model';
+import type { FileWarnings, RenderedPages, WarningCode } from '@qor/office/page-model';
 import { editWorkbook } from '@qor/office/xlsx/edit';
 import { cellBefore, movedCell } from '@qor/office/xlsx/editing/moved-cell';
 import { type FillOptions, fillWorkbookMarked } from '@qor/office/xlsx/fill';
@@ -51,7 +51,12 @@ interface FormatEngine {
     items: readonly FillItem[],
     /** `date` is the document's, with the time at which it is made. */
     options: FillOptions & { date: Date },
-  ): { bytes: Uint8Array; render(): RenderedPages };
+  ): { bytes: Uint8Array; found: FileWarnings; render(): RenderedPages };
+}
+
+/** The pages of a filled file. Who looks at them is also told what was found while it was filled. */
+export function pagesWith(found: FileWarnings, rendered: RenderedPages): RenderedPages {
+  return { ...rendered, ...found, warnings: [...found.warnings, ...rendered.warnings] };
 }
 
 export function inspectWorkbook(workbook: Workbook, fields: readonly TemplateField[]) {
@@ -72,9 +77,9 @@ const excel: FormatEngine = {
   },
   preview: (bytes, { sheet, ...tools }) => ({ kind: 'grid', ...previewSheetFile(bytes, sheet, tools) }),
   fill(template, items, options) {
-    const { bytes, unfilledMarks, ...notes } = fillWorkbookMarked(template, items, options);
-    const render = () => renderExcel(bytes, { metrics: options.metrics, ...notes });
-    return { bytes, render: limited(() => ({ ...render(), unfilledMarks })) };
+    const { bytes, marks, found } = fillWorkbookMarked(template, items, options);
+    const { metrics } = options;
+    return { bytes, found, render: limited(() => pagesWith(found, renderExcel(bytes, { metrics, marks }))) };
   },
 };
 
@@ -90,8 +95,8 @@ const word: FormatEngine = {
     ...renderWord(bytes, { metrics, isEditable: true }),
   }),
   fill(template, items, { metrics, date }) {
-    const { bytes, marks, unfilledMarks } = fillWordMarked(template, items, date);
-    return { bytes, render: limited(() => ({ ...renderWord(bytes, { metrics, marks }), unfilledMarks })) };
+    const { bytes, marks, found } = fillWordMarked(template, items, date);
+    return { bytes, found, render: limited(() => pagesWith(found, renderWord(bytes, { metrics, marks }))) };
   },
 };
 

@@ -8,7 +8,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { ReportTemplateRecord } from '../../../shared/records/report-templates';
 import { type FakeAnswers, installFakeBridge, refuse } from '../../testing/fake-bridge';
-import { button, toasts } from '../../testing/finders';
+import { button, lastToast, toasts } from '../../testing/finders';
 import { openVault } from '../../testing/open-vault';
 import { taskDetails } from '../../testing/task-details';
 import { ExportReportDialog } from './export-report-dialog';
@@ -26,6 +26,8 @@ const OWN: ReportTemplateRecord = {
   workspaceKind: 'personal',
 };
 const WORK = Array.from({ length: 60 }, (_, index) => workOf(`Việc ${index + 1}`));
+
+const NO_PAGES = { pages: [], images: {}, targets: [], missingFonts: [] };
 
 async function openDialog(stored: Partial<Settings> = {}, answers: FakeAnswers = {}, workspaceId?: string) {
   let settings = { ...DEFAULT_SETTINGS, ...stored };
@@ -103,6 +105,29 @@ it('remembers one report for periods and another for chosen work, and fills the 
     .toMatchObject([{ id: 'own', values: { 'report.scope': 'Cá nhân' }, rows: { length: 60 } }]);
   await card('Mẫu của QOR').click();
   expect(bridge.sent('settings.update')).toEqual([{ reportTemplateId: 'own' }, { reportTemplateId: null }]);
+});
+
+it('tells what a saved report lacks, but not what its preview has told already', async () => {
+  const found = { warnings: ['otherPeriod' as const], warningPlaces: { otherPeriod: ['THÁNG 11'] } };
+  const { onClose } = await openDialog(
+    { reportTemplateId: 'own' },
+    {
+      reportTemplates: {
+        exportReport: () => ({ canceled: false, found }),
+        render: () => ({ ...NO_PAGES, ...found, warnings: ['otherPeriod', 'charts'] }),
+      },
+    },
+  );
+  await button('Lưu ra Excel').click();
+  await expect.poll(() => onClose.mock.calls).toHaveLength(1);
+  expect(lastToast()).toMatchObject({ text: 'Đã lưu báo cáo', found });
+
+  await button('Xem, in, lưu PDF').click();
+  await expect.element(page.getByText('“THÁNG 11”')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await button('Lưu ra Excel').click();
+  await expect.poll(() => onClose.mock.calls).toHaveLength(2);
+  expect(lastToast()).not.toHaveProperty('found.warnings');
 });
 
 it('runs one export at a time, and keeps the focus on its button meanwhile', async () => {

@@ -1,6 +1,8 @@
 import { TASK_REPORTS } from '@qor/core/settings';
+import type { FileWarnings, RenderedPages } from '@qor/office/page-model';
 import { useId, useState } from 'react';
 import type { ReportTemplateRecord } from '../../../shared/records/report-templates';
+import { untold } from '../../client/untold';
 import { useBusy } from '../../client/use-busy';
 import '../../ui/controls.css';
 import './reports.css';
@@ -52,6 +54,8 @@ export function ExportReportDialog({
   const templates = useOfferedTemplates(workspaceId);
   const { choice, template, choose } = useReportChoice(isOne, templates.data ?? []);
   const templatesId = useId();
+  /** By the choice of the report, what its preview told. */
+  const [seen] = useState(() => new Map<string, FileWarnings>());
 
   const lacksTask = isOne && chosen.length === 0;
   // The built-in reports need no templates, so they can be had even when that list fails.
@@ -70,9 +74,17 @@ export function ExportReportDialog({
   }
 
   async function save(made: ReportExport): Promise<void> {
-    if ((await made.save()).canceled) return;
-    useUiStore.getState().showToast({ text: uiTexts.report.saved });
+    const { canceled, found } = await made.save();
+    if (canceled) return;
+    const hints = found && untold([found], seen.get(choice));
+    useUiStore.getState().showToast({ text: uiTexts.report.saved, found: hints });
     onClose();
+  }
+
+  async function render(made: ReportExport): Promise<RenderedPages> {
+    const rendered = await made.render();
+    seen.set(choice, rendered);
+    return rendered;
   }
 
   return (
@@ -128,7 +140,11 @@ export function ExportReportDialog({
         </footer>
       </div>
       {preview && (
-        <RenderedPreviewDialog title={preview.title} load={preview.render} onClose={() => setPreview(null)} />
+        <RenderedPreviewDialog
+          title={preview.title}
+          load={() => render(preview)}
+          onClose={() => setPreview(null)}
+        />
       )}
     </Modal>
   );

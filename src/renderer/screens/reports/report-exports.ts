@@ -5,6 +5,7 @@ import type { ReportPeriodUnit } from '@qor/core/periods';
 import type { TableSheet } from '@qor/core/tables';
 import { cutText } from '@qor/core/text';
 import type { RenderedPages } from '@qor/office/page-model';
+import type { SaveResult } from '../../../shared/records/dialogs';
 import type { ReportTemplateRecord } from '../../../shared/records/report-templates';
 import type { PeriodReport, TaskReport } from '../../../shared/records/reports';
 import { ipcClient } from '../../client/ipc-client';
@@ -23,7 +24,7 @@ export interface ReportExport {
   /** What the file itself has no place to say. */
   warning?: string;
   render(): Promise<RenderedPages>;
-  save(): Promise<{ canceled: boolean }>;
+  save(): Promise<SaveResult>;
 }
 
 /** The report on screen, with the words that name its workspaces and its period. */

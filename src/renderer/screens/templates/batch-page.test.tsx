@@ -1,3 +1,4 @@
+import type { FileWarnings } from '@qor/office/page-model';
 import type { ReadCell } from '@qor/office/tables/read-table';
 import { expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -22,7 +23,9 @@ const TEMPLATE = templateOf([
   field('B5', 'Người lập', { source: 'displayName' }),
 ]);
 
-const made = (documentId: string) => ({ documentId, fileId: 'file' });
+const made = (documentId: string, found: FileWarnings = { warnings: [] }) => ({
+  ...{ documentId, fileId: 'file', found },
+});
 const openBatch = () => openTemplates('/form/batch', { templates: { get: () => TEMPLATE } });
 
 const listOf = (rows: ReadCell[][]) => ({
@@ -177,6 +180,20 @@ it('takes a paste back before what was typed earlier', async () => {
   await userEvent.keyboard('{Control>}z{/Control}');
   await expect.element(textbox('Họ tên, dòng 3')).toHaveValue('');
   await expect.element(textbox('Họ tên, dòng 1')).toHaveValue('Chi');
+});
+
+it('tells once what all the documents lack, and goes on telling it until somebody closes that', async () => {
+  const bridge = await openBatch();
+  const found = (token: string): FileWarnings => ({ warnings: ['formulas'], unfilledMarks: ['ngày', token] });
+  bridge.answer({
+    templates: { generate: ({ title }) => made(title, found(title.endsWith('An') ? 'số' : 'kho')) },
+  });
+  await paste('Họ tên, dòng 1', 'An\nBình\nCúc');
+  await button('Tạo 3 tờ trình').click();
+  await expect.poll(lastToast).toMatchObject({
+    text: 'Đã tạo 3 tờ trình.',
+    found: { warnings: ['formulas'], unfilledMarks: ['ngày', 'số', 'kho'] },
+  });
 });
 
 it('takes no more than 200 rows, and stops after the row that is being made', async () => {

@@ -23,7 +23,7 @@ const ITEM = field('B5', 'Hàng', { isRepeated: true });
 const AMOUNT = field('C5', 'Tiền', { type: 'money', isRepeated: true });
 const PAYER = field('D1', 'Người nộp', { sheet: 'Thu', isRequired: true });
 
-const MADE = { documentId: 'made', fileId: 'file' };
+const MADE = { documentId: 'made', fileId: 'file', found: { warnings: [] } };
 const receiver = () => page.getByRole('textbox', { name: 'Người nhận' });
 const line = (number: number, name: string) =>
   page.getByRole('listitem', { name: `Dòng ${number}` }).getByRole('textbox', { name });

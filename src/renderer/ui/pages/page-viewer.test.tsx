@@ -5,7 +5,8 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import '../base.css';
 import { PageSvg, SheetSvg } from './page-svg';
-import { PageColumn, PageViewer, RenderWarnings, viewerItems } from './page-viewer';
+import { PageColumn, PageViewer, viewerItems } from './page-viewer';
+import { RenderWarnings } from './render-warnings';
 
 const FONT: PageFont = {
   name: 'Arial',

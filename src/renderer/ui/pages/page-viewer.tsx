@@ -1,8 +1,7 @@
 import { PIXELS_PER_POINT } from '@qor/core/units';
-import type { RenderedPage, RenderedPages } from '@qor/office/page-model';
+import type { RenderedPage } from '@qor/office/page-model';
 import { type ComponentProps, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import './pages.css';
-import { entryOf } from '../../texts/entry-of';
 import { uiTexts } from '../../texts/ui-texts';
 import { classes } from '../classes';
 import { IconButton } from '../icon-button';
@@ -255,30 +254,5 @@ export function PageViewer({
         </div>
       </section>
     </div>
-  );
-}
-
-/** One line on what the pages show only approximately, or nothing. */
-export function RenderWarnings({
-  rendered,
-}: {
-  rendered: Pick<RenderedPages, 'warnings' | 'warningPlaces' | 'missingFonts'>;
-}) {
-  const limits = rendered.warnings
-    .filter((code) => code !== 'missingFonts' && code !== 'listClearedLines')
-    .map((code) => {
-      const text = entryOf(uiTexts.template.warnings, code) ?? code;
-      const places = rendered.warningPlaces?.[code];
-      return places ? `${text}: ${uiTexts.pages.warningPlaces(code, places)}` : text;
-    });
-  const fonts = rendered.missingFonts;
-  const cleared = rendered.warningPlaces?.listClearedLines;
-  if (limits.length === 0 && fonts.length === 0 && !cleared) return null;
-  return (
-    <p className="page-warning">
-      {limits.length > 0 && `${uiTexts.pages.limits} ${limits.join('; ')}. `}
-      {cleared && uiTexts.pages.clearedLines(cleared.join('; '))}
-      {fonts.length > 0 && uiTexts.pages.missingFonts(fonts.join(', '))}
-    </p>
   );
 }

@@ -6,7 +6,8 @@ import { Modal } from '../modal';
 import { PrintButtons } from '../printing/print-buttons';
 import { QueryView } from '../query-view';
 import { Skeleton } from '../skeleton';
-import { PageViewer, RenderWarnings, viewerItems } from './page-viewer';
+import { PageViewer, viewerItems } from './page-viewer';
+import { RenderWarnings } from './render-warnings';
 
 interface PagesDialogProps<Data> {
   title: string;

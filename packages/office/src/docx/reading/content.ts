@@ -9,7 +9,7 @@ import type { WordReader } from './reader';
 
 const LAST_CODE_POINT = 0x10ffff;
 
-type Document = Pick<WordReader, 'styles' | 'drawings' | 'warnings' | 'hasFormulas'>;
+type Document = Pick<WordReader, 'styles' | 'drawings' | 'warnings'>;
 
 /** A complex field between its "begin" and its "end". */
 interface OpenField {
@@ -91,7 +91,6 @@ class ContentReader {
 
   #codeOf(instruction: string): FieldCode | null {
     const [word] = /\S+/.exec(instruction.toUpperCase()) ?? [];
-    if (word?.startsWith('=')) this.#document.hasFormulas = true;
     return word === 'PAGE' || word === 'NUMPAGES' ? word : null;
   }
 

@@ -71,8 +71,6 @@ export class WordReader {
   /** The numbers of the body's `w:p` and `w:tbl` elements. */
   numbers: ReadonlyMap<XmlElement, number> = new Map();
   tableNumbers: ReadonlyMap<XmlElement, number> = new Map();
-  /** Whether a field calculates, as `=SUM(ABOVE)` does. Its stored result is shown. */
-  hasFormulas = false;
   /** The paragraphs that were read, by number. */
   readonly models = new Map<number, WordParagraph>();
   readonly #archive: OfficeArchive;

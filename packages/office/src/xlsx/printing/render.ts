@@ -2,7 +2,7 @@ import type { CellAddress } from '@qor/core/cells';
 import type { FontMetrics } from '../../font-metrics';
 import { PageBudget } from '../../page-budget';
 import { ImageTable, Warnings } from '../../page-items';
-import type { PageRect, RenderedPage, RenderedPages, ValueMark, WarningCode } from '../../page-model';
+import type { PageRect, RenderedPage, RenderedPages, ValueMark } from '../../page-model';
 import { recalculate } from '../calculation/calculate';
 import type { CellMark } from '../fill';
 import type { Sheet } from '../sheet';
@@ -96,11 +96,7 @@ function placeMark({ key, address }: CellMark, pages: readonly SheetPage[], offs
  */
 export function renderExcel(
   bytes: Uint8Array,
-  {
-    metrics,
-    marks = [],
-    warnings: known = [],
-  }: { metrics: FontMetrics; marks?: readonly CellMark[]; warnings?: readonly WarningCode[] },
+  { metrics, marks = [] }: { metrics: FontMetrics; marks?: readonly CellMark[] },
 ): RenderedPages {
   const workbook = Workbook.open(bytes);
   // Programs that write workbooks without showing them leave the results to whoever opens the file.
@@ -144,7 +140,7 @@ export function renderExcel(
     images,
     targets: [],
     marks: placed,
-    warnings: [...known, ...warnings.list()],
+    warnings: warnings.list(),
     missingFonts: [...metrics.missing],
   };
 }

@@ -85,7 +85,9 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
     setShowsInvalid(true);
     if (!isToShow) {
       const items = ready.map((row) => ({ key: row.key, input: requestOf(row, rows.indexOf(row) + 1) }));
-      setResult(await run(items));
+      const made = await run(items);
+      setResult(made);
+      if (made.found) showToast({ text: texts.finished(made.ids.length, made.failed), found: made.found });
     }
     if (wrong === 0) return;
     showToast({ text: needed.length > 0 ? listsNote : texts.wrongRows(wrong), tone: 'danger' });

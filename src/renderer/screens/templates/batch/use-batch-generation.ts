@@ -1,7 +1,9 @@
+import type { FileWarnings } from '@qor/office/page-model';
 import { useRef, useState } from 'react';
 import type { IpcPayload } from '../../../../shared/ipc-contract';
 import { AppError } from '../../../client/app-error';
 import { ipcClient } from '../../../client/ipc-client';
+import { untold } from '../../../client/untold';
 import { useKeptState } from '../../../client/use-kept-state';
 
 export type BatchRunState =
@@ -11,6 +13,8 @@ export interface BatchResult {
   /** Of the documents that were made, in order. */
   ids: string[];
   failed: number;
+  /** What these documents lack. */
+  found?: FileWarnings;
   isStopped: boolean;
 }
 
@@ -30,14 +34,16 @@ export function useBatchGeneration() {
   async function run(items: readonly BatchItem[]): Promise<BatchResult> {
     isStopped.current = false;
     const ids: string[] = [];
+    const files: FileWarnings[] = [];
     let failed = 0;
     for (const [done, { key, input }] of items.entries()) {
       if (isStopped.current) break;
       setProgress({ done, total: items.length });
       setState(key, { kind: 'running' });
       try {
-        const { documentId } = await ipcClient.templates.generate(input);
+        const { documentId, found } = await ipcClient.templates.generate(input);
         ids.push(documentId);
+        files.push(found);
         setState(key, { kind: 'done', documentId });
       } catch (error) {
         failed += 1;
@@ -45,7 +51,7 @@ export function useBatchGeneration() {
       }
     }
     setProgress(null);
-    return { ids, failed, isStopped: isStopped.current };
+    return { ids, failed, found: untold(files), isStopped: isStopped.current };
   }
 
   return {

@@ -1,4 +1,5 @@
 import { MAX_NUMBER_LENGTH, MAX_TITLE_LENGTH } from '@qor/core/documents';
+import type { RenderedPages } from '@qor/office/page-model';
 import { type FormEvent, useCallback, useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { TemplateDetails } from '../../../../shared/records/templates';
@@ -6,6 +7,7 @@ import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
 import { AppError } from '../../../client/app-error';
 import { ipcClient } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
+import { untold } from '../../../client/untold';
 import { useAction } from '../../../client/use-action';
 import { useBusy } from '../../../client/use-busy';
 import { useDebounced } from '../../../client/use-debounced';
@@ -110,12 +112,12 @@ function FormAndPreview({ workspace, source, generation, onChoose }: FormAndPrev
   const { template, edited } = source;
   const { chosen, current, setCurrent, fields, steps, info } = generation;
   const [activeKey, setActiveKey] = useState<string | null>(null);
-  const { isBusy, submit } = useSubmit(workspace.id, source, generation);
   const position = steps.findIndex(({ name }) => name === current);
 
   const wanted = JSON.stringify({ ...generation.request, documentId: edited?.id });
   const request = useDebounced(wanted, PREVIEW_DELAY_MS);
   const preview = useQuery(() => ipcClient.templates.render(JSON.parse(request)), request);
+  const { isBusy, submit } = useSubmit(workspace.id, source, generation, preview.data);
 
   function goTo(sheet: string): void {
     setCurrent(sheet);
@@ -197,7 +199,12 @@ function FormAndPreview({ workspace, source, generation, onChoose }: FormAndPrev
   );
 }
 
-function useSubmit(workspaceId: string, { task, edited }: GenerationSource, generation: Generation) {
+function useSubmit(
+  workspaceId: string,
+  { task, edited }: GenerationSource,
+  generation: Generation,
+  preview: RenderedPages | undefined,
+) {
   const navigate = useNavigate();
   const showToast = useUiStore((state) => state.showToast);
   const openDocument = useUiStore((state) => state.openDocument);
@@ -223,14 +230,17 @@ function useSubmit(workspaceId: string, { task, edited }: GenerationSource, gene
     focusFirstInvalid();
   }
 
-  function submit(event: FormEvent): void {
+  function submit(event: FormEvent<HTMLFormElement>): void {
     event.preventDefault();
+    const { offsetTop, nextElementSibling } = event.currentTarget;
+    // Below the form, as on a narrow window, nobody may have seen it.
+    const seen = offsetTop === (nextElementSibling as HTMLElement).offsetTop ? preview : undefined;
     generation.showInvalid();
     if (generation.hasProblems) refuse();
     else {
       void whileBusy(async () => {
-        const { documentId } = await send();
-        showToast({ text: edited ? texts.regenerated : texts.generated });
+        const { documentId, found } = await send();
+        showToast({ text: edited ? texts.regenerated : texts.generated, found: untold([found], seen) });
         await navigate(`/w/${workspaceId}/documents`, { replace: true, state: FILED });
         openDocument(documentId);
       });

@@ -5,7 +5,8 @@ import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { Icon } from '../../../ui/icon';
 import { Modal } from '../../../ui/modal';
-import { PageViewer, type PageViewerItem, RenderWarnings } from '../../../ui/pages/page-viewer';
+import { PageViewer, type PageViewerItem } from '../../../ui/pages/page-viewer';
+import { RenderWarnings } from '../../../ui/pages/render-warnings';
 import { PrintButtons } from '../../../ui/printing/print-buttons';
 import { SegmentedControl } from '../../../ui/segmented-control';
 
@@ -29,7 +30,7 @@ interface GeneratePreviewProps {
 /** The document as it would be made, with a mark over every value that leads to its entry. */
 export const GeneratePreview = memo(function GeneratePreview(props: GeneratePreviewProps) {
   const { title, rendered, sheet, fields, activeKey, onPick } = props;
-  const { pages, images, marks, unfilledMarks = [] } = rendered;
+  const { pages, images, marks } = rendered;
   const [scope, setScope] = useState<Scope>('sheet');
   const [isFullScreen, setIsFullScreen] = useState(false);
   const hasSheets = new Set(pages.map((page) => page.sheet)).size > 1;
@@ -73,7 +74,6 @@ export const GeneratePreview = memo(function GeneratePreview(props: GeneratePrev
         </Button>
       </PrintButtons>
       <RenderWarnings rendered={rendered} />
-      {unfilledMarks.length > 0 && <p className="page-warning">{texts.unfilledMarks(unfilledMarks)}</p>}
       <PageViewer {...viewer} shown={activeKey} />
       {isFullScreen && (
         <Modal
