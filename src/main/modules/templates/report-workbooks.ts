@@ -14,7 +14,7 @@ import {
 } from '@qor/core/report-files';
 import { isTaskSource } from '@qor/core/report-sources';
 import { headingOf, SURE_TOTAL, suggestReportFields, timeUnitOf } from '@qor/core/report-suggestions';
-import { tellsOtherMonth } from '@qor/core/told-months';
+import { tellsOtherPeriod } from '@qor/core/told-periods';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import { showsDay } from '@qor/office/formula/format-code';
 import type { FileWarnings } from '@qor/office/page-model';
@@ -146,7 +146,7 @@ function textsOfOtherPeriod({ workbook, marks }: FilledWorkbook, period: DateRan
     for (const [address] of sheet.cells()) {
       if (isWritten(address)) continue;
       const text = sheet.displayText(address).trim();
-      const found = typedSum(sheet, address, isWritten) ?? (tellsOtherMonth(text, period) ? text : null);
+      const found = typedSum(sheet, address, isWritten) ?? (tellsOtherPeriod(text, period) ? text : null);
       if (found) texts.add(found);
     }
   }
