@@ -75,6 +75,7 @@ describe('values that stand alone', () => {
     ['money in a currency', { type: 'money' }, '2.500.000', '0.00 "$"', 2500000, '0.00 "$"'],
     ['a quantity among whole numbers', {}, '3,5', '#,##0" m";-#,##0', 3.5, '#,##0.0" m";-#,##0.0'],
     ['a rate among whole ones', {}, '7,25%', '0%', 0.0725, '0.00%'],
+    ['a rate before a sign that the format adds', { type: 'number' }, '50%', '0"%"', 50, '0"%"'],
     ['a calculated amount', {}, '9423.07692307', '#,##0', 9423.07692307, '#,##0'],
     ['a round amount', {}, '2,5 triệu', '#,##0', 2500000, '#,##0.0,," triệu"'],
     ['an hour', {}, '18', 'hh:mm', 0.75, 'hh:mm'],

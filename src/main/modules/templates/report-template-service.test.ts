@@ -56,13 +56,16 @@ it.each<[heading: string, total: string, texts: string[]]>([
   ['Thời gian', '=SUM(B2:B2)', ['25', '120', '145']],
   ['Thời gian thực hiện (giờ)', '=SUM(B2:B2)', ['0.42', '2', '2.42']],
   ['Thời gian thực hiện (phút)', '', ['25', '120', '']],
-  ['Thời gian thực hiện (ngày)', '=SUM(B2:B2)', ['3', '4', '7']],
+  ['Thời gian thực hiện (ngày)', '=SUM(B2:B2)', ['1', '4', '5']],
   ['Thời gian', '=ROUND(SUM(B2:B2)*24,2)', ['00:25', '02:00', '2.42']],
 ])('writes the time of all work as "%s" and the total %s count it', async (heading, total, texts) => {
   const cells = { A1: 'Công việc', B1: heading, A3: 'Cộng', B3: total };
   const { service, id, values } = await open({ Tuần: cells });
   const rows = [
-    { 'task.title': 'Kho', 'task.worked': '25 phút', 'task.workedMinutes': '25', 'task.openDays': '3' },
+    {
+      ...{ 'task.title': 'Kho', 'task.worked': '25 phút', 'task.workedMinutes': '25' },
+      ...{ 'task.openDays': '0', 'task.done': '2026-12-03' },
+    },
     { 'task.title': 'Lương', 'task.worked': '2 giờ', 'task.workedMinutes': '120', 'task.openDays': '4' },
   ];
   const { bytes: filled } = await service.fill({ id, fields: values.config.fields, values: {}, rows });
@@ -111,6 +114,19 @@ it('writes progress as numbers shown as per cent, which the formulas of the form
   const sheet = Workbook.open(filled).sheets[0]!;
   const shown = [2, 3, 4, 5, 6, 7].map((row) => sheet.displayText({ row, column: 2 }));
   expect(shown).toEqual(['100%', '50%', '', '1', '75%', '50%']);
+});
+
+it.each<[string, TestCells, string[]]>([
+  ['plain per cents', { B2: 0, B3: 75 }, ['100', '50']],
+  ['rates', { B2: 1, B3: 0.5 }, ['100%', '50%']],
+])('writes progress like earlier lines that have %s', async (_, cells, shown) => {
+  const { service, id, values } = await open({
+    Tuần: { A1: 'Công việc', B1: '% hoàn thành', A2: 'Kho', A3: 'Lương', ...cells },
+  });
+  const rows = ['100%', '50%'].map((progress) => ({ 'task.title': 'In', 'task.progress': progress }));
+  const { bytes } = await service.fill({ id, fields: values.config.fields, values: {}, rows });
+  const sheet = Workbook.open(bytes).sheets[0]!;
+  expect([2, 3].map((row) => sheet.displayText({ row, column: 2 }))).toEqual(shown);
 });
 
 it.each<[string, ReportField['source'], string, string]>([

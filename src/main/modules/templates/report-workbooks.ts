@@ -20,6 +20,7 @@ import { showsDay } from '@qor/office/formula/format-code';
 import type { FileWarnings } from '@qor/office/page-model';
 import { recalculate } from '@qor/office/xlsx/calculation/calculate';
 import { CellReaders } from '@qor/office/xlsx/calculation/cell-readers';
+import { storedValue } from '@qor/office/xlsx/calculation/stored-value';
 import { SheetEditor } from '@qor/office/xlsx/edit';
 import { type FilledWorkbook, fillWorkbookMarked } from '@qor/office/xlsx/fill';
 import { describeWorkbook, gridOf } from '@qor/office/xlsx/preview';
@@ -88,9 +89,10 @@ export function suggestFields(bytes: Uint8Array, now: Date): ReportField[] {
 
 const HOUR_MINUTES = 60;
 const HOUR_DIGITS = 2;
-const hoursText = (minutes: number) => String(Number((minutes / HOUR_MINUTES).toFixed(HOUR_DIGITS)));
-const clockText = (minutes: number) =>
-  `${Math.floor(minutes / HOUR_MINUTES)}:${String(minutes % HOUR_MINUTES).padStart(2, '0')}`;
+const hoursText = (minutes: string) => String(Number((Number(minutes) / HOUR_MINUTES).toFixed(HOUR_DIGITS)));
+const clockText = (minutes: string) =>
+  `${Math.floor(Number(minutes) / HOUR_MINUTES)}:${String(Number(minutes) % HOUR_MINUTES).padStart(2, '0')}`;
+const daysText = (days: string, row: ReportFieldValues) => String(Number(days) + (row['task.done'] ? 1 : 0));
 
 /** The nearest unit above a cell, up to the heading of its column. */
 function timeUnitAbove(sheet: Sheet, { row, column }: CellAddress) {
@@ -102,21 +104,49 @@ function timeUnitAbove(sheet: Sheet, { row, column }: CellAddress) {
   return null;
 }
 
+/** Whether the lines of an earlier report have a plain 75 for 75 % in a column. */
+function holdsPercents(sheet: Sheet, { row, column }: CellAddress): boolean {
+  const { styles } = sheet.workbook;
+  for (let line = row; line <= sheet.lastCell().row; line += 1) {
+    const address = { row: line, column };
+    const value = storedValue(sheet, address);
+    if (value === null) continue;
+    const isPlain = !sheet.hasFormula(address) && !styles.formatCode(sheet.styleIndex(address)).includes('%');
+    if (!isPlain || typeof value !== 'number' || !(value === 0 || value >= 1)) return false;
+    if (value > 1) return true;
+  }
+  return false;
+}
+
+/** How a value is written into its column, which may need another one. `row` has all that is told of the work. */
+interface Writing {
+  source: ReportField['source'];
+  textOf(value: string, row: ReportFieldValues): string;
+}
+
 /**
  * How the time of a piece of work is written into its column: as the cells show times, in the unit of the heading, and in
  * minutes where something calculates with it, for a total would add 25 for "25 phút" and 2 for "2 giờ". "Thời gian thực hiện
- * (ngày)" says how many days the work took.
+ * (ngày)" says how many days the work took, and that on which it was finished counts.
  */
-function timeWritten(sheet: Sheet, address: CellAddress, readers: CellReaders) {
+function timeWritten(sheet: Sheet, address: CellAddress, readers: CellReaders): Writing | null {
   const { styles } = sheet.workbook;
   const index = sheet.styleIndex(address);
   const isClock = styles.isDate(index) && !showsDay(styles.formatCode(index));
   const use = readers.readingOf(sheet, address);
-  if (isClock || use === 'timed') return { source: 'task.workedMinutes', textOf: clockText } as const;
+  if (isClock || use === 'timed') return { source: 'task.workedMinutes', textOf: clockText };
   const unit = timeUnitAbove(sheet, address);
-  if (unit === 'days') return { source: 'task.openDays', textOf: String } as const;
-  if (unit === 'hours') return { source: 'task.workedMinutes', textOf: hoursText } as const;
-  return unit || use === 'calculated' ? ({ source: 'task.workedMinutes', textOf: String } as const) : null;
+  if (unit === 'days') return { source: 'task.openDays', textOf: daysText };
+  if (unit === 'hours') return { source: 'task.workedMinutes', textOf: hoursText };
+  return unit || use === 'calculated' ? { source: 'task.workedMinutes', textOf: String } : null;
+}
+
+function writingOf(field: ReportField, workbook: Workbook, readers: CellReaders): Writing | null {
+  const { source } = field;
+  if (source !== 'task.worked' && source !== 'task.progress') return null;
+  const [sheet, address] = [workbook.sheet(field.sheet)!, parseCell(field.cell)!];
+  if (source === 'task.worked') return timeWritten(sheet, address, readers);
+  return holdsPercents(sheet, address) ? { source, textOf: (rate) => rate.replace('%', '') } : null;
 }
 
 /** A sum that nobody works out: "Tổng cộng: 4 công việc", or "Tổng số việc:" with a 4 in the next filled cell. */
@@ -173,18 +203,16 @@ export function fillReport(
     throw new DomainError(ErrorCode.TEMPLATE_CELL, 'The report file has unfinished fields');
   }
   const readers = new CellReaders(workbook);
-  const times = new Map<string, (minutes: number) => string>();
-  const countable = fields.map((field): ReportField => {
-    const written =
-      field.source === 'task.worked' &&
-      timeWritten(workbook.sheet(field.sheet)!, parseCell(field.cell)!, readers);
-    if (!written) return field;
-    times.set(field.id, written.textOf);
-    return { ...field, source: written.source };
-  });
-  const items = reportItems(countable, content).map((item) => {
-    const timeText = times.get(item.field.id);
-    if (timeText && item.value) return { ...item, value: timeText(Number(item.value)) };
+  const writings = new Map(fields.map((field) => [field.id, writingOf(field, workbook, readers)]));
+  const written = fields.map((field) => ({
+    ...field,
+    source: writings.get(field.id)?.source ?? field.source,
+  }));
+  const items = reportItems(written, content).map((item) => {
+    const writing = writings.get(item.field.id);
+    if (writing && item.value) {
+      return { ...item, value: writing.textOf(item.value, content.rows[item.offset ?? 0] ?? {}) };
+    }
     if (item.field.isRepeated) return item;
     const sheet = workbook.sheet(item.field.sheet)!;
     const text = sheet.displayText(sheet.anchor(parseCell(item.field.cell)!));

@@ -180,9 +180,11 @@ function typedContent(
       ? shownIn(workbook, index, moment.value)
       : (typedMoment(workbook, typed, setting.year) ?? content);
   }
-  const code = masked(workbook.styles.formatCode(index));
+  const format = workbook.styles.formatCode(index);
+  const code = masked(format);
   const rate = code.includes('%') ? null : readFigure(text);
-  if (rate?.isRate && setting.readers.isDivided(sheet, address)) {
+  // The sign that a format writes as it stands, as 0"%" does, is behind an 8 for 8 %.
+  if (rate?.isRate && (format.includes('%') || setting.readers.isDivided(sheet, address))) {
     const percents = steady(rate.value * PERCENT);
     return { kind: 'number', value: percents, format: `${groupedFormat(percents)}"%"` };
   }
