@@ -15,6 +15,7 @@ it.each([
   ['Lương tháng 13, trả trong 6 tháng đầu năm', false],
   ['Báo cáo định kỳ theo Nghị định 09/2019/NĐ-CP; kỳ 2 theo Nghị định 11/2020/NĐ-CP', false],
   ['QUÝ III', true],
+  ['Quí 3/2027', true],
   ['Quý 4/2027', false],
   ['Quý IV năm 2026', true],
   ['TUẦN 47', true],

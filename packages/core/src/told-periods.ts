@@ -55,7 +55,7 @@ const TOLD: readonly Words[] = [
     ranges: (year, [month]) => monthsOf(year, Number(month)),
   },
   {
-    pattern: RegExp(`(?<!\\p{L})quý (iv|i{1,3}|[1-4])(?![\\p{L}\\d])(?:${YEAR})?`, 'giu'),
+    pattern: RegExp(`(?<!\\p{L})qu[ýí] (iv|i{1,3}|[1-4])(?![\\p{L}\\d])(?:${YEAR})?`, 'giu'),
     ranges: (year, [quarter = '']) => {
       const last = 3 * (QUARTERS.indexOf(quarter.toLowerCase()) + 1 || Number(quarter));
       return monthsOf(year, last - 2, last);
@@ -79,16 +79,20 @@ const TOLD: readonly Words[] = [
   },
 ];
 
+/** One of these is in all that tells a period. Large workbooks have thousands of other texts. */
+const SIGNS = /\d ?[/.–—-] ?\d|háng|u[ýí] |uần|ăm |ừ |ến |HÁNG|U[ÝÍ] |UẦN|ĂM |Ừ |ẾN /;
+
 /** Whether a text tells of a period that has no day in common with the one of the report: "BÁO CÁO THÁNG 11" in December. */
 export function tellsOtherPeriod(text: string, period: DateRange): boolean {
+  let rest = text.normalize('NFC').replace(/\s+/g, ' ');
+  if (!SIGNS.test(rest)) return false;
   const [first, last] = [period.from, period.to].map((day) => Number(day.slice(0, 4))) as [number, number];
   const years = Array.from({ length: last - first + 2 }, (_, index) => first - 1 + index);
   const isOther = (ranges: DateRange[]) =>
     ranges.length > 0 && ranges.every(({ from, to }) => to < period.from || from > period.to);
-  let rest = text.normalize('NFC').replace(/\s+/g, ' ');
   return TOLD.some(({ pattern, ranges }) => {
     const found = [...rest.matchAll(pattern)];
-    rest = rest.replace(pattern, '·');
+    if (found.length > 0) rest = rest.replace(pattern, '·');
     return found.some(([, ...parts]) => {
       const named = parts.at(-1);
       return (named ? [Number(named)] : years).every((year) => isOther(ranges(year, parts, period)));

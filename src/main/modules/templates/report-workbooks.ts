@@ -153,9 +153,9 @@ function writingOf(field: ReportField, workbook: Workbook, readers: CellReaders)
 function typedSum(
   sheet: Sheet,
   address: CellAddress,
+  text: string,
   isWritten: (cell: CellAddress) => boolean,
 ): string | null {
-  const text = sheet.displayText(address).trim();
   if (!SURE_TOTAL.test(text) || sheet.hasFormula(address)) return null;
   if (/\d/.test(text)) return text;
   const beside = sheet
@@ -174,9 +174,11 @@ function textsOfOtherPeriod({ workbook, marks }: FilledWorkbook, period: DateRan
   for (const sheet of workbook.sheets.filter(({ isHidden }) => !isHidden)) {
     const isWritten = (address: CellAddress) => written.has(nameOf(sheet.name, address));
     for (const [address] of sheet.cells()) {
-      if (isWritten(address)) continue;
       const text = sheet.displayText(address).trim();
-      const found = typedSum(sheet, address, isWritten) ?? (tellsOtherPeriod(text, period) ? text : null);
+      // Most cells of a large workbook are figures.
+      if (!/\p{L}|\//u.test(text) || isWritten(address)) continue;
+      const found =
+        typedSum(sheet, address, text, isWritten) ?? (tellsOtherPeriod(text, period) ? text : null);
       if (found) texts.add(found);
     }
   }
