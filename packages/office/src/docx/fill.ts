@@ -90,7 +90,8 @@ class WordPlaces {
 
   /** Comes first: what the fields show is part of the text in which places are counted. Answers whether there are formulas. */
   writeDates(date: Date): boolean {
-    return this.#paragraphs.filter((paragraph) => writeDateFields(paragraph, date)).length > 0;
+    const formulas = this.#paragraphs.filter((paragraph) => writeDateFields(paragraph, date));
+    return formulas.length > 0;
   }
 
   *#texts(): Generator<string> {

@@ -57,6 +57,8 @@ it.each<[heading: string, total: string, texts: string[]]>([
   ['Thời gian thực hiện (giờ)', '=SUM(B2:B2)', ['0.42', '2', '2.42']],
   ['Thời gian thực hiện (phút)', '', ['25', '120', '']],
   ['Thời gian thực hiện (ngày)', '=SUM(B2:B2)', ['1', '4', '5']],
+  ['Số ngày thực hiện', '', ['1', '4', '']],
+  ['Số ngày mở', '', ['0', '4', '']],
   ['Thời gian', '=ROUND(SUM(B2:B2)*24,2)', ['00:25', '02:00', '2.42']],
 ])('writes the time of all work as "%s" and the total %s count it', async (heading, total, texts) => {
   const cells = { A1: 'Công việc', B1: heading, A3: 'Cộng', B3: total };

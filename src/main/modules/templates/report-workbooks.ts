@@ -94,14 +94,13 @@ const clockText = (minutes: string) =>
   `${Math.floor(Number(minutes) / HOUR_MINUTES)}:${String(Number(minutes) % HOUR_MINUTES).padStart(2, '0')}`;
 const daysText = (days: string, row: ReportFieldValues) => String(Number(days) + (row['task.done'] ? 1 : 0));
 
-/** The nearest unit above a cell, up to the heading of its column. */
-function timeUnitAbove(sheet: Sheet, { row, column }: CellAddress) {
+/** The nearest text above a cell that names a unit or is the heading of its column. */
+function headingAbove(sheet: Sheet, { row, column }: CellAddress): string {
   for (let above = row - 1; above > 0; above -= 1) {
     const text = sheet.displayText(sheet.anchor({ row: above, column }));
-    const unit = timeUnitOf(text);
-    if (unit || headingOf(text)) return unit;
+    if (timeUnitOf(text) || headingOf(text)) return text;
   }
-  return null;
+  return '';
 }
 
 /** Whether the lines of an earlier report have a plain 75 for 75 % in a column. */
@@ -135,18 +134,33 @@ function timeWritten(sheet: Sheet, address: CellAddress, readers: CellReaders): 
   const isClock = styles.isDate(index) && !showsDay(styles.formatCode(index));
   const use = readers.readingOf(sheet, address);
   if (isClock || use === 'timed') return { source: 'task.workedMinutes', textOf: clockText };
-  const unit = timeUnitAbove(sheet, address);
+  const unit = timeUnitOf(headingAbove(sheet, address));
   if (unit === 'days') return { source: 'task.openDays', textOf: daysText };
   if (unit === 'hours') return { source: 'task.workedMinutes', textOf: hoursText };
   return unit || use === 'calculated' ? { source: 'task.workedMinutes', textOf: String } : null;
 }
 
-function writingOf(field: ReportField, workbook: Workbook, readers: CellReaders): Writing | null {
-  const { source } = field;
-  if (source !== 'task.worked' && source !== 'task.progress') return null;
-  const [sheet, address] = [workbook.sheet(field.sheet)!, parseCell(field.cell)!];
-  if (source === 'task.worked') return timeWritten(sheet, address, readers);
-  return holdsPercents(sheet, address) ? { source, textOf: (rate) => rate.replace('%', '') } : null;
+/** "Số ngày thực hiện" are the days that work took, not those for which it has been open. */
+const TAKEN = /thực hiện|xử lý/iu;
+
+function writingOf(
+  { source, sheet: name, cell }: ReportField,
+  workbook: Workbook,
+  readers: CellReaders,
+): Writing | null {
+  const [sheet, address] = [workbook.sheet(name)!, parseCell(cell)!];
+  switch (source) {
+    case 'task.worked':
+      return timeWritten(sheet, address, readers);
+    case 'task.openDays': {
+      const isTaken = TAKEN.test(headingAbove(sheet, address).normalize('NFC'));
+      return isTaken ? { source, textOf: daysText } : null;
+    }
+    case 'task.progress':
+      return holdsPercents(sheet, address) ? { source, textOf: (rate) => rate.replace('%', '') } : null;
+    default:
+      return null;
+  }
 }
 
 /** A sum that nobody works out: "Tổng cộng: 4 công việc", or "Tổng số việc:" with a 4 in the next filled cell. */
