@@ -94,6 +94,18 @@ describe('lists that grow', () => {
     expect(sheet.styleIndex(at('B6'))).toBe(1);
   });
 
+  test('use empty rows below the frame that another sheet is ready to print, and frame them', () => {
+    const ready = { A1: '=IF(Sheet1!B5="","",Sheet1!B5)', A2: '=Sheet1!B6&""', A3: '=Sheet1!B7&""' };
+    const cells = { A4: 'STT', B4: 'Tên', A5: 1, B9: 'Người lập' };
+    const [sheet, paper] = workbookOf({ Sheet1: cells, In: ready }).sheets as [Sheet, Sheet];
+    const framed = sheet.workbook.styles.withBorder(0, { top: { style: 'thin' }, bottom: { style: 'thin' } });
+    for (const cell of ['A5', 'B5', 'C5']) sheet.setStyle(at(cell), framed);
+    expect(places(addRows(sheet.workbook, lines(2, 'B5')))).toBe('B5 B6 B7');
+    expect(contentsOf(sheet)).toEqual({ ...cells, A5: '1', A6: '2', A7: '3' });
+    expect(contentsOf(paper)).toEqual(ready);
+    expect(['A7', 'B7', 'C7'].map((cell) => sheet.styleIndex(at(cell)))).toEqual([framed, framed, framed]);
+  });
+
   test('use them also where formulas number them, and number on in new ones', () => {
     const sheet = sheetOf({ A5: 1, A6: '=A5+1', A7: '=IF(B7="","",A6+1)', A8: '="Cộng: "&B7' }, [5, 6, 7, 8]);
     expect(places(addRows(sheet.workbook, lines(3, 'B5')))).toBe('B5 B6 B7 B8');
@@ -776,6 +788,13 @@ describe('the report of an earlier month as the form', () => {
     const { B5, ...others } = cells;
     expect(cleared({ A5: 1, ...cells })).toEqual({ ...others, A6: '2' });
   });
+});
+
+test('a list below ten thousand short lines finds its numbers in its headings', () => {
+  const sheet = sheetOf({});
+  for (let row = 1; row < 10_000; row += 1) sheet.setNumber({ row, column: 2 }, 1);
+  sheet.setNumber({ row: 10_000, column: 1 }, 1);
+  expect(places(addRows(sheet.workbook, lines(1, 'B10000')))).toBe('B10000 B10001');
 });
 
 test('a list row as wide as the sheet is repeated without searching it once per cell', () => {

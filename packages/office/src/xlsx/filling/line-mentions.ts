@@ -8,7 +8,7 @@ import { isRunning, referencesOf, soleCell } from '../editing/own-row';
 import { changeReferences } from '../editing/shift';
 import { formulasInLines, withRanges } from '../editing/shift-sheet';
 import type { Sheet } from '../sheet';
-import { isOfLine, type ListLines, replaceAddends } from './list-lines';
+import { isOfLine, type ListLines } from './list-lines';
 
 /** The formulas that are written for the lines down to `last`. */
 const formulasIn = (sheet: Sheet, lines: ListLines, last: number) =>
@@ -148,6 +148,31 @@ export function sumLine(sheet: Sheet, lines: ListLines, texts: ReadonlySet<numbe
     const [cell, ...others] = tokens.filter(looksAtLine);
     if (!cell || others.length > 0 || !isSummed(cell)) return formula;
     return tokens.map((token) => (token === cell ? `SUM(${token.text})` : token.text)).join('');
+  });
+}
+
+/** The lines that a formula adds up one by one, as Nhập!B5+Nhập!B6 and B5,B6,B7 do. */
+interface Addends {
+  text: string;
+  /** What stands before the number of each row: "Nhập!B". */
+  name: string;
+  sign: string;
+  rows: number[];
+  /** Down to which none is left out. */
+  last: number;
+}
+
+/** Puts another text in place of the sums in a formula that begin with a row. */
+function replaceAddends(formula: string, row: number, replace: (addends: Addends) => string): string {
+  const sum = new RegExp(
+    String.raw`(?<![\w$.:!'*/^-]\s*)((?:(?:'(?:[^']|'')+'|[\p{L}\p{N}_.]+)!)?\$?[A-Z]{1,3}\$?)${row}` +
+      String.raw`\s*([+,])\s*\1\d+(?:\s*\2\s*\1\d+)*(?!\s*[\d*/^%:])`,
+    'gu',
+  );
+  return formula.replace(sum, (text: string, name: string, sign: string) => {
+    const rows = text.replaceAll(name, '').split(sign).map(Number);
+    const gap = rows.findIndex((line, index) => line !== row + index);
+    return replace({ text, name, sign, rows, last: row + (gap < 0 ? rows.length : gap) - 1 });
   });
 }
 

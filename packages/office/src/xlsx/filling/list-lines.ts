@@ -1,7 +1,6 @@
 import { type CellAddress, cellName, MAX_COLUMN, rangeContains } from '@qor/core/cells';
 import { isCounterHeading } from '@qor/core/report-suggestions';
 import { FormulaError } from '../../formula/formula-error';
-import { parseReference } from '../../formula/references';
 import { moveFormula } from '../../formula/rewrite';
 import type { SingleValue } from '../../formula/values';
 import { first, isYes } from '../../xml';
@@ -88,11 +87,10 @@ export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
     return sheet.hasContent(anchor) && (!isFramed || looksAtRow(readableFormula(sheet, anchor) ?? '', row));
   };
   const isFilled = (column: number) => columns.has(column) || sheet.hasContent({ row, column });
-  const isCounter = (column: number, above = headings): boolean => {
-    const heading = sheet.displayText(sheet.anchor({ row: above, column }));
-    const words = heading.normalize('NFC').replace(/[\s.]+/g, '');
-    return isCounterHeading(heading) || (COLUMN_NUMBER.test(words) && isCounter(column, above - 1));
-  };
+  const headingOf = (column: number, row = headings) =>
+    sheet.displayText(sheet.anchor({ row, column })).normalize('NFC').trim();
+  const isCounter = (column: number) =>
+    isCounterHeading(headingOf(column, COLUMN_NUMBER.test(headingOf(column)) ? headings - 1 : headings));
 
   const runs: ColumnRun[] = [];
   const isOwn = (column: number | null) => isOfLine({ runs }, column ?? 0);
@@ -251,43 +249,19 @@ function totalledRows(sheet: Sheet, lines: ListLines): ReadonlySet<number> {
   return rows;
 }
 
-/** The lines that a formula adds up one by one, as Nhập!B5+Nhập!B6 and B5,B6,B7 do. */
-interface Addends {
-  text: string;
-  /** What stands before the number of each row: "Nhập!B". */
-  name: string;
-  sign: string;
-  rows: number[];
-  /** Down to which none is left out. */
-  last: number;
-}
-
-/** Puts another text in place of the sums in a formula that begin with a row. */
-export function replaceAddends(formula: string, row: number, replace: (addends: Addends) => string): string {
-  const sum = new RegExp(
-    String.raw`(?<![\w$.:!'*/^-]\s*)((?:(?:'(?:[^']|'')+'|[\p{L}\p{N}_.]+)!)?\$?[A-Z]{1,3}\$?)${row}` +
-      String.raw`\s*([+,])\s*\1\d+(?:\s*\2\s*\1\d+)*(?!\s*[\d*/^%:])`,
-    'gu',
-  );
-  return formula.replace(sum, (text: string, name: string, sign: string) => {
-    const rows = text.replaceAll(name, '').split(sign).map(Number);
-    const gap = rows.findIndex((line, index) => line !== row + index);
-    return replace({ text, name, sign, rows, last: row + (gap < 0 ? rows.length : gap) - 1 });
-  });
-}
-
-/** The last row that is added up with the first line of a list: whoever names it there means it for a line. */
-function lastAddedRow(sheet: Sheet, lines: ListLines): number {
-  let last = lines.row;
-  for (const { address, formula, isHere } of formulasAbout(sheet)) {
-    if (address.row === lines.row) continue;
-    replaceAddends(formula, lines.row, (addends) => {
-      const { sheet: other, from } = parseReference(addends.name + lines.row);
-      if (isHere(other) && isOfLine(lines, from.column ?? 0)) last = Math.max(last, addends.last);
-      return addends.text;
-    });
+/**
+ * The rows in which formulas of other rows name the cells of a list one by one, to add them up or to print them on another
+ * sheet: whoever names an empty row means it for a line.
+ */
+function namedRows(sheet: Sheet, lines: ListLines): ReadonlySet<number> {
+  const rows = new Set<number>();
+  for (const { sheet: other, address, formula, isHere } of formulasAbout(sheet)) {
+    for (const { sheet: name, from, to } of referencesOf(formula) ?? []) {
+      const isOwn = other === sheet && address.row === from.row;
+      if (to === null && isHere(name) && isOfLine(lines, from.column ?? 0) && !isOwn) rows.add(from.row ?? 0);
+    }
   }
-  return Math.min(last, lines.row + lines.count);
+  return rows;
 }
 
 /**
@@ -314,24 +288,26 @@ export function emptyRowsBelow(
     totalled ??= totalledRows(sheet, lines);
     return isBesideEmpty || totalled.has(row - 1);
   };
-  const lastAdded = lastAddedRow(sheet, lines);
+  let named: ReadonlySet<number> | undefined;
+  const isNamed = (row: number) => {
+    named ??= namedRows(sheet, lines);
+    return named.has(row);
+  };
   const isFree = (row: number) => {
     const cells = [...lines.columns].map((column) => ({ row, column }));
     const own = filledIn(row).filter(isOwn);
-    const isAdded = row <= lastAdded;
-    const isDrawn = isAdded || own.length > 0 || cells.some((cell) => isRuled(sheet, cell));
-    const isLike = (address: CellAddress) => {
+    const isDrawn = own.length > 0 || cells.some((cell) => isRuled(sheet, cell));
+    const isFlat = (address: CellAddress) => {
       const { from, to } = sheet.range(address);
+      return from.row === to.row;
+    };
+    const isLike = (address: CellAddress) => {
       const source = { ...address, row: lines.row };
       const isSame = sheet.styleIndex(source) === sheet.styleIndex(address);
-      return from.row === to.row && (isSame || (isDrawn && looksAlike(sheet, source, address)));
+      return isSame || (isDrawn && looksAlike(sheet, source, address));
     };
-    return (
-      (isAdded || sheet.rows.has(row)) &&
-      own.every(isOpenOrPrinted) &&
-      cells.every(isLike) &&
-      (isDrawn || !isBelow(row))
-    );
+    const hasLook = () => sheet.rows.has(row) && cells.every(isLike) && (isDrawn || !isBelow(row));
+    return own.every(isOpenOrPrinted) && cells.every(isFlat) && (hasLook() || isNamed(row));
   };
 
   // What stands below a table is none of its lines.
@@ -344,16 +320,24 @@ export function emptyRowsBelow(
 /**
  * Shows the drawn lines that a list uses, and empties dotted cells and those of its fields, in which a number may be
  * printed. These, and the cells that get a copy from the first line, keep their frame and shade; all else looks as there.
+ * A line below the frame of the list gets it.
  */
 export function openDrawnLines(sheet: Sheet, lines: ListLines, drawn: number): void {
   const { row, columns } = lines;
   const filled = new Set([...columns, ...filledCells(sheet, lines).map(({ column }) => column)]);
+  const isFramed = (line: number) => [...columns].some((column) => isRuled(sheet, { row: line, column }));
   const formats = new ChangedFormats(sheet.workbook);
   for (let line = row + 1; line <= row + drawn; line += 1) {
     const attributes = sheet.rows.get(line)?.node.attributes;
     if (isYes(attributes?.hidden)) delete attributes?.hidden;
     for (const address of filledCells(sheet, lines, line)) {
       if (columns.has(address.column) || isDotted(sheet, address)) sheet.setRuns(address, []);
+    }
+    if (isFramed(row) && !isFramed(line)) {
+      for (const address of sheet.cellsIn(row)) {
+        const isOwn = isOfLine(lines, address.column);
+        if (isOwn) sheet.setStyle({ ...address, row: line }, sheet.styleIndex(address));
+      }
     }
     for (const column of filled) {
       const address = { row: line, column };
