@@ -142,7 +142,13 @@ describe('lists that grow', () => {
   test.each([
     ['an earlier paper', { A5: 1, B5: 'Gạch', C5: 500, A6: 2, B6: 'Cát', C6: 300 }, ['listOldLines']],
     ['marks', { A5: '{{stt}}', B5: '{{hàng}}', C5: '{{tiền}}', A6: 2, B6: 'Cát', C6: 300 }, ['listOldLines']],
+    [
+      'marks above words',
+      { A5: 1, B5: '{{tên}}', C5: '{{ca}}', A6: 2, B6: 'Lê An', C6: 'X' },
+      ['listOldLines'],
+    ],
     ['marks above a rate', { A5: 1, B5: '{{hàng}}', C5: '{{tiền}}', B6: 'Thuế', C6: 8 }, []],
+    ['marks above a unit', { A5: 1, B5: '{{hàng}}', C5: '{{đơn vị}}', A6: 2, C6: 'kg' }, []],
     ['marks above a number', { A5: '{{stt}}', B5: '{{hàng}}', C5: '{{tiền}}', A6: 2, C6: 300 }, []],
     ['numbers alone', { A5: 1, A6: 2, C6: 300 }, []],
   ])('tell of old lines below them in %s', (_, cells, codes) => {
@@ -152,6 +158,21 @@ describe('lists that grow', () => {
     for (const cell of ['A5', 'B5', 'C5', 'A6', 'B6', 'C6']) sheet.setStyle(at(cell), framed);
     addRows(sheet.workbook, lines(0, 'A5', 'B5', 'C5'), warnings);
     expect(warnings.list()).toEqual(codes);
+  });
+
+  test.each<[string, TestCells, string, string[]]>([
+    ['days of last month are old', { C5: '{{công}}', C6: 22, C7: 20 }, 'C5 C6', ['listOldLines']],
+    ['a day is left below those that are typed', { C5: 21, C6: 21, C7: 21 }, 'C5 C6', ['listOldLines']],
+    ['days are typed', { C5: '{{công}}' }, 'C5 C6', []],
+  ])('tell beside printed names whether %s', (_, days, cells, codes) => {
+    const names = { A5: 1, B5: 'An', A6: 2, B6: 'Bình', A7: 3, B7: 'Chi' };
+    const warnings = new Warnings();
+    const sheet = sheetOf({ A4: 'STT', B4: 'Tên', C4: 'Công', ...names, ...days });
+    const framed = sheet.workbook.styles.withBorder(0, { bottom: { style: 'thin' } });
+    for (const row of [5, 6, 7]) for (const column of [1, 2, 3]) sheet.setStyle({ row, column }, framed);
+    expect(places(addRows(sheet.workbook, lines(1, 'C5'), warnings))).toBe(cells);
+    expect(warnings.list()).toEqual(codes);
+    if (codes.length === 0) expect(contentsOf(sheet)).toMatchObject(contentsOf(sheetOf(names)));
   });
 
   test('use unframed ones with names of their own that calculate the same', () => {

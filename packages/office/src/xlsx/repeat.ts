@@ -145,11 +145,11 @@ export function addRows(
     if (!sheet) continue;
     const own = placed.filter(isOn(found.sheet));
     const taken = new Set(own.map(({ field }) => field.cell));
-    if (hasOldLines(sheet, found, own)) warnings?.add('listOldLines');
-    if (found.count === 0) continue;
     const list = linesOf(sheet, found);
     const isCopied = (row: number) => copiedRows?.has(`${row}!${found.sheet}`) ?? false;
     const free = emptyRowsBelow(sheet, list, taken, isCopied);
+    if (hasOldLines(sheet, found, own, free)) warnings?.add('listOldLines');
+    if (list.count === 0) continue;
     const formula = unrepeatableFormula(sheet, list, free);
     if (isTorn(sheet, list, free, own)) warnings?.add('listRows');
     const editor = new SheetEditor(workbook, list.sheet);

@@ -88,7 +88,7 @@ export function linesOf(sheet: Sheet, list: GrowingList): ListLines {
   };
   const isFilled = (column: number) => columns.has(column) || sheet.hasContent({ row, column });
   const headingOf = (column: number, row = headings) =>
-    sheet.displayText(sheet.anchor({ row, column })).normalize('NFC').trim();
+    sheet.displayText(sheet.anchor({ row, column })).replace(/[\s.]+/g, '');
   const isCounter = (column: number) =>
     isCounterHeading(headingOf(column, COLUMN_NUMBER.test(headingOf(column)) ? headings - 1 : headings));
 
@@ -215,7 +215,9 @@ function isPrinted(sheet: Sheet, lines: ListLines, address: CellAddress, isCopie
   const isListed =
     isCopied ||
     lines.columns.size > 1 ||
-    filledCells(sheet, lines, row).some((cell) => sheet.hasFormula(cell));
+    filledCells(sheet, lines, row).some(
+      (cell) => sheet.hasFormula(cell) || runningNumber(sheet, lines, { ...cell, row }) !== null,
+    );
   const isDrawn =
     isCopied ||
     isRuled(sheet, address) ||

@@ -1,5 +1,4 @@
 import { type CellAddress, type CellRange, cellName, parseCell } from '@qor/core/cells';
-import { placeholdersIn } from '@qor/core/placeholders';
 import { STEP, SURE_TOTAL } from '@qor/core/report-suggestions';
 import type { FillItem } from '@qor/core/template-values';
 import { readTypedMoment } from '@qor/core/typed-moments';
@@ -200,30 +199,35 @@ const rowsBelow = (row: number, last: number) =>
   Array.from({ length: last - row }, (_, index) => row + index + 1);
 
 /**
- * Whether an earlier paper serves as the form: where its first line has an amount or a mark that gives way, the next line has
- * an amount that stays. Only the user can say whether that line is meant. `items` are those of its sheet.
+ * Whether an earlier paper serves as the form: below the `drawn` lines of a list that are used, a row says whom or what it is
+ * about as the lines do. Without a number it may as well be "Thuế suất", with a gap before its rate. Only the user can say
+ * whether that row is meant. `items` are those of its sheet.
  */
-export function hasOldLines(sheet: Sheet, list: GrowingList, items: readonly FillItem[]): boolean {
-  const { row } = list;
-  const columns = [...list.columns].sort((a, b) => a - b);
-  const taken = new Set(items.map(({ field }) => field.cell));
-  const amountIn = (address: CellAddress) => {
-    const value = sheet.hasFormula(address) ? null : storedValue(sheet, address);
-    return typeof value === 'number' && value !== 0 ? value : null;
+export function hasOldLines(
+  sheet: Sheet,
+  list: GrowingList,
+  items: readonly FillItem[],
+  drawn: number,
+): boolean {
+  const lines = oldListOf(sheet, list, items);
+  const { numbers } = lines;
+  const columns = [...list.columns].filter((column) => !numbers.includes(column)).sort((a, b) => a - b);
+  const isOther = (row: number) =>
+    !isFilledLine(sheet, lines, row) ||
+    filledCells(sheet, lines, row).some((cell) => SURE_TOTAL.test(textOf(sheet, cell).normalize('NFC')));
+  const isLine = (row: number) => {
+    const said = columns.filter((column) => isSaid(sheet, { row, column }));
+    const isInFrame = said.every(
+      (column) => isRuled(sheet, { row, column }) || !isRuled(sheet, { row: list.row, column }),
+    );
+    const isNumbered = numbers.some((column) => numberIn(sheet, { row, column }, 1) > 0);
+    const hasGap = said.some((column, index) => column !== columns[index]);
+    const isWhole = numbers.length === 0 && said.length >= Math.min(2, columns.length) && !hasGap;
+    return isInFrame && said[0] === columns[0] && (isNumbered || isWhole);
   };
-  // Below a mark may as well stand "Thuế suất", or the number of an empty line.
-  const isLine = (before: readonly number[]) =>
-    before.length > 0 &&
-    before.every((column) => sheet.hasContent({ row: row + 1, column })) &&
-    rowsLeft(sheet, oldListOf(sheet, list, items), row)[0] === row + 1;
-  return columns.some((column, index) => {
-    const cell = { row, column };
-    const next = { row: row + 1, column };
-    const [first, second] = [amountIn(cell), amountIn(next)];
-    if (second === null || taken.has(cellName(next))) return false;
-    if (first !== null) return second !== first + 1;
-    return placeholdersIn(sheet.displayText(cell)).length > 0 && isLine(columns.slice(0, index));
-  });
+  let row = list.row + drawn + 1;
+  while (row <= lines.end && !isOther(row) && !isLine(row)) row += 1;
+  return row <= lines.end && !isOther(row);
 }
 
 /**
