@@ -393,7 +393,7 @@ test.each([
   },
 );
 
-test.each<[string, Record<string, TestCells>, boolean, string[]?]>([
+test.each<[string, Record<string, TestCells>, boolean, string[]?, string[]?]>([
   ['show it by reference', { In: { A1: '=Sheet1!B5', B1: '=Sheet1!C5' } }, true],
   ['show rooms', { In: { A1: '=Sheet1!B5', B1: '=Sheet1!C5' } }, true, ['101', '102', 'Phòng khách']],
   ['show it if it is numbered', { In: { A1: '=IF(Sheet1!A5="","",Sheet1!B5)', A2: '=Sheet1!B6&":"' } }, true],
@@ -413,12 +413,29 @@ test.each<[string, Record<string, TestCells>, boolean, string[]?]>([
     { In: { A1: '=Sheet1!B5', A2: '=Sheet1!B6', A3: '=IF(SUM(Sheet1!C5:C6)>2E6,Sheet1!B6,"")' } },
     false,
   ],
+  [
+    'show payslips, though others have the same post',
+    {
+      Phiếu: {
+        ...{ A1: 'Họ tên', B1: '=Sheet1!B5', A2: 'Chức vụ', B2: '=Sheet1!C5' },
+        ...{ A4: 'Họ tên', B4: '=Sheet1!B6', A5: 'Chức vụ', B5: '=Sheet1!C6' },
+      },
+    },
+    true,
+    ['Lê An', 'Vũ Bình', 'Hồ Chi'],
+    ['Nhân viên', 'Kế toán', 'Nhân viên'],
+  ],
+  [
+    'name its leaders',
+    { In: { A1: 'Chủ trì', B1: '=Sheet1!B5', C1: '=Sheet1!C5', A2: '="Thư ký: "&Sheet1!B6' } },
+    false,
+  ],
   ['name one line', { In: { A1: 'Người nhận', B1: '=Sheet1!B5', A2: 'Số tiền', B2: '=Sheet1!C5' } }, false],
   ['show the same texts of other cells', { In: { A1: '=D1', D1: 'Lê An', A2: '=D2', D2: 'Vũ Bình' } }, false],
   ['sum it up', { In: { A1: 'Cộng', B1: '=SUM(Sheet1!C5:C6)', A2: 'Bằng chữ', B2: '=VND(B1)' } }, false],
-])('the preview tells of lines that are left out where formulas %s', (_, others, isTold, names) => {
+])('the preview tells of lines that are left out where formulas %s', (_, others, isTold, names, amounts) => {
   const workbook = workbookOf({ Sheet1: { A5: 1, A6: 2, B7: 'Cộng', C7: '=SUM(C5:C6)' }, ...others });
-  const items = [names ?? ['Lê An', 'Vũ Bình', 'Hồ Chi'], ['500000', '200000', '300000']].flatMap(
+  const items = [names ?? ['Lê An', 'Vũ Bình', 'Hồ Chi'], amounts ?? ['500000', '200000', '300000']].flatMap(
     (values, column) =>
       values.map((value, offset) => {
         const cell = `${'BC'[column]}5`;

@@ -7,13 +7,7 @@ import type { Warnings } from '../page-items';
 import type { WarningCode } from '../page-model';
 import { type SheetEdit, SheetEditor } from './edit';
 import { movedCell } from './editing/moved-cell';
-import {
-  followLastLine,
-  hasShortReferences,
-  joinAddends,
-  sumLine,
-  takeInLines,
-} from './filling/line-mentions';
+import { followLastLine, joinAddends, sumLine, takeInLines } from './filling/line-mentions';
 import {
   copyConstants,
   emptyRowsBelow,
@@ -178,7 +172,7 @@ export function addRows(
       followLastLine(sheet, list, insertion.row);
       follow(own, { kind: 'insertRows', ...insertion });
     }
-    if (isShownOnce(placed, list) || hasShortReferences(sheet, list)) warnings?.add('listCopies');
+    if (isShownOnce(placed, list)) warnings?.add('listCopies');
     spread(own, list);
     placed.push(...repeatShared(sheet, own, list));
     copyConstants(sheet, list, taken);

@@ -65,16 +65,6 @@ function lineCopies(sheet: Sheet, lines: ListLines): LineCopy[] {
 }
 
 /**
- * Whether a sheet that is seen repeats the lines of a list by reference, but not all of them. That is certain whatever the
- * lines say, also for codes and figures, by which a text can't be told to be theirs. One cell alone may name a leader.
- */
-export function hasShortReferences(sheet: Sheet, lines: ListLines): boolean {
-  const copies = lineCopies(sheet, lines).filter((copy) => !copy.sheet.isHidden);
-  const copied = new Set(copies.map(({ line }) => line));
-  return copies.flatMap(({ formulas }) => formulas).length > 1 && copied.size <= lines.count;
-}
-
-/**
  * What looks at the last drawn line of a cash book, such as its closing balance, looks at the last line of all once rows
  * were added below.
  */

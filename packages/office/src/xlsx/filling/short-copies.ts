@@ -4,14 +4,15 @@ import { CellError } from '../../formula/values';
 import { sheetNamed } from '../calculation/sheet-names';
 import { storedValue } from '../calculation/stored-value';
 import { readableFormula } from '../cell-formulas';
-import { referencesOf } from '../editing/own-row';
+import { referencesOf, soleCell } from '../editing/own-row';
 import type { Sheet } from '../sheet';
 import type { Workbook } from '../workbook';
 import type { FieldTarget } from './target';
 
 /*
- * A pay sheet that was drawn for five people pays five of seven. Which rows repeat the lines of a list is told by what
- * they show once everything is worked out, for there is no end to the formulas that do so.
+ * A pay sheet that was drawn for five people pays five of seven. Which rows repeat the lines of a list is told by their
+ * references, or else by what they show once everything is worked out, for there is no end to the formulas that do so. Rows
+ * with captions of their own, such as "Chủ trì" and "Rẻ nhất", only name a line each.
  */
 
 /** A value that was written into a list; `offset` counts its lines. */
@@ -28,6 +29,8 @@ interface Line {
 interface FilledList {
   sheet: Sheet;
   lines: Line[];
+  /** Those that a text can be about: the ones with words, unless there are none. */
+  told: ReadonlySet<Line>;
   /** Whether its lines have words; otherwise any figure may tell which one is meant. */
   isNamed: boolean;
 }
@@ -63,7 +66,6 @@ function addLookedUpNames(sheet: Sheet, lines: readonly Line[]): void {
   }
 }
 
-/** Lines without words are left out, unless the list has none at all: nobody can tell whether they are repeated. */
 function listsOf(items: readonly ListItem[]): FilledList[] {
   const lists = new Map<string, { sheet: Sheet; lines: Map<number, Line> }>();
   for (const { sheet, address, offset } of items) {
@@ -81,7 +83,8 @@ function listsOf(items: readonly ListItem[]): FilledList[] {
     const all = [...lines.values()].sort((a, b) => a.row - b.row);
     addLookedUpNames(sheet, all);
     const named = all.filter(({ values }) => [...values.values()].some(isTelling));
-    return { sheet, lines: named.length > 0 ? named : all, isNamed: named.length > 0 };
+    const isNamed = named.length > 0;
+    return { sheet, lines: all, told: new Set(isNamed ? named : all), isNamed };
   });
 }
 
@@ -131,21 +134,64 @@ function lineFinder({ lines, isNamed }: FilledList): (words: string) => readonly
   };
 }
 
-/** Whether formulas on a sheet repeat the first lines of a list, but not those behind them. */
-function isCutShort(sheet: Sheet, list: FilledList): boolean {
-  const { lines, isNamed } = list;
+/** The line of a list that a formula shows by reference, which is certain also for codes and figures. */
+function lineShownBy(list: FilledList, sheet: Sheet, address: CellAddress): Line | undefined {
+  const shown = soleCell(readableFormula(sheet, address) ?? '');
+  if (!shown) return undefined;
+  const source = shown.sheet === null ? sheet : sheetNamed(list.sheet.workbook, shown.sheet);
+  const { row, column } = shown.from;
+  return source === list.sheet
+    ? list.lines.find((line) => line.row === row && line.values.has(column ?? 0))
+    : undefined;
+}
+
+/**
+ * What is written before the cell that shows a line, or in it, before a colon and what it shows. "Thành viên 2" goes on from
+ * "Thành viên 1".
+ */
+function captionOf(sheet: Sheet, { row, column }: CellAddress, { values }: Line): string {
+  const before = sheet
+    .cellsIn(row)
+    .filter((cell) => cell.column < column && !sheet.hasFormula(cell))
+    .map((cell) => wordsIn(sheet, cell));
+  const text = wordsIn(sheet, { row, column });
+  const start = text.indexOf([...values.values()].find((words) => shows(text, words)) ?? text);
+  const [, inside = ''] = /^([^:]*):/.exec(text.slice(0, start)) ?? [];
+  return ([...before, inside].find(isTelling) ?? '').replace(/\d+/g, '');
+}
+
+/** The rows behind one caption in which formulas show lines of a list. */
+interface Copy {
+  caption: string;
+  /** The lines that each of them names, and where. */
+  rows: Map<number, { column: number; named: Set<Line> }>;
+  /** Whether all of them do so by reference. */
+  isSure: boolean;
+}
+
+function copiesOn(sheet: Sheet, list: FilledList): Copy[] {
   const linesAbout = lineFinder(list);
-  /** The lines that formulas name in a row, and where they do so. */
-  const rows = new Map<number, { column: number; named: Set<Line> }>();
+  const copies = new Map<string, Copy>();
+  const copyOf = new Map<number, Copy>();
   for (const address of sheet.formulaCells()) {
     if (sheet === list.sheet && isInLines(list, address.row)) continue;
-    const found = linesAbout(wordsIn(sheet, address));
-    if (found.length === 0 || !looksAtList(list, sheet, address)) continue;
-    const row = rows.get(address.row) ?? { column: address.column, named: new Set() };
-    rows.set(address.row, row);
-    for (const line of found) row.named.add(line);
+    const line = lineShownBy(list, sheet, address);
+    const found = line ? [line] : linesAbout(wordsIn(sheet, address));
+    if (found.length === 0 || !(line || looksAtList(list, sheet, address))) continue;
+    const caption = copyOf.get(address.row)?.caption ?? captionOf(sheet, address, found[0]!);
+    const copy = copies.get(caption) ?? { caption, rows: new Map(), isSure: true };
+    copies.set(caption, copy);
+    copyOf.set(address.row, copy);
+    copy.isSure &&= line !== undefined;
+    const row = copy.rows.get(address.row) ?? { column: address.column, named: new Set() };
+    copy.rows.set(address.row, row);
+    for (const one of found) row.named.add(one);
   }
+  return [...copies.values()];
+}
 
+/** Whether rows repeat the first lines of a list in their order, but not those behind them. */
+function isCutShort(sheet: Sheet, list: FilledList, { caption, rows, isSure }: Copy): boolean {
   const repeated = new Set<Line>();
   const nearest = new Set<Line>();
   let isCopy = false;
@@ -161,13 +207,14 @@ function isCutShort(sheet: Sheet, list: FilledList): boolean {
     for (const one of alike) if (isRepeated(one)) repeated.add(one.line);
     nearest.add(first.line);
     const own = rowOf(list.sheet, first.line.row);
-    isCopy ||= shown.filter((words) => own.some((other) => shows(words, other))).length > 1;
+    isCopy ||= !caption && shown.filter((words) => own.some((other) => shows(words, other))).length > 1;
   }
   // A name alone may just be mentioned, and the highest and the lowest amount are no copy.
-  if (!isCopy && (nearest.size < 2 || !isNamed)) return false;
+  if (!isCopy && (nearest.size < 2 || !(list.isNamed || isSure))) return false;
   const last = Math.max(...rows.keys());
   const next = { row: last + 1, column: rows.get(last)!.column };
   const hasRoom = sheet.hasFormula(next) && wordsIn(sheet, next) === '' && looksAtList(list, sheet, next);
+  const lines = list.lines.filter((line) => isSure || list.told.has(line));
   return (
     !hasRoom &&
     repeated.size < lines.length &&
@@ -179,5 +226,7 @@ function isCutShort(sheet: Sheet, list: FilledList): boolean {
 export function hasShortCopy(workbook: Workbook, items: readonly ListItem[]): boolean {
   const lists = listsOf(items).filter(({ lines }) => lines.length > 1);
   const seen = workbook.sheets.filter(({ isHidden }) => !isHidden);
-  return lists.some((list) => seen.some((sheet) => isCutShort(sheet, list)));
+  return lists.some((list) =>
+    seen.some((sheet) => copiesOn(sheet, list).some((copy) => isCutShort(sheet, list, copy))),
+  );
 }
