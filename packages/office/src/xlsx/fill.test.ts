@@ -430,6 +430,8 @@ test.each<[string, Record<string, TestCells>, boolean, string[]?, string[]?]>([
     { In: { A1: 'Chủ trì', B1: '=Sheet1!B5', C1: '=Sheet1!C5', A2: '="Thư ký: "&Sheet1!B6' } },
     false,
   ],
+  ['name who signs', { In: { A1: 'Chủ trì', C1: 'Thư ký', A3: '=Sheet1!B5', C3: '=Sheet1!B6' } }, false],
+  ['print cards', { In: { A1: 'Thẻ', C1: 'Thẻ', A2: '=Sheet1!B5', C2: '=Sheet1!B6' } }, true],
   ['name one line', { In: { A1: 'Người nhận', B1: '=Sheet1!B5', A2: 'Số tiền', B2: '=Sheet1!C5' } }, false],
   ['show the same texts of other cells', { In: { A1: '=D1', D1: 'Lê An', A2: '=D2', D2: 'Vũ Bình' } }, false],
   ['sum it up', { In: { A1: 'Cộng', B1: '=SUM(Sheet1!C5:C6)', A2: 'Bằng chữ', B2: '=VND(B1)' } }, false],

@@ -212,22 +212,21 @@ export function hasOldLines(
   const lines = oldListOf(sheet, list, items);
   const { numbers } = lines;
   const columns = [...list.columns].filter((column) => !numbers.includes(column)).sort((a, b) => a - b);
-  const isOther = (row: number) =>
-    !isFilledLine(sheet, lines, row) ||
-    filledCells(sheet, lines, row).some((cell) => SURE_TOTAL.test(textOf(sheet, cell).normalize('NFC')));
-  const isLine = (row: number) => {
+  const isTotal = (cell: CellAddress) => SURE_TOTAL.test(textOf(sheet, cell).normalize('NFC'));
+  for (let row = list.row + drawn + 1; row <= lines.end; row += 1) {
+    if (!isFilledLine(sheet, lines, row) || filledCells(sheet, lines, row).some(isTotal)) return false;
     const said = columns.filter((column) => isSaid(sheet, { row, column }));
     const isInFrame = said.every(
       (column) => isRuled(sheet, { row, column }) || !isRuled(sheet, { row: list.row, column }),
     );
     const isNumbered = numbers.some((column) => numberIn(sheet, { row, column }, 1) > 0);
+    const isTitle = said.length < Math.min(2, columns.length);
     const hasGap = said.some((column, index) => column !== columns[index]);
-    const isWhole = numbers.length === 0 && said.length >= Math.min(2, columns.length) && !hasGap;
-    return isInFrame && said[0] === columns[0] && (isNumbered || isWhole);
-  };
-  let row = list.row + drawn + 1;
-  while (row <= lines.end && !isOther(row) && !isLine(row)) row += 1;
-  return row <= lines.end && !isOther(row);
+    const isWhole = numbers.length === 0 && !isTitle && !hasGap;
+    if (isInFrame && said[0] === columns[0] && (isNumbered || isWhole)) return true;
+    if (isTitle) return false;
+  }
+  return false;
 }
 
 /**

@@ -134,91 +134,119 @@ function lineFinder({ lines, isNamed }: FilledList): (words: string) => readonly
   };
 }
 
-/** The line of a list that a formula shows by reference, which is certain also for codes and figures. */
-function lineShownBy(list: FilledList, sheet: Sheet, address: CellAddress): Line | undefined {
-  const shown = soleCell(readableFormula(sheet, address) ?? '');
-  if (!shown) return undefined;
-  const source = shown.sheet === null ? sheet : sheetNamed(list.sheet.workbook, shown.sheet);
-  const { row, column } = shown.from;
-  return source === list.sheet
-    ? list.lines.find((line) => line.row === row && line.values.has(column ?? 0))
-    : undefined;
+/** Finds the line of a list that a formula shows by reference, which is certain also for codes and figures. */
+function sourceFinder(list: FilledList): (sheet: Sheet, address: CellAddress) => Line | undefined {
+  const lineAt = new Map(list.lines.map((line) => [line.row, line]));
+  return (sheet, address) => {
+    const shown = soleCell(readableFormula(sheet, address) ?? '');
+    if (!shown) return undefined;
+    const source = shown.sheet === null ? sheet : sheetNamed(list.sheet.workbook, shown.sheet);
+    const line = source === list.sheet ? lineAt.get(shown.from.row ?? 0) : undefined;
+    return line?.values.has(shown.from.column ?? 0) ? line : undefined;
+  };
 }
 
-/**
- * What is written before the cell that shows a line, or in it, before a colon and what it shows. "Thành viên 2" goes on from
- * "Thành viên 1".
- */
-function captionOf(sheet: Sheet, { row, column }: CellAddress, { values }: Line): string {
-  const before = sheet
-    .cellsIn(row)
-    .filter((cell) => cell.column < column && !sheet.hasFormula(cell))
-    .map((cell) => wordsIn(sheet, cell));
-  const text = wordsIn(sheet, { row, column });
-  const start = text.indexOf([...values.values()].find((words) => shows(text, words)) ?? text);
-  const [, inside = ''] = /^([^:]*):/.exec(text.slice(0, start)) ?? [];
-  return ([...before, inside].find(isTelling) ?? '').replace(/\d+/g, '');
+/** Finds what is written before the cell that shows a line, or in it, before a colon and what it shows. */
+function captionFinder(sheet: Sheet): (address: CellAddress, line: Line) => string {
+  const firstWords = new Map<number, CellAddress | undefined>();
+  return (address, { values }) => {
+    const { row, column } = address;
+    const isWritten = (cell: CellAddress) => !sheet.hasFormula(cell) && isTelling(wordsIn(sheet, cell));
+    if (!firstWords.has(row)) firstWords.set(row, sheet.cellsIn(row).find(isWritten));
+    const first = firstWords.get(row);
+    if (first && first.column < column) return wordsIn(sheet, first);
+    const text = wordsIn(sheet, address);
+    const start = text.indexOf([...values.values()].find((words) => shows(text, words)) ?? text);
+    const [, inside = ''] = /^([^:]*):/.exec(text.slice(0, start)) ?? [];
+    return isTelling(inside) ? inside : '';
+  };
 }
 
-/** The rows behind one caption in which formulas show lines of a list. */
+/** The formulas that show lines of a list behind one caption, or below one heading. */
 interface Copy {
-  caption: string;
-  /** The lines that each of them names, and where. */
-  rows: Map<number, { column: number; named: Set<Line> }>;
+  hasCaption: boolean;
+  /** The lines that the cells of each row may mean, and the column of the first. */
+  rows: Map<number, { column: number; meant: (readonly Line[])[] }>;
   /** Whether all of them do so by reference. */
   isSure: boolean;
 }
 
 function copiesOn(sheet: Sheet, list: FilledList): Copy[] {
-  const linesAbout = lineFinder(list);
+  const [linesAbout, lineShownBy, captionOf] = [lineFinder(list), sourceFinder(list), captionFinder(sheet)];
   const copies = new Map<string, Copy>();
-  const copyOf = new Map<number, Copy>();
+  const headings = new Map<string, string>();
+  const headingOf = ({ row, column }: CellAddress): string => {
+    for (let above = row - 1; above > 0; above -= 1) {
+      const cell = sheet.anchor({ row: above, column });
+      const known = headings.get(cellName(cell));
+      if (known !== undefined) return known;
+      const words = sheet.hasFormula(cell) ? '' : wordsIn(sheet, cell);
+      if (isTelling(words)) return words;
+    }
+    return '';
+  };
   for (const address of sheet.formulaCells()) {
     if (sheet === list.sheet && isInLines(list, address.row)) continue;
-    const line = lineShownBy(list, sheet, address);
+    const line = lineShownBy(sheet, address);
     const found = line ? [line] : linesAbout(wordsIn(sheet, address));
     if (found.length === 0 || !(line || looksAtList(list, sheet, address))) continue;
-    const caption = copyOf.get(address.row)?.caption ?? captionOf(sheet, address, found[0]!);
-    const copy = copies.get(caption) ?? { caption, rows: new Map(), isSure: true };
-    copies.set(caption, copy);
-    copyOf.set(address.row, copy);
+    const caption = captionOf(address, found[0]!);
+    const heading = caption ? '' : headingOf(address);
+    headings.set(cellName(address), heading);
+    // "Thành viên 2" goes on from "Thành viên 1".
+    const key = `${caption}:${heading}`.replace(/\d+/g, '');
+    const copy = copies.get(key) ?? { hasCaption: caption !== '', rows: new Map(), isSure: true };
+    copies.set(key, copy);
     copy.isSure &&= line !== undefined;
-    const row = copy.rows.get(address.row) ?? { column: address.column, named: new Set() };
+    const row = copy.rows.get(address.row) ?? { column: address.column, meant: [] };
     copy.rows.set(address.row, row);
-    for (const one of found) row.named.add(one);
+    row.meant.push(found);
   }
   return [...copies.values()];
 }
 
-/** Whether rows repeat the first lines of a list in their order, but not those behind them. */
-function isCutShort(sheet: Sheet, list: FilledList, { caption, rows, isSure }: Copy): boolean {
+/**
+ * Whether rows repeat the first lines of a list in their order, but not those behind them. Where they show nothing of these
+ * that isn't said already, as a summary by departments does, nobody is left out.
+ */
+function isCutShort(sheet: Sheet, list: FilledList, { hasCaption, rows, isSure }: Copy): boolean {
   const repeated = new Set<Line>();
-  const nearest = new Set<Line>();
+  const said = new Map<number, Set<string>>();
   let isCopy = false;
-  for (const [row, { named }] of rows) {
+  for (const [row, { meant }] of rows) {
     const shown = rowOf(sheet, row);
-    const isShown = ([, words]: [column: number, words: string]) =>
-      shown.some((other) => shows(other, words));
-    const alike = Array.from(named, (line) => ({ line, common: new Map([...line.values].filter(isShown)) }));
+    const commonOf = new Map(
+      meant.flat().map((line) => {
+        const isShown = ([, words]: [column: number, words: string]) =>
+          shown.some((other) => shows(other, words));
+        return [line, [...line.values].filter(isShown)];
+      }),
+    );
     // Of two lines about the same goods it repeats the one whose amount it has too.
-    const first = alike.reduce((one, other) => (other.common.size > one.common.size ? other : one));
-    const isRepeated = ({ line, common }: typeof first) =>
-      [...first.common.keys()].every((column) => !line.values.has(column) || common.has(column));
-    for (const one of alike) if (isRepeated(one)) repeated.add(one.line);
-    nearest.add(first.line);
-    const own = rowOf(list.sheet, first.line.row);
-    isCopy ||= !caption && shown.filter((words) => own.some((other) => shows(words, other))).length > 1;
+    const sizeOf = (line: Line) => commonOf.get(line)!.length;
+    const own = meant.map((lines) =>
+      lines.reduce((one, other) => (sizeOf(other) > sizeOf(one) ? other : one)),
+    );
+    for (const line of own) {
+      repeated.add(line);
+      for (const [column, words] of commonOf.get(line)!)
+        said.set(column, (said.get(column) ?? new Set()).add(words));
+    }
+    const words = rowOf(list.sheet, own[0]!.row);
+    isCopy ||= !hasCaption && shown.filter((text) => words.some((other) => shows(text, other))).length > 1;
   }
   // A name alone may just be mentioned, and the highest and the lowest amount are no copy.
-  if (!isCopy && (nearest.size < 2 || !(list.isNamed || isSure))) return false;
+  if (!isCopy && (repeated.size < 2 || !(list.isNamed || isSure))) return false;
   const last = Math.max(...rows.keys());
   const next = { row: last + 1, column: rows.get(last)!.column };
   const hasRoom = sheet.hasFormula(next) && wordsIn(sheet, next) === '' && looksAtList(list, sheet, next);
   const lines = list.lines.filter((line) => isSure || list.told.has(line));
+  const isLeftOut = ({ values }: Line) =>
+    [...values].some(([column, words]) => said.get(column)?.has(words) === false);
   return (
     !hasRoom &&
-    repeated.size < lines.length &&
-    lines.slice(0, repeated.size).every((line) => repeated.has(line))
+    lines.slice(0, repeated.size).every((line) => repeated.has(line)) &&
+    lines.slice(repeated.size).some(isLeftOut)
   );
 }
 
