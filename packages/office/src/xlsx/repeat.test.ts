@@ -168,8 +168,6 @@ describe('lists that grow', () => {
     const names = { A5: 1, B5: 'An', A6: 2, B6: 'Bình', A7: 3, B7: 'Chi' };
     const warnings = new Warnings();
     const sheet = sheetOf({ A4: 'STT', B4: 'Tên', C4: 'Công', ...names, ...days });
-    const framed = sheet.workbook.styles.withBorder(0, { bottom: { style: 'thin' } });
-    for (const row of [5, 6, 7]) for (const column of [1, 2, 3]) sheet.setStyle({ row, column }, framed);
     expect(places(addRows(sheet.workbook, lines(1, 'C5'), warnings))).toBe(cells);
     expect(warnings.list()).toEqual(codes);
     if (codes.length === 0) expect(contentsOf(sheet)).toMatchObject(contentsOf(sheetOf(names)));

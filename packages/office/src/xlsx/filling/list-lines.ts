@@ -207,22 +207,16 @@ function isPrinted(sheet: Sheet, lines: ListLines, address: CellAddress, isCopie
   }
   const source = { ...address, row: lines.row };
   const printed = storedValue(sheet, address);
-  // A field stands in place of the first number.
-  const expected = runningNumber(sheet, lines, address) ?? (isField ? row - lines.row + 1 : null);
   const numberIn = (value: SingleValue) => Number(NUMBER.exec(String(value))?.[1]);
-  if (isNumber && numberIn(printed) === numberIn(expected)) return true;
+  const isNext = (cell: CellAddress) =>
+    numberIn(storedValue(sheet, cell)) === numberIn(runningNumber(sheet, lines, cell));
+  // A field stands in place of the first number.
+  if (isNumber && (isNext(address) || (isField && numberIn(printed) === row - lines.row + 1))) return true;
   // One blank behind each caption is no list: "Thành viên | …", "Ghi chú | …".
-  const isListed =
-    isCopied ||
-    lines.columns.size > 1 ||
-    filledCells(sheet, lines, row).some(
-      (cell) => sheet.hasFormula(cell) || runningNumber(sheet, lines, { ...cell, row }) !== null,
-    );
-  const isDrawn =
-    isCopied ||
-    isRuled(sheet, address) ||
-    filledCells(sheet, lines, address.row).some((cell) => isSameFormula(sheet, { ...cell, row }, cell));
-  const isOwn = !isField && isListed && isDrawn && differs(sheet, source, address);
+  const isLine =
+    isCopied || filledCells(sheet, lines, row).some((cell) => sheet.hasFormula(cell) || isNext(cell));
+  const isListed = isLine || (lines.columns.size > 1 && isRuled(sheet, address));
+  const isOwn = !isField && isListed && differs(sheet, source, address);
   return isConstant(sheet, source) && (isOwn || printed === storedValue(sheet, source));
 }
 
