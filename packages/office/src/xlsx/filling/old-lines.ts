@@ -221,8 +221,9 @@ export function hasOldLines(
     );
     const isNumbered = numbers.some((column) => numberIn(sheet, { row, column }, 1) > 0);
     const isTitle = said.length < Math.min(2, columns.length);
-    const hasGap = said.some((column, index) => column !== columns[index]);
-    const isWhole = numbers.length === 0 && !isTitle && !hasGap;
+    const isGap = (column: number) =>
+      column < said.at(-1)! && !said.includes(column) && sheet.hasContent({ row: list.row, column });
+    const isWhole = numbers.length === 0 && !isTitle && !columns.some(isGap);
     if (isInFrame && said[0] === columns[0] && (isNumbered || isWhole)) return true;
     if (isTitle) return false;
   }
