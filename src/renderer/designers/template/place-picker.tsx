@@ -1,3 +1,4 @@
+import { BOXES } from '@qor/core/cell-content';
 import { parseCell } from '@qor/core/cells';
 import { isSentence, placeAt, placesIn, pressStarts } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
@@ -29,6 +30,8 @@ const texts = uiTexts.template;
 
 const MIN_BLANKS_TO_OFFER = 2;
 const MAX_SIGNED_LINES = 2;
+/** Some fonts draw boxes in place of characters of their own. */
+const SHOWN_BOX = new RegExp(`[${BOXES}\\p{Co}]`, 'u');
 
 export interface PlacePickerProps {
   view: TemplatePreview;
@@ -221,9 +224,12 @@ function meantBy(
     return last.y > y || (last.y + last.height > y && last.x + last.width > x);
   };
   const blank = open.find(isBehind) ?? open.at(-1);
+  // Lists and boxes of older versions of Word have no characters, so that their words look like those of the paragraph.
+  const isFormField =
+    blank?.field && (place?.kind === 'end' || (blank.kind === 'box' && !SHOWN_BOX.test(text)));
   // A date line is one place, unless its blanks have fields of their own.
   const isOpen = place
-    ? place.kind === 'blank' || (blank && isOfDateLine(blank) && marks.has(blank.address))
+    ? place.kind === 'blank' || isFormField || (blank && isOfDateLine(blank) && marks.has(blank.address))
     : places.length === 0;
   const standing = fields.filter(({ cell }) => cell === address);
   const isTaken = standing.some(({ placement, token }) =>

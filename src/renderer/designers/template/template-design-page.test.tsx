@@ -387,6 +387,11 @@ it('takes the blank, the empty cell or the earlier value behind the words that a
     target('P15', 'Kế toán', '', [60, 260]),
     target('P16', '', '', [120, 260]),
     target('P17', 'Xin trân trọng cảm ơn.', '', [0, 280], 100),
+    target('P18', 'Trình độ: ', '', [150, 280], 100),
+    {
+      ...target('P18.1', 'Trình độ: ', 'Trình độ: ', [220, 280], 30),
+      field: { type: 'choice' as const, options: ['A'] },
+    },
   ];
   // A form, and a list whose headings and names are bold.
   const cells = [6, 7, 8, 9, 10, 11, 12, 13].map((number) => ({
@@ -438,7 +443,7 @@ it('takes the blank, the empty cell or the earlier value behind the words that a
   await press('P6', 0.5);
   await press('P10', 0.5);
   await press('P12', 0.5);
-  for (const place of ['P14.1', 'P15', 'P17']) await press(place, 0.5);
+  for (const place of ['P14.1', 'P15', 'P17', 'P18']) await press(place, 0.5);
   await expect.poll(toasts).toEqual([texts.noPlace]);
   await button(texts.save).click();
   await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
@@ -455,6 +460,7 @@ it('takes the blank, the empty cell or the earlier value behind the words that a
     ['P12', 'Nơi nhận'],
     ['P14.1', 'Ông'],
     ['P15', 'Kế toán'],
+    ['P18.1', 'Trình độ'],
   ]);
 });
 
