@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { DEFAULT_TIME } from './moments';
-import { blanksIn, insertionRange, writtenInto } from './placement';
+import { blanksIn, insertionRange, namesOf, placesIn, pressStarts, writtenInto } from './placement';
 import { newField, type TemplateField } from './template-fields';
 
 const WORDS = { type: 'dateTime', time: { ...DEFAULT_TIME, dateStyle: 'words' } } as const;
@@ -66,8 +66,9 @@ it.each([
   ['Về việc: “……”', '“mua máy”', 'Về việc: “mua máy”'],
   ['Ở: ____; sinh năm 1990', 'Số 5, Huế; ', 'Ở: Số 5, Huế; sinh năm 1990'],
   ['Phí: [...] đồng', '5.000', 'Phí: 5.000 đồng'],
-  ['Liên hệ: Cô Thúy - ĐT: 0903', 'Cô Hà', 'Liên hệ: Cô Hà - ĐT: 0903'],
   ['Liên hệ: Cô Thúy - ĐT: 0903', 'Cô Hà - ĐT: 0912', 'Liên hệ: Cô Hà - ĐT: 0912'],
+  ['Bà: Hoa, CCCD số: 042, ở: Huế', 'Sen, CCCD số: 079', 'Bà: Sen, CCCD số: 079'],
+  ['Gửi: Sở A\nSở B, Lưu: VT', 'Sở C', 'Gửi: Sở C\nSở B, Lưu: VT'],
   ['Tiền: 5 đ (Bằng chữ: Năm đồng)', '6 đ (Bằng chữ: Sáu đồng)', 'Tiền: 6 đ (Bằng chữ: Sáu đồng)'],
   ['Mắt: - Không kính: mắt phải: …… mắt trái: ……', '9/10', 'Mắt: - Không kính: mắt phải: 9/10 mắt trái: ……'],
   ['Kết luận: □ Đạt  □ Không đạt', '', 'Kết luận: □ Đạt  □ Không đạt'],
@@ -157,6 +158,36 @@ function filled(text: string, typed: string, blank = blanksIn(text)[0]!): string
 
 it.each(TYPED)('"%s" with "%s" is "%s"', (text, typed, expected) => {
   expect(filled(text, typed)).toBe(expected);
+});
+
+it.each([
+  ['Số tiền: 5.000.000 đồng', '6.000.000', 'Số tiền: 6.000.000 đồng'],
+  ['Giá: 3 tỷ', '4.000.000.000', 'Giá: 4.000.000.000'],
+  ['Mạch: 78 lần/phút; Cao: 160 cm', '80', 'Mạch: 80 lần/phút; Cao: 160 cm'],
+  ['Huyết áp: 120/80 mmHg', '130/85', 'Huyết áp: 130/85 mmHg'],
+  ['Số: 38/2026/GM-THKĐ', '41', 'Số: 41/2026/GM-THKĐ'],
+  ['Lớp: 7B', '8', 'Lớp: 8'],
+  ['ĐT: 0903 123 456', '0912345678', 'ĐT: 0912345678'],
+])('of "%s" only the figures give way to %s', (text, value, expected) => {
+  const [token] = namesOf(text, placesIn(text)[0]!);
+  expect(written(newField({ id: '', sheet: 'S', placement: 'colon', token }), text, value)).toBe(expected);
+});
+
+it('reads long texts in time', () => {
+  const units = [
+    'a:',
+    'Tên: An, ',
+    'ngày 5 tháng 3 năm 2026 ',
+    'ngày … tháng … năm … ',
+    '…',
+    '. ',
+    'Á',
+    ': □ a',
+  ];
+  const texts = units.map((unit) => unit.repeat(32_000 / unit.length));
+  const start = performance.now();
+  for (const text of texts) pressStarts(text);
+  expect(performance.now() - start).toBeLessThan(3000);
 });
 
 it('loses no typed letter, whatever is typed into whatever blank', () => {

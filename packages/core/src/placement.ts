@@ -1,3 +1,4 @@
+import { captionBefore } from './captions';
 import { BOXES, OPEN_BOXES, TICKED_BOXES } from './cell-content';
 import { MAX_TOKEN_LENGTH, type TemplateField } from './template-fields';
 
@@ -38,7 +39,7 @@ export const isOpenDay = (place: string) => DAY_TO_WRITE.test(place) && !WHOLE_D
 
 const LABEL = String.raw`\p{L}[^\s:]*(?: [^\s:]+){0,7} ?:(?!\d|//)`;
 /** The colon of a label, not that of "8:30" or "https://", nor the second of "Số:12: 13". */
-const COLON = /(?<!\d):(?!\/\/)|(?<!\D:\d+):(?!\d|\/\/)/g;
+const COLON = /(?<!\d):(?!\/\/|:)|(?<!\D:\d+):(?!\d|\/\/|:)/g;
 /**
  * Dots, low lines and the boxes of a code, "|__|__|". Two dots only where no word touches them: "../../....", "tháng ..",
  * "năm 20..". A tab parts two blanks.
@@ -116,13 +117,23 @@ interface Cue extends TextRange {
 const TICKS = new RegExp(`[${BOXES}]`);
 const ALL_OPEN = new RegExp(`^[^${TICKED_BOXES}]*[${OPEN_BOXES}][^${TICKED_BOXES}]*$`);
 
+/** As far before a place as its words are read, so that a text takes time in proportion to its length. */
+const MAX_BEFORE = 200;
+const wordsBefore = (text: string, end: number) => text.slice(Math.max(0, end - MAX_BEFORE), end);
+const endsInColon = (words: string) => words.trimEnd().endsWith(':');
+/** Whether a bracket is open at the end of some words: "5 đồng (Bằng chữ" */
+const isEnclosed = (words: string) => words.lastIndexOf('(') > words.lastIndexOf(')');
+const hasCapital = (words: string) => words !== words.toLowerCase();
+/** Where the words begin behind an offset. */
+const skipSpace = (text: string, from: number) => text.length - text.slice(from).trimStart().length;
+
 const DAYS = new RegExp(String.raw`${DATE_PHRASE.source}|${DAY}\s\d\d?/\d\d?/\d{4}(?!\d)`, 'gi');
 const WEEKDAY = String.raw`(?:[Tt]hứ \p{L}+|[Cc]hủ [Nn]hật)`;
 /** The hour and the weekday, which give way with an earlier day: "14 giờ 00, ngày …", "9h00 Chủ nhật, ngày …". */
 const HOUR = String.raw`(?<!\S)(?:\d+ ?(?:giờ|[hg:])(?: ?\d+)?(?: ?\p{Ll}+)?(?:,? ${WEEKDAY})?|${WEEKDAY})`;
-const TIMED = new RegExp(`${HOUR}, $`, 'u');
-/** "Thời gian: 8 giờ 00, ngày …" has no place but the whole value. */
-const IN_VALUE = new RegExp(String.raw`:(?!\d)\s*(?:[^…_]*${HOUR},? )?$`, 'u');
+const TIMED = new RegExp(`${HOUR}(?=,? $)`, 'u');
+/** "Quyết định số 45/QĐ-UBND ngày …", "Số: 15/HĐ ngày …" */
+const PAPER_NUMBER = /(?<=[Ss]ố:? )[^\s…_]*\d[^\s…_]*?(?=,? $)/;
 /** "Hôm nay, ngày …", "hôm nay, vào hồi … giờ … phút, ngày …" */
 const TODAY = /hôm nay(?:[^:;]*(?:giờ|phút))?[\s\d.…_,]*$/iu;
 /** Otherwise the paper's own day has its line for itself, or only the place before it: "Lập tại Hòa Minh, ngày …". */
@@ -140,20 +151,29 @@ export function isSentence(text: string): boolean {
   return isLong || (smallWords.length > 0 && /[.;,:]\s*$/.test(text));
 }
 
-const COLON_BEFORE = /:(?!\d)/;
-
 function daysIn(text: string): Cue[] {
-  return [...text.matchAll(DAYS)].flatMap(({ 0: { length }, index }): Cue | [] => {
-    const phrase = text.slice(index, index + length).trimEnd();
-    const day = { kind: 'day' as const, start: index, end: index + phrase.length };
-    const before = plain(text.slice(0, index));
-    const isAlone = ALONE.test(before) && /^[.,;)]?(?:\s*$|\n|\t|\s\s)/.test(text.slice(day.end));
-    if (isAlone || TODAY.test(before)) return { ...day, kind: 'own day' };
-    if (!DATE_PHRASE.test(phrase)) return isSentence(text) && !COLON_BEFORE.test(before) ? day : [];
-    if (isOpenDay(phrase)) return day;
-    if (IN_VALUE.test(before)) return [];
-    const hour = before.search(TIMED);
-    return hour < 0 ? day : { ...day, kind: 'value', start: lengthOf(before.slice(0, hour), text) };
+  return [...text.matchAll(DAYS)].flatMap(({ 0: match, index }): Cue[] => {
+    const phrase = match.trimEnd();
+    // The word "ngày" stays.
+    const start = index + phrase.search(/[\s.…_\d]/);
+    const end = index + phrase.length;
+    const before = wordsBefore(text, index);
+    const valueIn = (words: RegExpExecArray | null): Cue[] => {
+      const from = index - before.length + (words?.index ?? 0);
+      return words ? [{ kind: 'value', start: from, end: from + words[0].length }] : [];
+    };
+    const [hour] = valueIn(TIMED.exec(before));
+    const isAlone = ALONE.test(before) && /^[.,;)]?(?:\s*$|\n|\t|\s\s)/.test(text.slice(end));
+    if (isAlone || TODAY.test(before)) return [...(hour ? [hour] : []), { kind: 'own day', start, end }];
+    if (isOpenDay(phrase)) return [{ kind: 'day', start, end }];
+    const day: Cue = { kind: 'day', start, end };
+    const [number] = valueIn(PAPER_NUMBER.exec(before));
+    if (number) return [number, day];
+    // "Thời gian: 8 giờ 00, ngày …" and "Hạn nộp: trước ngày 15/10/2026" have no place but the whole value.
+    const [, value] = /:(?!\d)([^…_]*)$/.exec(before) ?? [];
+    if (value !== undefined && (hour || value.trim() === '' || !DATE_PHRASE.test(phrase))) return [];
+    if (!hour) return [day];
+    return before.endsWith(', ') ? [{ ...hour, end }] : [hour, day];
   });
 }
 
@@ -161,83 +181,124 @@ function daysIn(text: string): Cue[] {
 const BEGINS_VALUE =
   /^(?:[A-ZĐ]{2,4}|0\d{0,3}|(?:19|20)\d?)$|(?:^|\s)(?:công ty|trường|phòng|nhân dân|công an|số|xã|phường|ông|bà|ngày|từ|tại)$/u;
 
-function isTypedOver(text: string, { start }: TextRange): boolean {
+function isTypedOver(text: string, { start, end }: TextRange): boolean {
   const [, words] =
-    /:\s*(?:[.…_]+(?=[\p{Lu}\d]))?((?:(?!\.\.)[^:…_])*)$/u.exec(plain(text.slice(0, start))) ?? [];
+    /:\s*(?:[.…_]+(?=[\p{Lu}\d]))?((?:(?!\.\.)[^:…_])*)$/u.exec(wordsBefore(text, start)) ?? [];
   const behind = text.slice(start);
   if (!words?.trim()) return words !== undefined && /^[.…_]+[\p{Lu}\d][^:.…_]*[.…_]{2}/u.test(behind);
-  const isTouched = /[\p{L}\d)]$/u.test(words) && /^[.…_]{2}/.test(behind);
+  // The number of a footnote was not: "Kính gửi: (1)……"
+  const isTouched = /(?<!\(\d+)[\p{L}\d)]$/u.test(words) && text.slice(start, end).trim().length > 1;
   return isTouched && !BEGINS_VALUE.test(words) && !BEGINS_VALUE.test(words.toLowerCase());
 }
 
+/** "Ông" and "Bà" before a name are captions without a colon: "1. Ông Trần Văn Nam - Chức vụ: …" */
+const PERSON = /(?<=^[^\p{L}\n]*(?:Ông|Bà|Anh|Chị)) (?=\p{Lu}[^:\n]*:)/gmu;
+
 function cuesIn(text: string, blanks: readonly TextRange[]): Cue[] {
-  const days = daysIn(text);
-  const isApart = ({ start, end }: TextRange) => !days.some((day) => start < day.end && day.start < end);
-  const colons = [...text.matchAll(COLON)].map(({ index }) => ({ start: index, end: index + 1 }));
+  const colons = [...text.matchAll(COLON), ...text.matchAll(PERSON)].map(({ index }) => ({
+    start: index,
+    end: index + 1,
+  }));
   const open = blanks.filter((blank) => !isTypedOver(text, blank));
   const as = (kind: Cue['kind'], ranges: readonly TextRange[]) =>
-    ranges.filter(isApart).map(({ start, end }): Cue => ({ kind, start, end }));
-  const cues = [...days, ...as('colon', colons), ...as('blank', open)];
+    ranges.map(({ start, end }): Cue => ({ kind, start, end }));
+  const cues = [...daysIn(text), ...as('colon', colons), ...as('blank', open)];
   cues.sort((one, other) => one.start - other.start);
-  return [...cues, { kind: 'end', start: text.length, end: text.length }];
+  // The blanks of a day, and the colon of its hour, are no places of their own.
+  let taken = 0;
+  const apart = cues.filter(({ kind, start, end }) => {
+    if (start < taken) return false;
+    if (kind !== 'colon' && kind !== 'blank') taken = end;
+    return true;
+  });
+  return [...apart, { kind: 'end', start: text.length, end: text.length }];
 }
 
-const DOTS_END = /(?<=[.…_]{2})[\s,;]+(?=\S)/g;
-const GAP = /(?<=\S)(?:\s{2,}|[\n\t]\s*)(?=\S)/g;
-/** "An, lớp:", "An. Lớp:", "An - lớp:", "5 đồng (Bằng chữ:", but not "ngày, tháng, năm sinh:" */
-const PAUSE = new RegExp(
-  String.raw`(?!(?<=${DAY}), ${MONTH}|(?<=${MONTH}), ${YEAR})[,;](?:\s+|$)|(?<=[\p{Ll}\p{M}\d]{2})\.\s+(?=\p{Lu})|\s[-–/|]\s+|\s(?=\([^()]*$)`,
-  'gu',
-);
-/** "An Năm sinh:", "60 lớp:" */
-const NEXT_WORD =
-  /(?<=\S)\s(?=\p{Lu}[\p{Ll}\p{M}]*(?: [\p{Ll}\p{M}]+)*\s*$)|(?<=^[^\p{L}]*\d)\s(?=\p{L}[\p{L}\p{M} ]*$)/gu;
-/** What may part an earlier value from the caption of the next cue. The first that is there does. */
-const GAPS: Readonly<Record<Cue['kind'], readonly RegExp[]>> = {
-  end: [DOTS_END, /$/g],
-  blank: [DOTS_END, GAP],
-  day: [DOTS_END, GAP, PAUSE],
-  'own day': [DOTS_END, GAP],
-  value: [DOTS_END, GAP],
-  colon: [DOTS_END, GAP, PAUSE, NEXT_WORD],
-};
-
-/** A place before its caption is known. The words from `next` on belong to others. */
+/** A place before its caption is known, or words that have none. Those from `next` on belong to others. */
 interface Spot extends TextRange {
-  kind: Place['kind'];
+  kind?: Place['kind'];
   next: number;
 }
 
+/** What parts an earlier value from whatever caption follows: a wide gap, or the end of its dots. */
+const GAP = /(?<=\S)(?:\s{2,}|[\n\t]\s*)(?=\S)|(?<=[.…_]{2})[\s,;]+(?=\S)/g;
+/** An unknown caption begins behind a sign, "An, lớp:", "An. Lớp:", or right behind figures: "14 giống:". */
+const PAUSE =
+  /;\s+(?=\p{L})|(?:(?:,|(?<=[\p{Ll}\p{M}\d]{2})\.)\s+(?=\p{Lu})|\s[-–/|+•]\s+|(?<=^\s*\S*\d\S*(?: [%‰])?)\s(?=\p{Ll}))(?=\p{L}\P{Lu}*$)/gu;
+/** Or with the only capital behind figures or small letters. Behind a name it can't be told: "Trần Văn Nam quen gọi:". */
+const CAPITAL = /(?<=^\s*\S\P{Lu}*\s\p{Ll}\S*|(?:^|\s)\S*\d\S*)\s(?=\p{Lu}\P{Lu}*$)/gu;
+/** "1. Họ và tên: … 2. Giới tính: …", "a) … b) …" */
+const NUMBERED = /(?<!\S)(\d{1,2}|[A-Za-z])([.)])\s[^\d.:]*$/;
+
+/** Where the caption of the next cue begins behind an earlier value; undefined where that can't be told. */
+function nextCaption(text: string, colon: Cue, next: Cue): number | undefined {
+  if (next.kind === 'end') return next.start;
+  const words = text.slice(colon.end, next.start);
+  const caption = wordsBefore(text, colon.start);
+  const [, number = '', sign] = NUMBERED.exec(caption) ?? [];
+  const following = Number(number) ? Number(number) + 1 : String.fromCharCode(number.charCodeAt(0) + 1);
+  const numbered = words.indexOf(` ${following}${sign} `);
+  if (numbered >= 0) return colon.end + numbered + 1;
+  // "5 đồng (Bằng chữ:", "5 đồng (đã gồm VAT:"
+  if (next.kind === 'colon' && isEnclosed(words)) return colon.end + words.lastIndexOf('(');
+
+  const isCaption = next.kind === 'colon' || next.kind === 'day';
+  const known = isCaption ? captionBefore(text, colon.end, next.start) : undefined;
+  // "Bên A: Công ty An Phát, đại diện bởi ông:" is one sentence.
+  const isOneSentence = endsInColon(text) && (known === undefined || !hasCapital(text[known]!));
+  if (known !== undefined && !isOneSentence) return known;
+  // Some forms begin all captions with small letters.
+  const unknown = hasCapital(caption) ? [PAUSE, CAPITAL] : [PAUSE];
+  const parts = isCaption && !isOneSentence ? [GAP, ...unknown] : [GAP];
+  const last = wordsBefore(words, words.length);
+  const part = parts.map((each) => [...last.matchAll(each)].at(-1)).find(Boolean);
+  return part && next.start - last.length + part.index + part[0].length;
+}
+
+/**
+ * An earlier value ends before the signs in front of the next caption, and before words behind a wide gap, such as a motto.
+ * Boxes there belong to it.
+ */
+const VALUE =
+  /^.+?(?=(?:(?<=[\p{Ll}\p{M}]{2}|\d)\.(?=\s$))?[\s,;]*(?:[-–/|+•(]|\[\d+\])?\s*(?:$|(?:\t|[^\S\n]{3})\s*[\p{L}\p{N}(]))/su;
+/** Before "☐ Nam ☐ Nữ", but not before the box of "Nam □  Nữ □". */
+function beforeBoxes(value: string): string {
+  const box = value.search(TICKS);
+  return box > 0 && !TICKS.test(value.trimEnd().at(-1)!) ? value.slice(0, box).trimEnd() : value;
+}
+
+const CLOSING = /\)[\s.;]*$/;
+
 /** The earlier value between a colon and the next cue, or the end behind the last colon. */
 function valueBehind(text: string, colon: Cue, next: Cue): Spot | undefined {
-  const words = text.slice(colon.end, next.start);
-  // "Bên A: Công ty An Phát, đại diện bởi ông:" is one sentence.
-  const isOneSentence = next.kind !== 'end' && /:\s*$/.test(text);
-  const gaps = GAPS[isOneSentence ? 'blank' : next.kind].map((gap) => [...words.matchAll(gap)].at(-1));
-  const gap = gaps.find(Boolean);
-  const value = words.slice(0, gap?.index);
-  if (!gap || (next.kind !== 'end' && (value.trim() === '' || TICKS.test(value)))) return undefined;
+  if (next.kind !== 'end' && text.slice(colon.end, next.start).trim() === '') return undefined;
+  const following = nextCaption(text, colon, next);
+  const words = text.slice(colon.end, following ?? next.start);
+  if (following === undefined) {
+    // Only the last word surely belongs to the next caption.
+    const last = colon.end + words.trimEnd().lastIndexOf(' ') + 1;
+    const isLost = next.kind === 'colon' && !endsInColon(text) && words.trim().includes(' ');
+    return isLost ? { start: colon.end, end: last, next: last } : undefined;
+  }
+  const isLast = next.kind === 'end';
+  const start = Math.min(skipSpace(text, colon.end), following);
+  const [whole = ''] = VALUE.exec(text.slice(start, following)) ?? [];
+  const value = beforeBoxes(whole);
+  if (!isLast && (value === '' || TICKS.test(value))) return undefined;
   // "(Bằng chữ: Hai triệu đồng)"
-  const isEnclosed = /\([^()]*$/.test(text.slice(0, colon.start));
-  const [closing = ''] = (isEnclosed && /\)[\s.;]*$/.exec(value)) || [];
-  const [start, end] = [colon.end + value.search(/\S|$/), colon.end + value.length];
-  return {
-    kind: start < end ? 'value' : 'end',
-    start,
-    end: end - closing.length,
-    next: end + gap[0].length,
-  };
+  const [closing = ''] = (isEnclosed(wordsBefore(text, colon.start)) && CLOSING.exec(value)) || [];
+  const end = start + value.length - closing.length;
+  return { kind: value ? 'value' : 'end', start, end, next: isLast ? end : following };
 }
 
 function spotsIn(text: string, cues: readonly Cue[]): Spot[] {
-  return cues.flatMap((cue, index) => {
+  return cues.flatMap((cue, index): Spot[] => {
     const { kind, start, end } = cue;
-    const before = cues[index - 1];
+    const [before, next] = [cues[index - 1], cues[index + 1]];
     const value = before?.kind === 'colon' ? valueBehind(text, before, cue) : undefined;
-    // The word "ngày" stays.
-    const first = start + (kind.endsWith('day') ? text.slice(start).search(/[\s.…_\d]/) : 0);
-    const own = kind === 'colon' || kind === 'end' ? [] : [{ kind, start: first, end, next: end }];
-    return [...(value ? [value] : []), ...own];
+    const isValue = value?.kind || (value && next?.kind !== 'blank');
+    const own = kind === 'colon' || kind === 'end' ? [] : [{ kind, start, end, next: end }];
+    return [...(isValue ? [value!] : []), ...own];
   });
 }
 
@@ -246,19 +307,39 @@ const BEFORE_CAPTION = /^.*(?:[\p{L}\p{M}\d)] [-–]|[\p{Ll}\p{M}\d]{2}\.)\s/su;
 /** In a sentence only the last words are about its day, or its end: "Họp tại kho số 2, ngày …", "Số: 12/QĐ ngày …". */
 const BEFORE_CLAUSE = /^.*(?:\S+ \S+ \S+[,;.]|:\s.*[\p{Lu}\d]\S*)\s/su;
 
+/** Where each character of a text that has its accents as characters of their own stands once it has not, and the way back. */
+function accentsOf(text: string): { composed: number[]; typed: number[] } {
+  const [composed, typed]: [number[], number[]] = [[], []];
+  for (const { 0: letter, index } of text.matchAll(/.\p{M}*/gsu)) {
+    for (let at = 0; at < letter.length; at += 1) composed.push(typed.length);
+    for (let at = 0; at < letter.normalize('NFC').length; at += 1) typed.push(index);
+  }
+  return { composed: [...composed, typed.length], typed: [...typed, text.length] };
+}
+
 /**
  * All places of a text, in its order. They never overlap, each begins with its caption, and whatever is in none of them stays
  * as it is. `blanks` are those of a Word document, which can't all be told from the text.
  */
 export function placesIn(text: string, blanks = blanksIn(text)): Place[] {
+  const whole = text.normalize('NFC');
+  if (whole.length !== text.length) {
+    const { composed, typed } = accentsOf(text);
+    const own = blanks.map(({ start, end }) => ({ start: composed[start]!, end: composed[end]! }));
+    return placesIn(whole, own).map(({ kind, from, start, end }) => ({
+      ...{ kind, from: typed[from]! },
+      ...{ start: typed[start]!, end: typed[end]! },
+    }));
+  }
   const spots = spotsIn(text, cuesIn(text, blanks));
-  return spots.map(({ kind, start, end }, index) => {
+  return spots.flatMap(({ kind, start, end }, index): Place[] => {
+    if (!kind) return [];
     const free = spots[index - 1]?.next ?? 0;
     const words = text.slice(free, start);
-    const isCaption = /:\s*$/.test(words) && (kind !== 'end' || free === 0);
+    const isCaption = endsInColon(words) && (kind !== 'end' || free === 0);
     const others = (isCaption ? BEFORE_CAPTION : BEFORE_CLAUSE).exec(words)?.[0].length ?? 0;
     const caption = free + (kind === 'blank' || kind === 'own day' ? 0 : others);
-    return { kind, from: caption + text.slice(caption).search(/\S|$/), start, end };
+    return [{ kind, from: skipSpace(text, caption), start, end }];
   });
 }
 
@@ -273,52 +354,63 @@ export function placeAt(places: readonly Place[], at: number): Place | undefined
 export function pressStarts(text: string): number[] {
   const places = placesIn(text);
   const behind = places.flatMap(({ kind, end }, index) => {
-    const length = text.slice(end, places[index + 1]?.from).search(/\p{L}/u);
+    const length = text.slice(end, places[index + 1]?.from).search(/[\p{L}(]/u);
     return length < 0 || kind === 'blank' ? [] : end + length;
   });
   const starts = new Set([0, ...places.map(({ from }) => from), ...behind]);
   return [...starts].sort((one, other) => one - other);
 }
 
+const ENDS_IN_DOTS = /[.…_]{2}$/;
 /** "Năm sinh:2" is the second of that name, the mother's. */
 const COUNTED = /\d+$/;
 
-/**
- * The place behind a caption, or else behind everything, so that no other one loses its value. A field without a caption has
- * the first place behind a colon, but rather a blank than what an earlier paper says in the same column.
- */
-export function placeNamed(text: string, caption: string, blanks = blanksIn(text)): TextRange | undefined {
-  const places = placesIn(text, blanks);
+function findNamed(text: string, caption: string, places: readonly Place[]): Omit<Place, 'from'> | undefined {
   if (caption) {
     const words = caption.replace(COUNTED, '').replace(/\s*[.…_]$/, '');
     const named = places.filter(({ from, start }) => text.slice(from, start).trim() === words);
     const at = text.indexOf(words);
     // Some hold a blank of their own: "Ông …… - Chức vụ:"
-    const last = at + (/…|[._]{2}/.test(words) ? 0 : words.length - 1);
+    const last = at + (blanksIn(words).length > 0 ? 0 : words.length - 1);
     const behind = at < 0 ? undefined : places.find(({ end }) => end > last);
-    return (
-      named[Number(COUNTED.exec(caption)?.[0] ?? 1) - 1] ?? behind ?? { start: text.length, end: text.length }
-    );
+    const { length } = text;
+    const count = Number(COUNTED.exec(caption)?.[0] ?? 1);
+    return named[count - 1] ?? behind ?? { kind: 'end', start: length, end: length };
   }
   const colon = text.search(COLON);
   const open = places.filter(({ kind }) => !kind.endsWith('day'));
   const first = open.find(({ kind, start }) => kind !== 'end' && start > colon) ?? open[0];
-  if (first?.kind !== 'value' || /[.…_]{2}$/.test(text.slice(first.start, first.end))) return first;
-  const column = text.slice(first.start).split(/\s{2}|[\n\t]/, 1)[0]!.length;
+  if (first?.kind !== 'value' || ENDS_IN_DOTS.test(text.slice(first.start, first.end))) return first;
+  // Of "Họ tên: Trần Văn Nam quen gọi: Tí" the first value has no place, as nobody can tell where it ends.
+  const behind = skipSpace(text, colon + 1);
+  if (first === places[0] && first.from > behind) return { kind: 'value', start: behind, end: first.from };
+  const column = text.slice(first.start).search(GAP);
   const isBeside = ({ kind, start }: Place) =>
-    kind === 'blank' && start > colon && start < first.start + column;
+    kind === 'blank' && start > colon && (column < 0 || start < first.start + column);
   return open.find(isBeside) ?? first;
 }
 
+/**
+ * The place behind a caption, or else behind everything, so that no other one loses its value. A field without a caption has
+ * the first place behind a colon, but rather a blank than what an earlier paper says in the same column.
+ */
+export const placeNamed = (text: string, caption: string, blanks?: TextRange[]) =>
+  findNamed(text, caption, placesIn(text, blanks));
+
 /** The captions by which fields may name a place, the one for a new field first. */
-export function namesOf(text: string, place: Place): string[] {
-  const { kind, from, start } = place;
+export function namesOf(text: string, { kind, from, start, end }: Place): string[] {
+  const places = placesIn(text);
   const words = text.slice(from, start).trim();
   const own = kind === 'blank' && !words.endsWith(':') ? words + text[start] : words;
-  const like = placesIn(text).filter((other) => text.slice(other.from, other.start).trim() === words);
+  const like = places.filter((other) => text.slice(other.from, other.start).trim() === words);
   const count = like.findIndex((other) => other.start === start);
-  const names = ['', own.slice(-MAX_TOKEN_LENGTH), `${own}${count + 1}`];
-  return names.filter((name) => name.length <= MAX_TOKEN_LENGTH && placeNamed(text, name)?.start === start);
+  const names = [own.slice(-MAX_TOKEN_LENGTH), `${own}${count + 1}`].filter(
+    (name) => name.length <= MAX_TOKEN_LENGTH && findNamed(text, name, places)?.start === start,
+  );
+  const first = findNamed(text, '', places);
+  if (first?.start !== start) return names;
+  // Without a caption it would take what the form says behind it.
+  return endOfLine(text, first) === end ? ['', ...names] : [...names, ''];
 }
 
 /*
@@ -462,7 +554,7 @@ const BEGINS_WORD = /^[^\S\n]*(?:[\p{L}\p{N}([{]|[“‘«][\p{L}\p{N}])/u;
 function trailerOf(blank: string, value: string, after: string): string {
   if (value === '' || !BEGINS_WORD.test(after)) return '';
   if (blank.trim() === '' && blank.includes('\t')) return '\t';
-  if (/^\s/.test(after) || isClose(value, after)) return '';
+  if (after !== after.trimStart() || isClose(value, after)) return '';
   return blank.trim() === '' ? ' '.repeat(Math.max(1, blank.length - 2 * value.length)) : ' ';
 }
 
@@ -482,7 +574,7 @@ export function writtenInto(text: string, blank: TextRange, typed: string, limit
 /** "Ngày ... tháng ..." and "NGÀY ... THÁNG ..." keep their capitals. */
 function casedLike(phrase: string, value: string): string {
   if (phrase === phrase.toUpperCase()) return value.toUpperCase();
-  return /^\p{Lu}/u.test(phrase) ? value.charAt(0).toUpperCase() + value.slice(1) : value;
+  return hasCapital(phrase.charAt(0)) ? value.charAt(0).toUpperCase() + value.slice(1) : value;
 }
 
 /**
@@ -500,20 +592,30 @@ export function isMarkGone(
   return true;
 }
 
+const LINE_END = /\n|(?<!\s)(?:\s{2,}|\t)(?=\p{L}[^:\n]*:)|$/u;
+
+/** A field that was stored without a caption takes all that an earlier paper says up to the end of its line or column. */
+function endOfLine(text: string, { kind, start, end }: Omit<Place, 'from'>): number {
+  // "Lê Thị Hằng……" ends with its dots, and "(Bằng chữ: Hai triệu đồng)" with its bracket.
+  const isWhole = ENDS_IN_DOTS.test(text.slice(start, end)) || CLOSING.exec(text.slice(end))?.index === 0;
+  if (kind !== 'value' || !endsInColon(wordsBefore(text, start)) || isWhole) return end;
+  return Math.max(end, start + text.slice(start).search(LINE_END));
+}
+
 /**
- * Where the value ends that gives way to a whole one: "Cô Thúy - ĐT: 0903" to "Cô Hà - ĐT: 0912". Only the sole field of a text
- * is filled so, up to the values of others.
+ * What stays where figures alone are typed, a unit or the rest of a code: "5.000.000 đồng", "78 lần/phút", "38/GM-THKĐ", and
+ * "3 tỷ" with 4, but not with 4.000.000.000.
  */
-function endSaid(text: string, { start, end }: TextRange, value: string, limit: number): number {
-  const others = placesIn(text).filter((place) => place.start > start);
-  const captionOf = ({ from, start: at }: Place) => plain(text.slice(from, at)).trim();
-  const isSaid = (place: Place) =>
-    captionOf(place).endsWith(':') && plain(value).includes(captionOf(place)) && place.end <= limit;
-  const next = others.findIndex((place) => !isSaid(place));
-  const last = others.slice(0, next < 0 ? undefined : next).at(-1);
-  if (!last) return end;
-  // "(Bằng chữ: Hai triệu đồng)" ends with its bracket.
-  return captionOf(last).startsWith('(') && text[last.end] === ')' ? last.end + 1 : last.end;
+const UNIT =
+  /^\d[\d.,/]*\n(?:[/-]\S*\p{L}\S*|\s?(?!(?<=[\d.]{4}\s*)(?:nghìn|ngàn|triệu|tỷ))(?:[%‰°]|\p{Ll}|[A-ZĐ]{2})(?:[^\d,;()]|(?<=m)[23]|\d\d?\/\d\d?\/\d{4})*)$/u;
+
+function lengthOfUnit(value: string, typed: string): number {
+  // "112/2026/HĐMB" with 135, "120/80 mmHg" with "130/85", but no "048090001234 cấp ngày …" with a day
+  const count = typed.split('/').length;
+  const [figures = ''] = /^\d(?:[\d.,/]*\d)?/.exec(value.split('/').slice(0, count).join('/')) ?? [];
+  const rest = value.slice(figures.length);
+  const isUnit = figures.split('/').length === count && UNIT.test(`${typed}\n${rest}`);
+  return figures && isUnit ? rest.length : 0;
 }
 
 /** Where a value goes in the text that its place already has. Word draws blanks that can't be told from the text alone. */
@@ -534,7 +636,13 @@ export function insertionRange(
   }
   // A field that was moved away from its mark leaves the words of its new place.
   if (placement === 'after' || placement === 'placeholder')
-    return { start: end, end, gap: value !== '' && /\S$/.test(text) ? ' ' : '', value, trailer: '' };
+    return {
+      start: end,
+      end,
+      gap: value !== '' && text && text === text.trimEnd() ? ' ' : '',
+      value,
+      trailer: '',
+    };
 
   const box = type === 'checkbox' ? text.search(TICKS) : -1;
   if (box >= 0) return { start: box, end: box + 1, gap: '', value, trailer: '' };
@@ -546,7 +654,9 @@ export function insertionRange(
     return { start: end, end, gap: '', value, trailer: '' };
   }
   if (blank) {
-    const range = { start: blank.start, end: token === '' ? endSaid(text, blank, value, limit) : blank.end };
+    const isWhole = token === '' && limit === end;
+    const range = { start: blank.start, end: isWhole ? endOfLine(text, blank) : blank.end };
+    range.end -= lengthOfUnit(text.slice(range.start, range.end), value.trim());
     return writtenInto(text, range, value, limit);
   }
   // "Hà Nội, ngày ... tháng ... năm ..." keeps its place name.

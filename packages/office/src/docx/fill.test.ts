@@ -294,6 +294,16 @@ describe('filling a Word template', () => {
   });
 });
 
+it('leaves the words behind a value to the other fields of its line', () => {
+  const line = 'Bà: Hoa, CCCD số: 042, ở: Huế';
+  const [first, other] = ['', 'CCCD số:'].map((token) =>
+    field('P1', { id: token, placement: 'colon', token }),
+  );
+  expect(checkWordFields(docxOf(paragraph(line)), [first!, other!])).toEqual({});
+  expect(fill(line, [first!, 'Sen'], [other!, ''])[0]).toBe('Bà: Sen, CCCD số: , ở: Huế');
+  expect(fill(line, [first!, 'Sen'])[0]).toBe('Bà: Sen');
+});
+
 it('tells beforehand which fields cannot be filled', () => {
   const fields = [
     ...['P1.1', 'P1', 'P1.2', 'P0', 'P2', 'A1', ''].map((cell) => field(cell)),

@@ -160,10 +160,13 @@ export function checkWordFields(
 ): Record<string, PlaceProblem> {
   const places = new WordPlaces(bytes);
   const problems: Record<string, PlaceProblem> = {};
+  const placed = fields.filter(({ cell }) => cell !== '');
+  const all = placed.map((field) => places.resolve(field)).filter((place) => typeof place !== 'string');
   const kept: Place[] = [];
-  for (const field of fields) {
-    if (field.cell === '') continue;
-    const place = places.resolve(field);
+  for (const field of placed) {
+    const whole = places.resolve(field);
+    const limit = typeof whole === 'string' ? undefined : nextCrossed(whole, all);
+    const place = limit === undefined ? whole : places.resolve(field, '', limit);
     if (typeof place === 'string') problems[field.id] = place;
     else if (kept.some((other) => crosses(other, place))) problems[field.id] = 'overlap';
     else kept.push(place);
@@ -173,6 +176,14 @@ export function checkWordFields(
 
 function crosses(one: Place, other: Place): boolean {
   return one.number === other.number && one.start < other.end && other.start < one.end;
+}
+
+/** Where the first of the places begins that a value would take with it. */
+function nextCrossed(place: Place, others: readonly Place[]): number | undefined {
+  const starts = others.flatMap((other) =>
+    other.start > place.start && crosses(place, other) ? other.start : [],
+  );
+  return starts.length > 0 ? Math.min(...starts) : undefined;
 }
 
 function placeError({ id, cell }: PlacedField, reason: PlaceProblem): DomainError {

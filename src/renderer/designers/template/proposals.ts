@@ -47,8 +47,14 @@ export interface Proposal
 
 export type PlacedProposal = Proposal & Pick<TemplateField, 'sheet' | 'cell'>;
 
+/** Of a long text only this much is read for a label, which itself is short. */
+const MAX_READ = 500;
+
 function cleanFieldLabel(text: string): string {
-  const words = text.replace(LEADER, ' ').replace(/[\s:.]+$/, '');
+  const words = text
+    .slice(0, MAX_READ)
+    .replace(LEADER, ' ')
+    .replace(/[\s:.]+$/, '');
   return cutText(words.replace(/\s+/g, ' ').trim(), MAX_LABEL);
 }
 
@@ -89,7 +95,7 @@ const OTHER_PIECES = new RegExp(`[${BOXES}]|\\t|\\s{3,}|…|[._]{2,}`);
  * one it is the last clause of a sentence.
  */
 function labelOf(caption: string): string {
-  const named = caption.split(/:(?!\d)/);
+  const named = caption.slice(-MAX_READ).split(/:(?!\d)/);
   // "Địa chỉ: tổ 5, khu phố ……", "Số CCCD: 084094002233 cấp tại ……"
   const isLater = named.length > 1 && /[,;]\s.*\p{L}|\S\s+\S+\s+\S/u.test(named.at(-1)!);
   const pieces = ((isLater ? named.at(-1) : named.at(-2)) ?? caption).split(OTHER_PIECES);
@@ -112,8 +118,9 @@ function fieldAt(text: string, place: Place, places: readonly Place[]): Proposal
   const { kind, from, start, end } = place;
   const names = namesOf(text, place);
   const caption = text.slice(from, start);
-  // The month of "sinh ngày …/…" has no caption of its own.
-  const label = labelOf(/\p{L}/u.test(caption) ? caption : text.slice(0, start));
+  // The month of "sinh ngày …/…" has no caption of its own, and the day of "Hợp đồng số 5/HĐ ngày 6/7/2026" hardly one.
+  const isBare = kind === 'day' ? /^\P{L}*ngày\s*$/iu : /^\P{L}*$/u;
+  const label = labelOf(isBare.test(caption) ? text.slice(0, start) : caption);
   const isSole = places.length === 1;
   const named = { placement: 'colon' as const, token: names[0] ?? '', names };
   if (kind === 'day' || kind === 'own day') {
@@ -135,7 +142,9 @@ const HOURS = /giờ[\s.…_]*\n|\n\s*(?:giờ|phút)/i;
 /** The place that a text is mostly about: its day, unless something else has to be written before that. */
 function usualPlace(text: string, places: readonly Place[]): Place | undefined {
   const own = places.find(({ kind }) => kind === 'own day');
-  const first = places.find(({ start, end }) => !HOURS.test(`${text.slice(0, start)}\n${text.slice(end)}`));
+  const around = ({ start, end }: Place) =>
+    `${text.slice(0, start).slice(-MAX_READ)}\n${text.slice(end, end + MAX_READ)}`;
+  const first = places.find((place) => !HOURS.test(around(place)));
   if (own || first?.kind === 'day') return own ?? first;
   const at = placeNamed(text, '')?.start ?? 0;
   return places.find(({ start, end }) => start <= at && at <= end) ?? places[0];

@@ -1,0 +1,136 @@
+/**
+ * What office forms call their places, in the order of the alphabet. Behind "…" a form may go on in small letters or with an
+ * abbreviation: "Số điện thoại phụ huynh", "Số thẻ BHYT". Words that also begin the last part of a value have none: "Giám đốc".
+ */
+const CAPTIONS = `
+address | anh | áo … | ao nuôi | ao số | ấp | bà | bác sĩ | bác sĩ điều trị | bác sĩ khám | bài thi | bàn
+bàn giao … | bàn số | bản vẽ … | bảo dưỡng … | bảo hành | bảo hiểm … | barcode | bằng cấp … | bằng chữ | bằng số
+bắt đầu | bậc | bé | bên … | bệnh … | bhyt | bị cáo | bị đơn | bị hại … | biển kiểm soát | biên lai … | biện pháp …
+biển số | biển số xe | bmi | bố | bộ phận … | buổi học … | buồng | buồng giam | bưu cục … | ca … | cách …
+cam kết … | cán bộ … | cảng … | cao | căn cứ … | căn cước | căn cước công dân | căn cước công dân số | căn cước số
+căn hộ số | cận lâm sàng … | cân nặng | cấp bậc | cấp bởi | cấp công trình | cấp ngày | cấp tại | cấu hình …
+cây giống | cây trồng | cccd | cccd số | cccd/cmnd | cha | cháu | chẩn đoán … | chất liệu … | chất lượng …
+chế độ … | chênh lệch … | chị | chỉ huy … | chi nhánh | chi phí … | chỉ số … | chỉ tiêu … | chiết khấu | chiều …
+chỗ ngồi | chỗ ở … | chồng | chủ đầu tư | chủ đề | chủ hộ | chủ nhà | chủ nhiệm đề tài | chú rể | chủ sở hữu
+chủ tài khoản | chủ tàu | chủ thầu | chủ trang trại | chủ trì | chủ xe | chủng loại … | chuyến … | chuyên môn
+chuyên ngành | chuyên viên … | chức danh … | chức vụ … | chứng chỉ … | chứng nhận … | chứng từ kèm theo | cmnd
+cmnd số | cmnd/cccd | cmnd/cccd số | có | có giá trị đến | có phép | cod | company | con | còn | con giống | còn lại
+còn nợ | còn phải trả | cô dâu | cổ phần … | cổ phiếu … | cộng | công suất … | công tơ … | công trình … | công ty
+công văn … | công việc … | cốt … | cơ quan | cơ quan công tác | cơ sở … | cpu | cùng thường trú tại | cư trú tại
+cửa | cửa hàng | cước … | danh hiệu … | date | date of birth | dân số | dân tộc | department | di động | dị ứng
+diễn giải … | diện tích … | do | doanh thu … | dòng xe | dung tích … | duyệt | dự án | dự kiến … | dư nợ … | đ/c
+đã hoàn thành … | đã học … | đã nộp | đã thanh toán | đã thu | đã ứng | đại diện | đại diện bởi | đại diện là …
+đại diện theo pháp luật | đại lý | đánh giá … | đạo diễn | đạo đức … | đăng ký … | đặt cọc | đc | đèn … | đề nghị …
+đề thi | đề xuất … | đến | đến hết ngày | đến ngày | địa bàn … | địa chỉ … | địa điểm … | điểm | điểm cộng
+điểm đến | điểm đón | điểm số | điểm tb | điểm tham quan | điểm thi | điểm trả | điểm trung bình … | điểm trừ
+điện năng … | điện thoại … | điều dưỡng | điều kiện … | điều luật … | điều trị | định khoản | độ … | đội …
+đối tượng … | đồng hồ … | đồng ý | đời xe | đơn giá … | đơn vị … | đợt | đt | đtdđ | đúng | đường | đường huyết
+đvt | e-mail | em | email | fax | full name | ghe | ghi bằng chữ | ghi chú | giá … | giám đốc | giảm giá
+giám khảo … | giám sát … | giám thị … | giáo viên | giáo viên chủ nhiệm | giao xe … | giày … | giấy … | giống …
+giờ | giờ bay | giờ đi | giờ ra | giờ vào | giờ về | giới | giới tính | giường | gói thầu | gốc … | gplx | gplx số
+gvcn | hạn … | hạng | hãng … | hạng mục … | hạnh kiểm | hành lý … | hành vi … | hậu quả … | hậu sản | hẹn trả
+hệ điều hành … | hệ số … | hệ thống … | hết hạn | hiện đang … | hiệu lực … | hình phạt … | hình thức … | hktt
+họ tên … | họ và tên … | họ, chữ đệm và tên … | họ, chữ đệm, tên … | hóa đơn … | hoàn cảnh … | học kỳ | học lực
+học phần | học phí | học sinh | học sinh lớp | học vấn | học vị … | học viên | hotline | hộ chiếu | hộ chiếu số
+hộ khẩu … | hộ nghèo | hồ sơ … | hôn nhân | hợp đồng … | huấn luyện viên | huyện | huyện/quận | huyết áp | hướng …
+icd | invoice no. | kèm theo | kế toán | kể từ ngày | kết cấu … | kết hôn … | kết luận | kết quả … | kết thúc
+khách | khách đưa | khách hàng | khách sạn … | khai giảng | khám … | khen thưởng … | kho | khó khăn … | kho nhập
+kho xuất | khoa | khoá | khóa | khóa học … | khoa/phòng | khoản … | khoảnh | khóm | khối | khối lượng … | khối thi
+không phép | khởi hành | khu phố | khung giờ | khuyến mãi | kích thước | kiểm sát viên | kiểm tra … | kiện hàng
+kiến nghị … | kính gửi | kinh nghiệm … | kinh phí … | kỳ | kỳ báo cáo | kỳ hạn … | ký hiệu | kỷ luật … | kỹ năng …
+ký ngày | ký nhận | kỹ thuật viên | kỳ tính thuế | lãi … | lái xe | lãnh đạo … | lao động … | lệ phí | lịch … | liên
+liều … | lĩnh vực … | loài … | loại … | lô đất số | lô hàng | lô sản xuất | lỗi … | lốp … | lớp | lớp học | luật sư
+lúc | lương | lương cơ bản | lý do … | lý trình | mã … | mác … | mạch | mái … | màn hình … | mạng … | màu | màu sơn
+màu xe | máy … | mặt hàng … | mắt phải | mắt trái | mật độ … | mật khẩu … | mẫu số | mẹ | mệnh giá … | món ăn
+mô tả … | mối quan hệ … | môn | môn dạy | môn học | môn thi | mở tại | msnv | mssv | mst | mục đích … | mũi …
+mức … | nam, nữ | nam/nữ | name | nạn nhân | nationality | năm | năm học | năm sinh | năm tốt nghiệp … | nặng
+năng suất … | nền … | ngạch | ngành … | ngày … | ngày/tháng/năm sinh | ngân hàng | nghệ danh | nghề nghiệp
+nghề nghiệp hiện nay | nghỉ … | nghiệm thu … | ngoại ngữ | nguồn … | nguyên đơn | nguyên giá … | nguyên nhân …
+nguyên quán | nguyện vọng … | người … | nhà cung cấp | nhà thầu … | nhà xuất bản | nhãn … | nhân công …
+nhân khẩu … | nhân viên | nhận xét … | nhập tại kho | nhiên liệu … | nhiệt độ … | nhịp thở | nhịp tim | nhóm …
+niên khóa | nội dung … | nội quy | nợ | nơi … | ổ cứng | ông | ông (bà) | ông, bà | ông/bà | ông/bà là | ph | phái
+phải thu | phải trả | phân bón … | phân loại … | phần mềm … | phẫu thuật … | phí … | phiên bản … | phiếu … | phone
+phòng | phòng ban | phòng số | phòng thi | phòng/ban | phụ cấp | phụ huynh | phụ huynh học sinh | phụ phí
+phụ trách | phụ tùng … | phục vụ | phường | phương pháp … | phương thức … | phương tiện … | phường/xã | position
+quan hệ … | quận | quần … | quận/huyện | quận/huyện/thị xã/thành phố | quầy … | quê quán | quốc tịch | quý | quỹ …
+quy cách … | quy mô … | quyển | quyển số | quyết định … | ra viện | ram | ruộng số | sản lượng … | sản phẩm …
+sân … | sbd | sdt | sđt | sex | sĩ số | siêu âm … | sinh | sinh năm | sinh ngày | sinh ngày, tháng, năm | sinh tại
+sinh viên | size | sl | sổ … | số … | sở thích | sở trường … | spo2 | stk | suất … | sự cố … | tác giả … | tại
+tài công | tái khám | tại kho | tài khoản | tài khoản số | tài liệu … | tại ngân hàng | tài sản … | tải trọng …
+tài xế … | tạm trú | tạm ứng | tang vật … | tàu … | tăng ca … | tầng … | tel | tên … | tham dự | tháng | tháng tuổi
+thành phần … | thành phố | thành tích | thành tiền | thanh toán … | thành viên … | thâm niên … | thẩm phán …
+thân nhiệt | thẻ … | theo … | thể loại … | thị lực | thiết bị … | thiệt hại … | thiết kế … | thiếu | thôn
+thông tin … | thợ … | thời điểm … | thời gian … | thời giờ … | thời hạn … | thời lượng … | thủ kho | thu ngân
+thu nhập … | thủ quỹ | thủ tục … | thuế … | thùng … | thuốc … | thuộc diện … | thuyền trưởng | thư ký | thử việc
+thừa | thửa … | thức ăn … | thực hiện | thưởng … | thương tật | thương tích … | thường trú | thường trú tại | tiền …
+tiếp nhận … | tiểu khu … | tiêu thụ … | tín chỉ | tỉnh | tình trạng … | tỉnh/thành phố | tỉnh/tp | tk | tổ
+tổ dân phố | tổ phó | tổ trưởng … | tội danh … | tồn … | tôn giáo | tổng … | tờ bản đồ số | tp | trạng thái
+trang trại | trị giá | trích yếu … | triệu chứng | trình độ … | trọng lượng | trọng tài … | trọng tải … | trừ …
+trữ lượng … | trường | trưởng ấp | trưởng ban | trường cũ | trưởng đoàn | trưởng khóm | trưởng nhóm | trưởng thôn
+tuần | tuổi | tuổi cây | tuổi thai | tuyến đường | từ | tư cách … | từ ngày | tư vấn … | tường … | tỷ giá | tỷ lệ …
+tỷ số | ưu tiên | v/v | vai … | vào lúc | vào viện | vat | vắc xin … | văn thư | vắng | vắng mặt | vận chuyển
+vận đơn … | vật bán | vật chứng … | vật mua | vật nuôi … | vật tư … | về khoản | về việc | vị trí … | viết bằng chữ
+visa | vốn … | vợ | vợ chồng | vụ án … | vụ mùa | vụ việc … | vùng nuôi | web | website | xã | xã/phường
+xã/phường/thị trấn | xác nhận … | xe … | xét nghiệm … | xếp loại | xuất tại kho | xuất xứ | xử trí | ý kiến …
+yêu cầu … | zalo
+`;
+
+/** Those that also stand in small letters right behind a name or other words, where "lớp:" may be the end of "Nhóm lớp:". */
+const SMALL = `
+căn cước số | cấp ngày | cccd | cccd số | chỗ ở hiện nay | chỗ ở hiện tại | chức danh | chức vụ | cmnd số
+công tác tại | cư trú tại | dân tộc | đại diện bởi | địa chỉ | điện thoại | đt | email | giới tính | hiện cư ngụ tại
+hiện ở tại | hộ khẩu thường trú | làm việc tại | mã bệnh | mã số thuế | mst | năm sinh | ngày cấp | ngày sinh
+nghề nghiệp | ngụ tại | nơi cấp | nơi ở hiện nay | nơi ở hiện tại | nơi sinh | quê ở | quê quán | quốc tịch | sđt
+sinh năm | sinh ngày | sinh sống tại | sinh tại | số cccd | số cmnd | số điện thoại | số đt | số tài khoản
+sống tại | tại địa chỉ | tại ngân hàng | tạm trú tại | thường trú tại | tôn giáo | trú tại | tuổi
+`;
+
+const fold = (words: string) => words.toLowerCase().replace(/\s+/g, ' ');
+const listed = (captions: string) => captions.trim().split(/\s*[|\n]\s*/);
+const OPEN = new Set(
+  listed(CAPTIONS).flatMap((caption) => (caption.endsWith(' …') ? caption.slice(0, -2) : [])),
+);
+const IN_SMALL = new Set(listed(SMALL));
+const KNOWN = new Set([...listed(CAPTIONS), ...OPEN, ...IN_SMALL]);
+
+/** Longer ones are sentences. */
+const MAX_LENGTH = 60;
+/** The words in which an open caption goes on, and its number: "Loại II:". */
+const MORE = /^(?:,? (?:\p{Ll}[^\s\d:;,]*|[A-ZĐ]{2,}))*(?: [A-Z\d]{1,3})?$/u;
+/** "(nếu có)", or the same in English: "Quốc tịch/Nationality:", "Vị trí (Position):" */
+const REMARK = /\s*\([^()]*\)$|\/[A-Za-z .]+$/;
+
+/** Whether words are a caption behind others. One that goes on in small letters counts only where it `canBeOpen`. */
+function isCaption(words: string, before: string, canBeOpen: boolean): boolean {
+  const bare = words.replace(REMARK, '');
+  const names = [fold(words), fold(bare)];
+  const isApart = /^\p{Lu}/u.test(words) || /(?:^\s*|[^\p{L}\p{M}\s]\S*\s|\s\s)$/u.test(before);
+  if (!isApart) return names.some((name) => IN_SMALL.has(name));
+  const ends = canBeOpen ? [...bare.matchAll(/,? /g)].map(({ index }) => index) : [];
+  const isOpen = (end: number) => {
+    const [head, more] = [bare.slice(0, end), bare.slice(end)];
+    // "Nguồn" of "Lê Thị Nguồn sinh năm:" and "Xe" of "Bến Xe buýt địa chỉ:" begin none.
+    const isName = !head.includes(' ') && ends.some((at) => at >= end && IN_SMALL.has(bare.slice(at + 1)));
+    return OPEN.has(fold(head)) && !isName && (MORE.test(more) || bare === bare.toUpperCase());
+  };
+  return names.some((name) => KNOWN.has(name)) || ends.some(isOpen);
+}
+
+/**
+ * Where the longest known caption begins that stands right before `end`, where its colon or its day is. Nothing before `from`
+ * belongs to it, and what stands there rather is a value: "Cán bộ hưu trí chức vụ:".
+ */
+export function captionBefore(text: string, from: number, end: number): number | undefined {
+  const first = Math.max(from, end - MAX_LENGTH);
+  const words = text.slice(first, end).trimEnd();
+  const starts = [...words.matchAll(/(?<![\p{L}\p{M}\p{N}/])\p{L}/gu)].map(({ index }) => index);
+  // The first word may be cut.
+  if (first > from && starts[0] === 0) starts.shift();
+  const find = (canBeAll: boolean) =>
+    starts.find((at) => {
+      const before = words.slice(0, at);
+      return isCaption(words.slice(at), before, canBeAll || before.trim() !== '');
+    });
+  const start = find(false) ?? find(true);
+  return start === undefined ? undefined : first + start;
+}
