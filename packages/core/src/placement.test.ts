@@ -167,6 +167,7 @@ it.each([
   ['Huyết áp: 120/80 mmHg', '130/85', 'Huyết áp: 130/85 mmHg'],
   ['Số: 38/2026/GM-THKĐ', '41', 'Số: 41/2026/GM-THKĐ'],
   ['Lớp: 7B', '8', 'Lớp: 8'],
+  ['Số CCCD: 048 cấp ngày 10/05/2021 tại Huế', '079', 'Số CCCD: 079'],
   ['ĐT: 0903 123 456', '0912345678', 'ĐT: 0912345678'],
 ])('of "%s" only the figures give way to %s', (text, value, expected) => {
   const [token] = namesOf(text, placesIn(text)[0]!);

@@ -607,7 +607,7 @@ function endOfLine(text: string, { kind, start, end }: Omit<Place, 'from'>): num
  * "3 tỷ" with 4, but not with 4.000.000.000.
  */
 const UNIT =
-  /^\d[\d.,/]*\n(?:[/-]\S*\p{L}\S*|\s?(?!(?<=[\d.]{4}\s*)(?:nghìn|ngàn|triệu|tỷ))(?:[%‰°]|\p{Ll}|[A-ZĐ]{2})(?:[^\d,;()]|(?<=m)[23]|\d\d?\/\d\d?\/\d{4})*)$/u;
+  /^\d[\d.,/]*\n(?:[/-]\S*\p{L}\S*|\s?(?!(?<=[\d.]{4}\s*)(?:nghìn|ngàn|triệu|tỷ))(?:[%‰°]|\p{Ll}|[A-ZĐ]{2})(?:[^\d,;()]|(?<=m)[23])*)$/u;
 
 function lengthOfUnit(value: string, typed: string): number {
   // "112/2026/HĐMB" with 135, "120/80 mmHg" with "130/85", but no "048090001234 cấp ngày …" with a day
