@@ -200,7 +200,8 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
 /** The cell that a press on the one of that name means; `used` is the number of columns that the sheet has. */
 export function meantCell(grid: SheetGrid, name: string, marks: PlaceMarks, used: number): string {
   const label = marks.has(name) ? undefined : cellShownAt(grid, parseCell(name)!);
-  if (!label) return name;
+  // What a formula reads is the place, also where the label runs on over it.
+  if (!label || readBehind(grid, lineBehind(grid, label, false, marks)) === name) return name;
   const behind = label.ref === name ? undefined : cellBehind(grid, label);
   return behind ?? cellOfLabel(grid, label, marks, used) ?? name;
 }

@@ -238,12 +238,13 @@ it('takes the cell beside a label that is pressed, but no title or earlier value
     C22: 'Mua vật tư',
     A24: 'Người lập:',
     C24: 'Giám đốc',
+    A26: 'Người nhận tiền và hàng:',
   };
-  const view = sheetPreview(cells, { readElsewhere: ['B9', 'B12'] });
+  const view = sheetPreview(cells, { readElsewhere: ['B9', 'B12', 'B26'] });
   bridge.answer({ templates: { preview: () => ({ kind: 'grid', ...view }) } });
   await open();
   const earlier = ['A1', 'A3', 'A4', 'A5', 'B6', 'A7', 'A9', 'A11', 'A12', 'A13', 'D14'];
-  for (const name of [...earlier, 'A15', 'A17', 'B18', 'E3', 'F5', 'A21', 'A24'])
+  for (const name of [...earlier, 'A15', 'A17', 'B18', 'E3', 'F5', 'A21', 'A24', 'B26'])
     await userEvent.click(document.querySelector(`[data-cell="${name}"]`)!);
   await button(texts.save).click();
   await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
@@ -266,6 +267,7 @@ it('takes the cell beside a label that is pressed, but no title or earlier value
     'E5',
     'C21',
     'B24',
+    'B26',
   ]);
 });
 
