@@ -121,6 +121,7 @@ it('writes progress as numbers shown as per cent, which the formulas of the form
 it.each<[string, TestCells, string[]]>([
   ['plain per cents', { B2: 0, B3: 75 }, ['100', '50']],
   ['rates', { B2: 1, B3: 0.5 }, ['100%', '50%']],
+  ['no progress, above a count', { A6: 'Số việc', B6: 12 }, ['100%', '50%']],
 ])('writes progress like earlier lines that have %s', async (_, cells, shown) => {
   const { service, id, values } = await open({
     Tuần: { A1: 'Công việc', B1: '% hoàn thành', A2: 'Kho', A3: 'Lương', ...cells },

@@ -109,7 +109,8 @@ function holdsPercents(sheet: Sheet, { row, column }: CellAddress): boolean {
   for (let line = row; line <= sheet.lastCell().row; line += 1) {
     const address = { row: line, column };
     const value = storedValue(sheet, address);
-    if (value === null) continue;
+    // What stands below an empty line, such as a count or the day of signing, is no progress.
+    if (value === null) return false;
     const isPlain = !sheet.hasFormula(address) && !styles.formatCode(sheet.styleIndex(address)).includes('%');
     if (!isPlain || typeof value !== 'number' || !(value === 0 || value >= 1)) return false;
     if (value > 1) return true;
