@@ -663,6 +663,7 @@ describe('the report of an earlier month as the form', () => {
       [5, 6, 7, 8],
       { A6: 'Người lập', B6: 'Trưởng phòng' },
     ],
+    ['a section of another sign', { A8: '4.', B8: 'Khó khăn' }, [], { A6: '4.', B6: 'Khó khăn' }],
     [
       'a heading behind an empty row',
       { A9: '4.', B9: 'Khó khăn', C9: 'Máy in' },

@@ -139,6 +139,8 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
   const [column] = lines.numbers;
   if (!isFilledLine(sheet, lines, row) || isHeading(sheet, lines, row)) return row;
   const isTotal = (cell: CellAddress) => SURE_TOTAL.test(textOf(sheet, cell).normalize('NFC'));
+  // "2. Khó khăn" begins a section below the lines 1 and 2.
+  const signsIn = (line: number) => textOf(sheet, { row: line, column: column ?? 0 }).replace(/\d+/, '');
   const hasOnlyTitles = [...columns].filter((each) => each !== column).length === 1;
   let last = row;
   let count = 1;
@@ -152,7 +154,7 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
     if (!isFilledLine(sheet, lines, next) || cells.some(isTotal)) break;
     if (isApart && !isLikeFirst(sheet, lines, next)) break;
     const number = column ? numberIn(sheet, { row: next, column }, count) : count + 1;
-    if (number === count + 1) {
+    if (number === count + 1 && (!column || signsIn(next) === signsIn(row))) {
       if (isHeading(sheet, lines, next)) break;
       if (hasOnlyTitles || !column || cells.length > 2) last = next;
       count += 1;
