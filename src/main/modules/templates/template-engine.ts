@@ -73,7 +73,8 @@ const excel: FormatEngine = {
   inspect(bytes, fields) {
     const workbook = Workbook.open(bytes);
     const read = formReader(workbook, new Set(fields.map(({ sheet }) => sheet)));
-    return { ...inspectWorkbook(workbook, fields), formsOf: (sheet) => read(workbook.sheet(sheet)!) };
+    const formsOf = limited((sheet: string) => read(workbook.sheet(sheet)!));
+    return { ...inspectWorkbook(workbook, fields), formsOf };
   },
   preview: (bytes, { sheet, ...tools }) => ({ kind: 'grid', ...previewSheetFile(bytes, sheet, tools) }),
   fill(template, items, options) {
