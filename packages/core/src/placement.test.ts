@@ -169,6 +169,8 @@ it.each([
   ['Lớp: 7B', '8', 'Lớp: 8'],
   ['Số CCCD: 048 cấp ngày 10/05/2021 tại Huế', '079', 'Số CCCD: 079'],
   ['ĐT: 0903 123 456', '0912345678', 'ĐT: 0912345678'],
+  ['STK: 0071001234567 VCB', '190123456789', 'STK: 190123456789'],
+  ['Sinh năm: 1990 tại Cao Bằng', '1985', 'Sinh năm: 1985'],
 ])('of "%s" only the figures give way to %s', (text, value, expected) => {
   const [token] = namesOf(text, placesIn(text)[0]!);
   expect(written(newField({ id: '', sheet: 'S', placement: 'colon', token }), text, value)).toBe(expected);

@@ -604,10 +604,10 @@ function endOfLine(text: string, { kind, start, end }: Omit<Place, 'from'>): num
 
 /**
  * What stays where figures alone are typed, a unit or the rest of a code: "5.000.000 đồng", "78 lần/phút", "38/GM-THKĐ", and
- * "3 tỷ" with 4, but not with 4.000.000.000.
+ * "3 tỷ" with 4, but not with 4.000.000.000. Nor does the bank of another account, or a name: "1990 tại Cao Bằng".
  */
 const UNIT =
-  /^\d[\d.,/]*\n(?:[/-]\S*\p{L}\S*|\s?(?!(?<=[\d.]{4}\s*)(?:nghìn|ngàn|triệu|tỷ))(?:[%‰°]|\p{Ll}|[A-ZĐ]{2})(?:[^\d,;()]|(?<=m)[23])*)$/u;
+  /^(?!\d{9})\d[\d.,/]*\n(?:[/-]\S*\p{L}\S*|\s?(?!(?<=[\d.]{4}\s*)(?:nghìn|ngàn|triệu|tỷ))(?:[%‰°]|\p{Ll}|[A-ZĐ]{2})(?:(?! \p{Lu})[^\d,;()]|(?<=m)[23])*)$/u;
 
 function lengthOfUnit(value: string, typed: string): number {
   // "112/2026/HĐMB" with 135, "120/80 mmHg" with "130/85", but no "048090001234 cấp ngày …" with a day
