@@ -22,14 +22,14 @@ export function byText<Item>(items: readonly Item[], nameOf: (item: Item) => unk
 /**
  * Where several values go in one text. All places are found in the form's own words, before any of them changes: among the
  * values of others none would be found again. `find` leaves what begins at `limit` to others. A whole day in the first of its
- * blanks takes the others only where these stay open.
+ * blanks takes the others only where these stay open. Beside others no field has the whole line, so all of them get a limit.
  */
 export function insertAll<Item, Found extends Insertion>(
   items: readonly Item[],
   find: (item: Item, limit?: number) => Found,
   staysOpen: (found: Found) => boolean,
 ): Found[] {
-  const found = items.map((item) => find(item));
+  const found = items.map((item) => find(item, items.length > 1 ? Number.POSITIVE_INFINITY : undefined));
   const taken = found.filter((one) => one.text !== '' || !staysOpen(one));
   return found.map((own, index) => {
     const crossed = taken.filter(({ start }) => start > own.start && start < own.end);

@@ -302,6 +302,7 @@ it('leaves the words behind a value to the other fields of its line', () => {
   expect(checkWordFields(docxOf(paragraph(line)), [first!, other!])).toEqual({});
   expect(fill(line, [first!, 'Sen'], [other!, ''])[0]).toBe('Bà: Sen, CCCD số: , ở: Huế');
   expect(fill(line, [first!, 'Sen'])[0]).toBe('Bà: Sen');
+  expect(fill('Bà: Hoa    tuổi …………', [first!, 'Sen'], [field('P1.1'), ''])[0]).toBe('Bà: Sen    tuổi …………');
 });
 
 it('tells beforehand which fields cannot be filled', () => {

@@ -1,5 +1,5 @@
 import { groupedFormat, writtenText } from '@qor/core/cell-content';
-import { insertionRange, isOpenDay, namesOf, placeNamed, placesIn } from '@qor/core/placement';
+import { insertionRange, isOpenDay } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import type { FontMetrics } from '../../font-metrics';
@@ -231,24 +231,6 @@ function formatFor(
   });
 }
 
-/**
- * Of the fields that meet in a cell the last one for all of it has it alone. One that names no caption, as where it once was
- * the only one there, gets the name of its own.
- */
-function writtenItems(text: string, items: readonly FillItem[]): readonly FillItem[] {
-  const whole = items.findLast(({ field }) => field.placement === 'replace');
-  if (whole) return [whole];
-  const isCaption = ({ field }: FillItem) => field.placement === 'colon';
-  if (!items.some((item) => isCaption(item) && item.field.token)) return items;
-  return items.map((item) => {
-    if (!isCaption(item) || item.field.token) return item;
-    const start = placeNamed(text, '')?.start;
-    const place = placesIn(text).find((other) => other.start === start);
-    const token = (place && namesOf(text, place).find(Boolean)) || '';
-    return { ...item, field: { ...item.field, token } };
-  });
-}
-
 interface WritingTools {
   setting: Setting;
   metrics: FontMetrics;
@@ -267,7 +249,9 @@ export function writeCell(
   const { sheet, address } = target;
   const runs = sheet.runs(address);
   const text = textIn(runs);
-  const own = writtenItems(text, items);
+  // Of the fields that meet in a cell the last one for all of it has it alone.
+  const whole = items.findLast(({ field }) => field.placement === 'replace');
+  const own = whole ? [whole] : items;
   const typed = own.map(({ field, value }) => ({ field, value: writtenText(field, value) }));
   const places = placeValues(text, typed);
   const contents = own.map(({ field, value }, index): FilledContent => {
