@@ -365,6 +365,12 @@ const ENDS_IN_DOTS = /[.…_]{2}$/;
 /** "Năm sinh:2" is the second of that name, the mother's. */
 const COUNTED = /\d+$/;
 
+/** Of "Họ tên: Trần Văn Nam quen gọi: Tí" the first value has no place, as nobody can tell where it ends. */
+function valueWithoutPlace(text: string, caption: number, next: Place | undefined) {
+  const start = skipSpace(text, caption);
+  return next && next.from > start ? { kind: 'value' as const, start, end: next.from } : undefined;
+}
+
 function findNamed(text: string, caption: string, places: readonly Place[]): Omit<Place, 'from'> | undefined {
   if (caption) {
     const words = caption.replace(COUNTED, '').replace(/\s*[.…_]$/, '');
@@ -373,17 +379,17 @@ function findNamed(text: string, caption: string, places: readonly Place[]): Omi
     // Some hold a blank of their own: "Ông …… - Chức vụ:"
     const last = at + (blanksIn(words).length > 0 ? 0 : words.length - 1);
     const behind = at < 0 ? undefined : places.find(({ end }) => end > last);
+    const own = words.endsWith(':') ? valueWithoutPlace(text, at + words.length, behind) : undefined;
     const { length } = text;
     const count = Number(COUNTED.exec(caption)?.[0] ?? 1);
-    return named[count - 1] ?? behind ?? { kind: 'end', start: length, end: length };
+    return named[count - 1] ?? own ?? behind ?? { kind: 'end', start: length, end: length };
   }
   const colon = text.search(COLON);
   const open = places.filter(({ kind }) => !kind.endsWith('day'));
   const first = open.find(({ kind, start }) => kind !== 'end' && start > colon) ?? open[0];
   if (first?.kind !== 'value' || ENDS_IN_DOTS.test(text.slice(first.start, first.end))) return first;
-  // Of "Họ tên: Trần Văn Nam quen gọi: Tí" the first value has no place, as nobody can tell where it ends.
-  const behind = skipSpace(text, colon + 1);
-  if (first === places[0] && first.from > behind) return { kind: 'value', start: behind, end: first.from };
+  const own = first === places[0] && valueWithoutPlace(text, colon + 1, first);
+  if (own) return own;
   const column = text.slice(first.start).search(GAP);
   const isBeside = ({ kind, start }: Place) =>
     kind === 'blank' && start > colon && (column < 0 || start < first.start + column);
