@@ -1,6 +1,7 @@
 /**
- * What office forms call their places, in the order of the alphabet. Behind "…" a form may go on in small letters or with an
- * abbreviation: "Số điện thoại phụ huynh", "Số thẻ BHYT". Words that also begin the last part of a value have none: "Giám đốc".
+ * What office forms call their places, in the order of the alphabet, those with commas last. Behind "…" a form may go on in
+ * small letters or with an abbreviation: "Số điện thoại phụ huynh", "Số thẻ BHYT". Words that also begin the last part of a
+ * value have none: "Giám đốc".
  */
 const CAPTIONS = `
 address | anh | áo … | ao nuôi | ao số | ấp | bà | bác sĩ | bác sĩ điều trị | bác sĩ khám | bài thi | bàn
@@ -73,6 +74,8 @@ vận đơn … | vật bán | vật chứng … | vật mua | vật nuôi … |
 visa | vốn … | vợ | vợ chồng | vụ án … | vụ mùa | vụ việc … | vùng nuôi | web | website | xã | xã/phường
 xã/phường/thị trấn | xác nhận … | xe … | xét nghiệm … | xếp loại | xuất tại kho | xuất xứ | xử trí | ý kiến …
 yêu cầu … | zalo
+chức vụ, đơn vị … | đạo đức, lối sống | đề xuất, kiến nghị | họ tên, địa chỉ … | khó khăn, vướng mắc | ngành, nghề …
+ngày, giờ … | ngày, nơi cấp | ngày, tháng, năm … | số, ngày cấp … | tên, địa chỉ …
 `;
 
 /** Those that also stand in small letters right behind a name or other words, where "lớp:" may be the end of "Nhóm lớp:". */
@@ -109,8 +112,10 @@ function isCaption(words: string, before: string, canBeOpen: boolean): boolean {
   const ends = canBeOpen ? [...bare.matchAll(/,? /g)].map(({ index }) => index) : [];
   const isOpen = (end: number) => {
     const [head, more] = [bare.slice(0, end), bare.slice(end)];
-    // "Nguồn" of "Lê Thị Nguồn sinh năm:" and "Xe" of "Bến Xe buýt địa chỉ:" begin none.
-    const isName = !head.includes(' ') && ends.some((at) => at >= end && IN_SMALL.has(bare.slice(at + 1)));
+    // "Tường" of "Lê Văn Tường, SĐT:", "Nguồn" of "Lê Thị Nguồn sinh năm:" and "Xe" of "Bến Xe buýt địa chỉ:" begin none.
+    const isName =
+      (!head.includes(',') && more.includes(',')) ||
+      (!head.includes(' ') && ends.some((at) => at >= end && IN_SMALL.has(fold(bare.slice(at + 1)))));
     return OPEN.has(fold(head)) && !isName && (MORE.test(more) || bare === bare.toUpperCase());
   };
   return names.some((name) => KNOWN.has(name)) || ends.some(isOpen);
