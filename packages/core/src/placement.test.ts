@@ -18,6 +18,7 @@ it.each<[Partial<TemplateField>, string, string]>([
   [{ placement: 'colon' }, 'Số: 12', 'Số: An'],
   [{ placement: 'colon' }, 'Số:12: 13', 'Số: An'],
   [{ placement: 'colon' }, 'Số 12', 'An'],
+  [{ placement: 'colon', token: '- Cháu:2' }, 'Con:\n- Cháu: A\n- Cháu: B', 'Con:\n- Cháu: A\n- Cháu: An'],
   [{ placement: 'colon', token: 'Tên:' }, 'Tên: Lê Nam quen gọi: Tí', 'Tên: An gọi: Tí'],
   [{ type: 'checkbox' }, '❑ Tiền mặt', 'An Tiền mặt'],
   [{ placement: 'placeholder', token: 'họ tên' }, 'Gửi {{họ tên}}.', 'Gửi An.'],

@@ -365,6 +365,10 @@ const ENDS_IN_DOTS = /[.…_]{2}$/;
 /** "Năm sinh:2" is the second of that name, the mother's. */
 const COUNTED = /\d+$/;
 
+/** A place was once called "- Cháu:" where it is "Cháu:" now. */
+const withoutDash = (caption: string) => caption.trim().replace(/^[-–+•]\s*/, '');
+const captionOf = (text: string, { from, start }: Place) => withoutDash(text.slice(from, start));
+
 /** Of "Họ tên: Trần Văn Nam quen gọi: Tí" the first value has no place, as nobody can tell where it ends. */
 function valueWithoutPlace(text: string, caption: number, next: Place | undefined) {
   const start = skipSpace(text, caption);
@@ -374,7 +378,7 @@ function valueWithoutPlace(text: string, caption: number, next: Place | undefine
 function findNamed(text: string, caption: string, places: readonly Place[]): Omit<Place, 'from'> | undefined {
   if (caption) {
     const words = caption.replace(COUNTED, '').replace(/\s*[.…_]$/, '');
-    const named = places.filter(({ from, start }) => text.slice(from, start).trim() === words);
+    const named = places.filter((place) => captionOf(text, place) === withoutDash(words));
     const at = text.indexOf(words);
     // Some hold a blank of their own: "Ông …… - Chức vụ:"
     const last = at + (blanksIn(words).length > 0 ? 0 : words.length - 1);
@@ -404,11 +408,12 @@ export const placeNamed = (text: string, caption: string, blanks?: TextRange[]) 
   findNamed(text, caption, placesIn(text, blanks));
 
 /** The captions by which fields may name a place, the one for a new field first. */
-export function namesOf(text: string, { kind, from, start, end }: Place): string[] {
+export function namesOf(text: string, place: Place): string[] {
+  const { kind, from, start, end } = place;
   const places = placesIn(text);
   const words = text.slice(from, start).trim();
   const own = kind === 'blank' && !words.endsWith(':') ? words + text[start] : words;
-  const like = places.filter((other) => text.slice(other.from, other.start).trim() === words);
+  const like = places.filter((other) => captionOf(text, other) === captionOf(text, place));
   const count = like.findIndex((other) => other.start === start);
   const names = [own.slice(-MAX_TOKEN_LENGTH), `${own}${count + 1}`].filter(
     (name) => name.length <= MAX_TOKEN_LENGTH && findNamed(text, name, places)?.start === start,
