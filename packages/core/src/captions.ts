@@ -116,7 +116,8 @@ function isCaption(words: string, before: string, canBeOpen: boolean): boolean {
     const isName =
       (!head.includes(',') && more.includes(',')) ||
       (!head.includes(' ') && ends.some((at) => at >= end && IN_SMALL.has(fold(bare.slice(at + 1)))));
-    return OPEN.has(fold(head)) && !isName && (MORE.test(more) || bare === bare.toUpperCase());
+    const rest = bare === bare.toUpperCase() ? more.toLowerCase() : more;
+    return OPEN.has(fold(head)) && !isName && MORE.test(rest);
   };
   return names.some((name) => KNOWN.has(name)) || ends.some(isOpen);
 }

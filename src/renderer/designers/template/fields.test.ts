@@ -311,6 +311,7 @@ it.each<[text: string, ...filled: string[]]>([
   ],
   ['Tên: Lê Nam sinh năm: 1990', 'Tên: @ sinh năm: 1990', 'Tên: Lê Nam sinh năm: @'],
   ['Tên: Lê Văn Tường, SĐT: 0903', 'Tên: @, SĐT: 0903', 'Tên: Lê Văn Tường, SĐT: @'],
+  ['GỬI: LỚP SƠN CA  ĐẠI DIỆN: AN', 'GỬI: @  ĐẠI DIỆN: AN', 'GỬI: LỚP SƠN CA  ĐẠI DIỆN: @'],
   ['Tên: Lê Nam quen gọi: Tí', 'nothing', 'Tên: Lê Nam quen gọi: @'],
   [
     'Nhà: 45 Lê Lợi, TP. Huế Điện thoại: 0903',
