@@ -37,6 +37,8 @@ interface FilledList {
 
 /** Through more cells than this nobody follows a formula to a list. */
 const MAX_PASSED = 50;
+/** A text that more lines have, such as a unit, tells none of them. */
+const MOST_ALIKE = 50;
 
 /** What a cell says, whether as a number or as a text, and behind a dash or not. Nothing stands for 0 too. */
 function wordsIn(sheet: Sheet, address: CellAddress): string {
@@ -193,6 +195,7 @@ function copiesOn(sheet: Sheet, list: FilledList): Copy[] {
     const caption = captionOf(address, found[0]!);
     const heading = caption ? '' : headingOf(address);
     headings.set(cellName(address), heading);
+    if (found.length > MOST_ALIKE) continue;
     // "Thành viên 2" goes on from "Thành viên 1".
     const key = `${caption}:${heading}`.replace(/\d+/g, '');
     const copy = copies.get(key) ?? { hasCaption: caption !== '', rows: new Map(), isSure: true };
