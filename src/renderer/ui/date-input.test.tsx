@@ -26,6 +26,7 @@ it('saves a day that was meant, and shows it in full', async () => {
   await userEvent.keyboard('/20');
   // The program ends or locks in the middle of 2027.
   dispatchEvent(new CustomEvent(SETTLE_EVENT, { detail: [] }));
+  (document.activeElement as HTMLElement).blur();
   expect(onChange).not.toHaveBeenCalled();
   await expect.element(field).toHaveValue('5/1/20');
   await expect.poll(() => dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(false);

@@ -43,6 +43,8 @@ interface DateInputProps extends Omit<ComponentProps<'input'>, OwnProps> {
 interface Draft {
   text: string;
   isTyping: boolean;
+  /** The typing was cut short, and only the user knows what it was to be: "5/1/20" is no day of 2020. */
+  isHalf?: boolean;
 }
 
 const textOf = (value: string | null) => (value && isValidDateKey(value) ? formatDay(value) : (value ?? ''));
@@ -148,20 +150,24 @@ export function DateInput(props: DateInputProps) {
 
   /** The screen locks, the program ends or the field goes, perhaps in the middle of the typing. */
   function settle(): void {
-    const typed = latestDraft.current?.text;
+    const typed = latestDraft.current?.isTyping ? latestDraft.current.text : undefined;
     if (typed === undefined) return;
     if (isWhole(typed) || SHORT_YEAR.test(typed)) commit(typed);
-    else hold(typed.trim() ? { text: typed, isTyping: false } : null);
+    else if (!typed.trim()) hold(null);
+    else {
+      hold({ text: typed, isTyping: false, isHalf: true });
+      onUnread?.(typed);
+    }
   }
   useSettling(settle);
   useAskBeforeClosing(draft !== null && !isTyping);
 
   /** What stands there is judged anew each time: a day that was too late may have become right. */
   function leave(): void {
-    const typed = latestDraft.current?.text;
+    const left = latestDraft.current;
     // While another window has the focus the typing isn't over.
-    if (typed === undefined || document.activeElement === field.current) return;
-    if (!commit(typed)) tell(typed);
+    if (!left || left.isHalf || document.activeElement === field.current) return;
+    if (!commit(left.text)) tell(left.text);
   }
 
   const latest = useLatest({ choose, settle, tell });
@@ -180,10 +186,12 @@ export function DateInput(props: DateInputProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another field has changed what may stand here
   useLayoutEffect(() => {
-    if (latestDraft.current?.isTyping === false) commit(latestDraft.current.text);
+    const left = latestDraft.current;
+    if (left && !left.isTyping && !left.isHalf) commit(left.text);
   }, [min, max]);
 
-  const problem = problemOf(text);
+  // A day of a pasted list may be read here, but not among the others of its column.
+  const problem = problemOf(text) || (isUnread ? whyUnread(text) : '');
   useLayoutEffect(() => field.current!.setCustomValidity(problem), [problem]);
 
   // Another day is typed over the whole text.
@@ -226,8 +234,7 @@ export function DateInput(props: DateInputProps) {
         autoComplete="off"
         placeholder={texts.format}
         aria-keyshortcuts="ArrowDown"
-        // A day of a pasted list may be read here, but not among the others of its column.
-        title={isUnread ? problem || whyUnread(text) : undefined}
+        title={isUnread ? problem : undefined}
         {...rest}
         {...(isUnread && { 'aria-invalid': true })}
         disabled={disabled}
