@@ -6,6 +6,7 @@ import type { EnteredDocument, TemplateDetails } from '../../../shared/records/t
 import { useUiStore } from '../../client/ui-state';
 import { documentDetails } from '../../testing/document-details';
 import { refuse } from '../../testing/fake-bridge';
+import { holdLoads } from '../../testing/slow-loads';
 import {
   address,
   asksBeforeClosing,
@@ -181,17 +182,27 @@ it('offers the sheets that show what is typed, and ticks them for the next docum
   const template = templateOf([RECEIVER], { sheetSettings });
   const others = [
     { name: 'Phiếu chi', forms: ['Chi'], ...sheet },
+    { name: 'Liên 2', forms: ['Chi'], ...sheet },
     { name: 'Cả năm', forms: ['Chi', 'Thu'], ...sheet },
     { name: 'Danh mục', forms: [], ...sheet },
   ];
+  holdLoads();
   const bridge = await openForm({ ...template, sheets: [...template.sheets, ...others] });
+  bridge.answer({ templates: { update: () => undefined } });
   const group = page.getByRole('group', { name: 'Trang kèm theo' });
   await expect.element(group).toBeVisible();
-  expect(group.getByRole('checkbox').elements()).toHaveLength(1);
+  expect(group.getByRole('checkbox').elements()).toHaveLength(2);
   await group.getByRole('checkbox', { name: 'Phiếu chi' }).click();
+  await group.getByRole('checkbox', { name: 'Liên 2' }).click();
+  const one = { '*': sheet, 'Phiếu chi': { ...sheet, isUsed: true } };
   await expect
     .poll(() => bridge.sent('templates.update'))
-    .toEqual([{ id: 'form', sheetSettings: { '*': sheet, 'Phiếu chi': { ...sheet, isUsed: true } } }]);
+    .toEqual(
+      [one, { ...one, 'Liên 2': { ...sheet, isUsed: true } }].map((sheetSettings) => ({
+        id: 'form',
+        sheetSettings,
+      })),
+    );
 });
 
 it('begins each sheet at its first entry', async () => {

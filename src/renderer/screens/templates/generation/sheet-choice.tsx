@@ -3,8 +3,9 @@ import type { RenderedPages } from '@qor/office/page-model';
 import { useState } from 'react';
 import type { TemplateDetails, TemplateSheet } from '../../../../shared/records/templates';
 import { ipcClient } from '../../../client/ipc-client';
-import { useBusy } from '../../../client/use-busy';
+import { useSave } from '../../../client/use-action';
 import { useQuery } from '../../../client/use-query';
+import { useQuickChanges } from '../../../client/use-quick-changes';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { Checkbox } from '../../../ui/checkbox';
@@ -156,24 +157,23 @@ interface FollowingSheetsProps {
  * documents too.
  */
 export function FollowingSheets({ template, chosen, disabled = false }: FollowingSheetsProps) {
-  const { id, sheetSettings } = template;
-  const [isBusy, whileBusy] = useBusy();
+  const save = useSave();
+  const change = useQuickChanges(template.sheetSettings, (sheetSettings) =>
+    save(() => ipcClient.templates.update({ id: template.id, sheetSettings })),
+  );
   const sheets = followingSheets(template, chosen);
   if (sheets.length === 0) return null;
   const use = ({ name, title, typeId }: TemplateSheet, isUsed: boolean) =>
-    ipcClient.templates.update({
-      id,
-      sheetSettings: { ...sheetSettings, [name]: { isUsed, title, typeId } },
-    });
+    change((settings) => ({ ...settings, [name]: { isUsed, title, typeId } }));
   return (
-    <fieldset className="following-sheets" aria-label={texts.following} disabled={disabled || isBusy}>
+    <fieldset className="following-sheets" aria-label={texts.following} disabled={disabled}>
       <span>{texts.following}:</span>
       {sheets.map((sheet) => (
         <Checkbox
           key={sheet.name}
           label={sheet.name}
           checked={sheet.isUsed}
-          onChange={({ target }) => whileBusy(() => use(sheet, target.checked))}
+          onChange={({ target }) => use(sheet, target.checked)}
         />
       ))}
       <p className="muted small">{texts.followingHint}</p>
