@@ -1,3 +1,4 @@
+import type { FileWarnings } from '@qor/office/page-model';
 import { useState } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -52,7 +53,9 @@ it('shows toasts above an open dialog, where their buttons work, and keeps them 
 
 it('keeps what a saved file lacks until it is closed, also behind a lock screen and below newer toasts', async () => {
   await render(<ToastLayer />);
-  const save = () => showToast({ text: 'Đã lưu báo cáo', found: { warnings: ['formulas'] } });
+  const warningPlaces = { otherPeriod: ['Trong tháng 11, phòng đã hoàn thành nhiệm vụ. '.repeat(200)] };
+  const found: FileWarnings = { warnings: ['formulas', 'otherPeriod'], warningPlaces };
+  const save = () => showToast({ text: 'Đã lưu báo cáo', found });
   save();
   save();
   for (const text of ['Một', 'Hai', 'Ba', 'Bốn']) showToast({ text });
