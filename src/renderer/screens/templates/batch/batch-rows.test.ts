@@ -347,6 +347,13 @@ it.each<[string, string, string[], string]>([
   expect(taken.note?.endsWith(reasons), taken.note).toBe(true);
 });
 
+it('names only the first of many people below a list', () => {
+  const others = Array.from({ length: 100 }, (_, index) => `|Nguyễn Thị ${'A'.repeat(index)}`);
+  const { note } = take(['STT|Họ tên|Chức vụ', '1|An|Thủ kho', '', ...others].join('\n'));
+  expect(note).toContain('100 dòng dưới bảng (Nguyễn Thị, Nguyễn Thị A,');
+  expect(note!.length).toBeLessThan(600);
+});
+
 it('takes somebody of whom little is known from below a hidden row', () => {
   const cells = [['Họ tên', 'Chức vụ', 'Quê'], ['An', 'Thủ kho', 'Huế'], ['Cúc']];
   const rows = cells.map((own, index) => ({ number: index === 2 ? 4 : index + 1, cells: own }));

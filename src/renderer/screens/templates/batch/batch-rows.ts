@@ -371,6 +371,9 @@ interface Taking {
   next: number | undefined;
 }
 
+/** A whole second list may stand below the first. */
+const MOST_NAMES_LENGTH = 300;
+
 function describe({
   taken,
   sheet,
@@ -383,6 +386,8 @@ function describe({
   const headers = (list: readonly BatchColumn[]) => list.map(({ header }) => header).join(', ');
   const own = missing.filter((column) => taken?.some((row) => isFromProfile(row, column)));
   const reasons = Object.entries(left).filter(([, rows]) => rows > 0) as [keyof LeftOut, number][];
+  const names = late.join(', ');
+  const some = names.length > MOST_NAMES_LENGTH ? `${cutText(names, MOST_NAMES_LENGTH)}…` : names;
   const sentences = [
     taken && texts.loaded(taken.length),
     missing.length > 0 && texts.missing(headers(missing)),
@@ -391,7 +396,7 @@ function describe({
     reasons.length > 0 &&
       texts.left(
         sum(reasons.map(([, rows]) => rows)),
-        reasons.map(([reason, rows]) => texts.leftReasons[reason](rows, late.join(', '))).join(', '),
+        reasons.map(([reason, rows]) => texts.leftReasons[reason](rows, some)).join(', '),
       ),
     cut > 0 && texts.cut(MAX_BATCH_ROWS, cut),
     next !== undefined && texts.next(next),
