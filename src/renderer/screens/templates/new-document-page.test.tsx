@@ -205,6 +205,19 @@ it('offers the sheets that show what is typed, and ticks them for the next docum
     );
 });
 
+it('leaves the button free below what an earlier document lacks', async () => {
+  const notes = Array.from({ length: 9 }, (_, index) => field(`F${index}`, 'Ghi chú', { type: 'multiline' }));
+  await openForm(templateOf(notes));
+  await page.viewport(1000, 800);
+  // There is no shell around the form.
+  document.querySelector<HTMLElement>('.generation')!.style.setProperty('--page-padding', '0px');
+  await expect.element(button('Tạo tờ trình')).toBeVisible();
+  useUiStore.getState().showToast({ text: 'Đã tạo tờ trình', found: { warnings: ['formulas'] } });
+  await expect.element(button('Đóng')).toBeVisible();
+  const { right, top } = button('Tạo tờ trình').element().getBoundingClientRect();
+  expect(document.elementFromPoint(right - 100, top + 10)?.textContent).toBe('Tạo tờ trình');
+});
+
 it('begins each sheet at its first entry', async () => {
   await openForm(templateOf([RECEIVER, PAYER]));
   await page.getByRole('checkbox', { name: 'Chi' }).click();
