@@ -44,6 +44,7 @@ it.each([
   ['Họ tên: …… Lớp: ……', 'An', 'Họ tên: An Lớp: ……'],
   ['Họ tên mẹ:      Lớp:     ', 'An', 'Họ tên mẹ: An  Lớp:     '],
   ['Họ tên: Ba     Lớp: 5A', 'An', 'Họ tên: An     Lớp: 5A'],
+  ['Họ tên: Ba    tuổi ……', 'An', 'Họ tên: An    tuổi ……'],
   ['In: …… 2 mặt', '12', 'In: 12 2 mặt'],
   ['Nghề: …… sinh năm 1990', 'học sinh', 'Nghề: học sinh sinh năm 1990'],
   ['Ghi chú: xem mặt sau...', 'An', 'Ghi chú: An'],

@@ -603,7 +603,7 @@ export function isMarkGone(
   return true;
 }
 
-const LINE_END = /\n|(?<!\s)(?:\s{2,}|\t)(?=\p{L}[^:\n]*:)|$/u;
+const LINE_END = /\n|(?<!\s)(?:\s{2,}|\t)(?=\p{L}[^:\n]*?(?::|…|[._]{2}))|$/u;
 
 /** A field that was stored without a caption takes all that an earlier paper says up to the end of its line or column. */
 function endOfLine(text: string, { kind, start, end }: Omit<Place, 'from'>): number {
