@@ -25,7 +25,7 @@ diễn giải … | diện tích … | do | doanh thu … | dòng xe | dung tíc
 đề thi | đề xuất … | đến | đến hết ngày | đến ngày | địa bàn … | địa chỉ … | địa điểm … | điểm | điểm cộng
 điểm đến | điểm đón | điểm số | điểm tb | điểm tham quan | điểm thi | điểm trả | điểm trung bình … | điểm trừ
 điện năng … | điện thoại … | điều dưỡng | điều kiện … | điều luật … | điều trị | định khoản | độ … | đội …
-đối tượng … | đồng hồ … | đồng ý | đời xe | đơn giá … | đơn vị … | đợt | đt | đtdđ | đúng | đường | đường huyết
+đối tượng … | đồng hồ … | đồng ý | đời xe | đơn giá … | đơn vị … | đợt | đt … | đtdđ | đúng | đường | đường huyết
 đvt | e-mail | em | email | fax | full name | ghe | ghi bằng chữ | ghi chú | giá … | giám đốc | giảm giá
 giám khảo … | giám sát … | giám thị … | giáo viên | giáo viên chủ nhiệm | giao xe … | giày … | giấy … | giống …
 giờ | giờ bay | giờ đi | giờ ra | giờ vào | giờ về | giới | giới tính | giường | gói thầu | gốc … | gplx | gplx số
@@ -55,7 +55,7 @@ phòng | phòng ban | phòng số | phòng thi | phòng/ban | phụ cấp | ph�
 phụ trách | phụ tùng … | phục vụ | phường | phương pháp … | phương thức … | phương tiện … | phường/xã | position
 quan hệ … | quản lý … | quận | quần … | quận/huyện | quận/huyện/thị xã/thành phố | quầy … | quê quán | quốc tịch | quý | quỹ …
 quy cách … | quy mô … | quyển | quyển số | quyết định … | ra viện | ram | ruộng số | sản lượng … | sản phẩm …
-sân … | sbd | sdt | sđt | sex | sĩ số | siêu âm … | sinh | sinh năm | sinh ngày | sinh ngày, tháng, năm | sinh tại
+sân … | sbd | sdt | sđt … | sex | sĩ số | siêu âm … | sinh | sinh năm | sinh ngày | sinh ngày, tháng, năm | sinh tại
 sinh viên | size | sl | sổ … | số … | sở thích | sở trường … | spo2 | stk | suất … | sức khỏe … | sự cố … | tác giả … | tại
 tài công | tái khám | tại kho | tài khoản | tài khoản số | tài liệu … | tại ngân hàng | tài sản … | tải trọng …
 tài xế … | tạm trú | tạm ứng | tang vật … | tàu … | tăng ca … | tầng … | tel | tên … | tham dự | tháng | tháng tuổi
@@ -64,7 +64,7 @@ thân nhiệt | thẻ … | theo … | thể loại … | thị lực | thiết 
 thông tin … | thợ … | thời điểm … | thời gian … | thời giờ … | thời hạn … | thời lượng … | thủ kho | thu ngân
 thu nhập … | thủ quỹ | thủ tục … | thuế … | thùng … | thuốc … | thuộc diện … | thuyền trưởng | thư ký | thử việc
 thừa | thửa … | thức ăn … | thực hiện | thưởng … | thương tật | thương tích … | thường trú | thường trú tại | tiền …
-tiếp nhận … | tiểu khu … | tiêu thụ … | tín chỉ | tỉnh | tình trạng … | tỉnh/thành phố | tỉnh/tp | tk | tổ
+tiếp nhận … | tiểu khu … | tiêu thụ … | tín chỉ | tin học | tỉnh | tình trạng … | tỉnh/thành phố | tỉnh/tp | tk | tổ
 tổ dân phố | tổ phó | tổ trưởng … | tội danh … | tồn … | tôn giáo | tổng … | tờ bản đồ số | tp | trạng thái
 trang trại | trị giá | trích yếu … | triệu chứng | trình độ … | trọng lượng | trọng tài … | trọng tải … | trừ …
 trữ lượng … | trường | trưởng ấp | trưởng ban | trường cũ | trưởng đoàn | trưởng khóm | trưởng nhóm | trưởng thôn
@@ -72,7 +72,7 @@ tuần | tuổi | tuổi cây | tuổi thai | tuyến đường | từ | tư cá
 tỷ số | ưu tiên | v/v | vai … | vào lúc | vào viện | vat | vắc xin … | văn thư | vắng | vắng mặt | vận chuyển
 vận đơn … | vật bán | vật chứng … | vật mua | vật nuôi … | vật tư … | về khoản | về việc | vị trí … | viết bằng chữ
 visa | vốn … | vợ | vợ chồng | vụ án … | vụ mùa | vụ việc … | vùng nuôi | web | website | xã | xã/phường
-xã/phường/thị trấn | xác nhận … | xe … | xét nghiệm … | xếp loại | xuất tại kho | xuất xứ | xử trí | ý kiến …
+xã/phường/thị trấn | xác nhận … | xe … | xét nghiệm … | xếp hạng | xếp loại | xuất tại kho | xuất xứ | xử trí | ý kiến …
 yêu cầu … | zalo
 chức vụ, đơn vị … | đạo đức, lối sống | đề xuất, kiến nghị | họ tên, địa chỉ … | khó khăn, vướng mắc | ngành, nghề …
 ngày, giờ … | ngày, nơi cấp | ngày, tháng, năm … | số, ngày cấp … | tên, địa chỉ …
@@ -81,11 +81,13 @@ ngày, giờ … | ngày, nơi cấp | ngày, tháng, năm … | số, ngày c�
 /** Those that also stand in small letters right behind a name or other words, where "lớp:" may be the end of "Nhóm lớp:". */
 const SMALL = `
 căn cước số | cấp ngày | cccd | cccd số | chỗ ở hiện nay | chỗ ở hiện tại | chức danh | chức vụ | cmnd số
-công tác tại | cư trú tại | dân tộc | đại diện bởi | địa chỉ | điện thoại | đt | email | giới tính | hiện cư ngụ tại
-hiện ở tại | hộ khẩu thường trú | làm việc tại | mã bệnh | mã số thuế | mst | năm sinh | ngày cấp | ngày sinh
-nghề nghiệp | ngụ tại | nơi cấp | nơi ở hiện nay | nơi ở hiện tại | nơi sinh | quê ở | quê quán | quốc tịch | sđt
-sinh năm | sinh ngày | sinh sống tại | sinh tại | số cccd | số cmnd | số điện thoại | số đt | số tài khoản
-sống tại | tại địa chỉ | tại ngân hàng | tạm trú tại | thường trú tại | tôn giáo | trú tại | tuổi
+công tác tại | cư ngụ tại | cư trú tại | dân tộc | đại diện bởi | đăng ký hộ khẩu thường trú | địa chỉ | điện thoại
+đt | email | giới tính | hiện ở tại | hộ khẩu thường trú | hộ khẩu thường trú tại | làm việc tại | mã bệnh
+mã số thuế | mst | năm sinh | ngày cấp | ngày sinh | ngày tháng năm sinh | ngày, tháng, năm sinh | nghề nghiệp
+ngụ tại | nơi cấp | nơi ở hiện nay | nơi ở hiện tại | nơi sinh | quê ở | quê quán | quốc tịch | sđt | sinh năm
+sinh ngày | sinh sống tại | sinh tại | số cccd | số cmnd | số điện thoại | số đt | số tài khoản | sống tại
+tại địa chỉ | tại ngân hàng | tạm trú tại | thường trú tại | tôn giáo | trú tại | trụ sở chính tại | trụ sở tại
+trụ sở tại địa chỉ | tuổi
 `;
 
 const fold = (words: string) => words.toLowerCase().replace(/\s+/g, ' ');
@@ -103,10 +105,16 @@ const MORE = /^(?:,? (?:\p{Ll}[^\s\d:;,]*|[A-ZĐ]{2,}))*(?: [A-Z\d]{1,3})?$/u;
 /** "(nếu có)", or the same in English: "Quốc tịch/Nationality:", "Vị trí (Position):" */
 const REMARK = /\s*\([^()]*\)$|\/[A-Za-z .]+$/;
 
+/** "hiện ngụ tại", "đang làm việc tại" */
+const STILL = /^(?:hiện )?(?:đang )?/;
+/** Behind a sign also ", giữ chức vụ:", ". Hiện ngụ tại:". Elsewhere these words may end a value: "không có", "Lê Thị Hiện". */
+const LINKED = /^(?:(?:hiện|đang|đã|có|giữ|kiêm|được|mang|mở|và|cùng|với|nơi) )*/i;
+
 /** Whether words are a caption behind others. One that goes on in small letters counts only where it `canBeOpen`. */
 function isCaption(words: string, before: string, canBeOpen: boolean): boolean {
   const bare = words.replace(REMARK, '');
-  const names = [fold(words), fold(bare)];
+  const links = /[-–.,;]\s*$/.test(before) ? LINKED : STILL;
+  const names = [words, bare, words.replace(links, '')].map(fold);
   const isApart = /^\p{Lu}/u.test(words) || /(?:^\s*|[^\p{L}\p{M}\s]\S*\s|\s\s)$/u.test(before);
   if (!isApart) return names.some((name) => IN_SMALL.has(name));
   const ends = canBeOpen ? [...bare.matchAll(/,? /g)].map(({ index }) => index) : [];
@@ -115,7 +123,7 @@ function isCaption(words: string, before: string, canBeOpen: boolean): boolean {
     // "Tường" of "Lê Văn Tường, SĐT:", "Nguồn" of "Lê Thị Nguồn sinh năm:" and "Xe" of "Bến Xe buýt địa chỉ:" begin none.
     const isName =
       (!head.includes(',') && more.includes(',')) ||
-      (!head.includes(' ') && ends.some((at) => at >= end && IN_SMALL.has(fold(bare.slice(at + 1)))));
+      (/^\p{Lu}\S*$/u.test(head) && ends.some((at) => at >= end && IN_SMALL.has(fold(bare.slice(at + 1)))));
     const rest = bare === bare.toUpperCase() ? more.toLowerCase() : more;
     return OPEN.has(fold(head)) && !isName && MORE.test(rest);
   };

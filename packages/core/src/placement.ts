@@ -222,11 +222,11 @@ interface Spot extends TextRange {
 
 /** What parts an earlier value from whatever caption follows: a wide gap, or the end of its dots. */
 const GAP = /(?<=\S)(?:\s{2,}|[\n\t]\s*)(?=\S)|(?<=[.…_]{2})[\s,;]+(?=\S)/g;
-/** An unknown caption begins behind a sign, "An, lớp:", "An. Lớp:", or right behind figures: "14 giống:". */
+/** An unknown caption begins behind a sign, "An. Lớp:", "2 lần, sáng:", or right behind figures: "14 giống:". */
 const PAUSE =
-  /;\s+(?=\p{L})|(?:(?:,|(?<=[\p{Ll}\p{M}\d]{2})\.)\s+(?=\p{Lu})|\s[-–/|+•]\s+|(?<=^\s*\S*\d\S*(?: [%‰])?)\s(?=\p{Ll}))(?=\p{L}\P{Lu}*$)/gu;
+  /;\s+(?=\p{L})|(?:(?:,|(?<=[\p{Ll}\p{M}\d]{2})\.)\s+(?=\p{Lu})|\s[-–/|+•]\s+|(?<=^\s*\d[^,\p{Lu}]*),\s|(?<=^\s*\S*\d\S*(?: [%‰])?)\s(?=\p{Ll}))(?=\p{L}\P{Lu}*$)/gu;
 /** Or with the only capital behind figures or small letters. Behind a name it can't be told: "Trần Văn Nam quen gọi:". */
-const CAPITAL = /(?<=^\s*\S\P{Lu}*\s\p{Ll}\S*|(?:^|\s)\S*\d\S*)\s(?=\p{Lu}\P{Lu}*$)/gu;
+const CAPITAL = /(?<=^\s*\S\P{Lu}*\s\p{Ll}\S*|(?:^|\s)\S*\d\S*)\s(?=\p{Lu}[^\p{Lu},]*$)/gu;
 /** "1. Họ và tên: … 2. Giới tính: …", "a) … b) …" */
 const NUMBERED = /(?<!\S)(\d{1,2}|[A-Za-z])([.)])\s[^\d.:]*$/;
 
@@ -616,12 +616,13 @@ function endOfLine(text: string, { kind, start, end }: Omit<Place, 'from'>): num
 /**
  * What stays where figures alone are typed, a unit or the rest of a code: "5.000.000 đồng", "78 lần/phút", "38/GM-THKĐ", and
  * "3 tỷ" with 4, but not with 4.000.000.000. Nor does the bank of another account, or a name: "1990 tại Cao Bằng".
+ * "/2026/GM-THKĐ" goes, too: the first number of the next year would keep the old one.
  */
 const UNIT =
-  /^(?!\d{9})\d[\d.,/]*\n(?:[/-]\S*\p{L}\S*|\s?(?!(?<=[\d.]{4}\s*)(?:nghìn|ngàn|triệu|tỷ))(?:[%‰°]|\p{Ll}|[A-ZĐ]{2})(?:(?! \p{Lu})[^\d,;()]|(?<=m)[23])*)$/u;
+  /^(?!\d{9})\d[\d.,/]*\n(?:[/-](?!(?:\S*\D)?20\d\d(?!\d))\S*\p{L}\S*|\s?(?!(?<=[\d.]{4}\s*)(?:nghìn|ngàn|triệu|tỷ))(?:[%‰°]|\p{Ll}|[A-ZĐ]{2})(?:(?! \p{Lu}(?!$))[^\d,;()]|(?<=m)[23])*)$/u;
 
 function lengthOfUnit(value: string, typed: string): number {
-  // "112/2026/HĐMB" with 135, "120/80 mmHg" with "130/85", but no "048090001234 cấp ngày …" with a day
+  // "112/2026/HĐMB" with "5/2027", "120/80 mmHg" with "130/85", but no "048090001234 cấp ngày …" with a day
   const count = typed.split('/').length;
   const [figures = ''] = /^\d(?:[\d.,/]*\d)?/.exec(value.split('/').slice(0, count).join('/')) ?? [];
   const rest = value.slice(figures.length);

@@ -312,6 +312,20 @@ it.each<[text: string, ...filled: string[]]>([
   ['Tên: Lê Nam sinh năm: 1990', 'Tên: @ sinh năm: 1990', 'Tên: Lê Nam sinh năm: @'],
   ['Tên: Lê Văn Tường, SĐT: 0903', 'Tên: @, SĐT: 0903', 'Tên: Lê Văn Tường, SĐT: @'],
   ['GỬI: LỚP SƠN CA  ĐẠI DIỆN: AN', 'GỬI: @  ĐẠI DIỆN: AN', 'GỬI: LỚP SƠN CA  ĐẠI DIỆN: @'],
+  [
+    'Tên: Lê Nam, hiện giữ chức vụ: Thủ kho',
+    'Tên: @, hiện giữ chức vụ: Thủ kho',
+    'Tên: Lê Nam, hiện giữ chức vụ: @',
+  ],
+  [
+    'Tên: Lê Nam, ngày tháng năm sinh: 1990',
+    'Tên: @, ngày tháng năm sinh: 1990',
+    'Tên: Lê Nam, ngày tháng năm sinh: @',
+  ],
+  ['Tên: Lê Thị Hiện ngụ tại: Huế', 'Tên: @ ngụ tại: Huế', 'Tên: Lê Thị Hiện ngụ tại: @'],
+  ['Giao: hồ sơ, sổ quỹ, người nhận: An', 'Giao: @, người nhận: An', 'Giao: hồ sơ, sổ quỹ, người nhận: @'],
+  ['Uống: 2 lần, sáng: 1 viên', 'Uống: @, sáng: 1 viên', 'Uống: 2 lần, sáng: @'],
+  ['Học: Anh văn B, nghe: tốt', 'nothing', 'Học: Anh văn B, nghe: @'],
   ['Tên: Lê Nam quen gọi: Tí', 'nothing', 'Tên: Lê Nam quen gọi: @'],
   [
     'Nhà: 45 Lê Lợi, TP. Huế Điện thoại: 0903',
