@@ -260,7 +260,7 @@ function nextCaption(text: string, colon: Cue, next: Cue): number | undefined {
  * Boxes there belong to it.
  */
 const VALUE =
-  /^.+?(?=(?:(?<=[\p{Ll}\p{M}]{2}|\d)\.(?=\s$))?[\s,;]*(?:[-–/|+•(]|\[\d+\])?\s*(?:$|(?:\t|[^\S\n]{3})\s*[\p{L}\p{N}(]))/su;
+  /^.+?(?=(?:(?<=[\p{Ll}\p{M}]{2}|\d)\.(?=\s$))?[\s,;]*(?:(?<!\S)\+|[-–/|•(](?!$)|\[\d+\])?\s*(?:$|(?:\t|[^\S\n]{3})\s*[\p{L}\p{N}(]))/su;
 /** Before "☐ Nam ☐ Nữ", but not before the box of "Nam □  Nữ □". */
 function beforeBoxes(value: string): string {
   const box = value.search(TICKS);

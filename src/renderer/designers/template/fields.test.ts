@@ -363,6 +363,7 @@ it.each<[text: string, ...filled: string[]]>([
     'Cha: Ba, sinh: 79, mẹ: @, sinh: 83',
     'Cha: Ba, sinh: 79, mẹ: Tư, sinh: @',
   ],
+  ['Nhóm máu: O+', 'Nhóm máu: @'],
 ])('a press on "%s" takes what was pressed, and no word of the form', (text, ...filled) => {
   expect(pressed(text)).toEqual(filled);
 });
