@@ -302,8 +302,12 @@ function spotsIn(text: string, cues: readonly Cue[]): Spot[] {
   });
 }
 
-/** What a caption with a colon doesn't hold: "Ông An - " of "Ông An - Chức vụ:". It keeps its commas, "Ngày, tháng, năm sinh:". */
-const BEFORE_CAPTION = /^.*(?:[\p{L}\p{M}\d)] [-–]|[\p{Ll}\p{M}\d]{2}\.)\s/su;
+/**
+ * What a caption with a colon doesn't hold: "Ông An - " of "Ông An - Chức vụ:", "Cho ông An, " of "Cho ông An, chức vụ:". It
+ * keeps its own commas, "Ngày, tháng, năm sinh:".
+ */
+const BEFORE_CAPTION =
+  /^.*(?:[\p{L}\p{M}\d)] [-–]|[\p{Ll}\p{M}\d]{2}\.|[\p{L}\p{M}] \p{Lu}[\p{Ll}\p{M}]+,)\s/su;
 /** In a sentence only the last words are about its day, or its end: "Họp tại kho số 2, ngày …", "Số: 12/QĐ ngày …". */
 const BEFORE_CLAUSE = /^.*(?:\S+ \S+ \S+[,;.]|:\s.*[\p{Lu}\d]\S*)\s/su;
 

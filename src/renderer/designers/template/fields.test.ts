@@ -364,6 +364,8 @@ it.each<[text: string, ...filled: string[]]>([
     'Cha: Ba, sinh: 79, mẹ: Tư, sinh: @',
   ],
   ['Nhóm máu: O+', 'Nhóm máu: @'],
+  ['Cho ông Lê An, chức vụ: Thủ kho', 'nothing', 'Cho ông Lê An, chức vụ: @'],
+  ['Cho ông Lê An, chức vụ: Thủ kho, được nghỉ từ mai.', 'nothing', 'nothing'],
 ])('a press on "%s" takes what was pressed, and no word of the form', (text, ...filled) => {
   expect(pressed(text)).toEqual(filled);
 });

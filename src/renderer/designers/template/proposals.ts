@@ -2,7 +2,15 @@ import { BOXES } from '@qor/core/cell-content';
 import { lastCellOf, parseCell } from '@qor/core/cells';
 import { DEFAULT_TIME } from '@qor/core/moments';
 import { describe, placeholdersIn } from '@qor/core/placeholders';
-import { DATE_PHRASE, namesOf, type Place, placeAt, placeNamed, placesIn } from '@qor/core/placement';
+import {
+  DATE_PHRASE,
+  isSentence,
+  namesOf,
+  type Place,
+  placeAt,
+  placeNamed,
+  placesIn,
+} from '@qor/core/placement';
 import { TOTAL } from '@qor/core/report-suggestions';
 import { MAX_LABEL, MAX_TOKEN_LENGTH, type TemplateField } from '@qor/core/template-fields';
 import { cutText } from '@qor/core/text';
@@ -150,6 +158,10 @@ function usualPlace(text: string, places: readonly Place[]): Place | undefined {
   return places.find(({ start, end }) => start <= at && at <= end) ?? places[0];
 }
 
+/** Nobody can tell where the value ends in "Cho ông An, chức vụ: Thủ kho, được nghỉ từ ngày mai." */
+const goesOn = (text: string, { from, start, end }: Place) =>
+  text.slice(0, from).endsWith(', ') && isSentence(text.slice(start, end));
+
 /**
  * The field for what is pressed in a text, or for its usual place; undefined where that is none. Blanks of a Word document
  * have addresses of their own.
@@ -159,6 +171,7 @@ export function guessFieldIn(text: string, pressed?: number, isWord = false): Pr
   if (marked) return marked;
   const places = placesIn(text);
   const place = pressed === undefined ? usualPlace(text, places) : placeAt(places, pressed);
+  if (pressed !== undefined && place && place === places[0] && goesOn(text, place)) return undefined;
   const shared = places.filter((other) => other === place || !isWord || other.kind !== 'blank');
   return place && fieldAt(text, place, shared);
 }
