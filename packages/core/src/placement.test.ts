@@ -1,6 +1,14 @@
 import { expect, it } from 'vitest';
 import { DEFAULT_TIME } from './moments';
-import { blanksIn, insertionRange, namesOf, placesIn, pressStarts, writtenInto } from './placement';
+import {
+  blanksIn,
+  insertionRange,
+  isSentence,
+  namesOf,
+  placesIn,
+  pressStarts,
+  writtenInto,
+} from './placement';
 import { newField, type TemplateField } from './template-fields';
 
 const WORDS = { type: 'dateTime', time: { ...DEFAULT_TIME, dateStyle: 'words' } } as const;
@@ -180,6 +188,15 @@ it.each([
 ])('of "%s" only the figures give way to %s', (text, value, expected) => {
   const [token] = namesOf(text, placesIn(text)[0]!);
   expect(written(newField({ id: '', sheet: 'S', placement: 'colon', token }), text, value)).toBe(expected);
+});
+
+it.each([
+  ['Ông Lê An', false],
+  ['V/v mua máy', false],
+  ['1. Ông Lê An - Giám đốc', true],
+  ['Dear Ms. Hoa,', true],
+])('whether a value would take words of the paper away in "%s": %s', (text, expected) => {
+  expect(isSentence(text)).toBe(expected);
 });
 
 it('reads long texts in time', () => {

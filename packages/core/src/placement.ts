@@ -148,7 +148,9 @@ const MAX_SMALL_WORDS = 4;
 export function isSentence(text: string): boolean {
   const smallWords = text.match(/(?<!\S)\p{Ll}/gu) ?? [];
   const isLong = smallWords.length > MAX_SMALL_WORDS && !/^\s*(?:V\/v|Về việc)/i.test(text.normalize('NFC'));
-  return isLong || (smallWords.length > 0 && /[.;,:]\s*$/.test(text));
+  // "1. Ông Trần Văn Nam - Giám đốc", "Dear Ms. Hoa,"
+  const isPart = /^\s*\d+[.)]\s|,\s*$/.test(text);
+  return isLong || isPart || (smallWords.length > 0 && /[.;:]\s*$/.test(text));
 }
 
 function daysIn(text: string): Cue[] {
