@@ -82,10 +82,13 @@ ngày, giờ … | ngày, nơi cấp | ngày, tháng, năm … | số, ngày c�
 const SMALL = `
 căn cước số | cấp ngày | cccd | cccd số | chỗ ở hiện nay | chỗ ở hiện tại | chức danh | chức vụ | cmnd số
 công tác tại | cư ngụ tại | cư trú tại | dân tộc | đại diện bởi | đăng ký hộ khẩu thường trú | địa chỉ | điện thoại
-đt | email | giới tính | hiện ở tại | hộ khẩu thường trú | hộ khẩu thường trú tại | làm việc tại | mã bệnh
-mã số thuế | mst | năm sinh | ngày cấp | ngày sinh | ngày tháng năm sinh | ngày, tháng, năm sinh | nghề nghiệp
-ngụ tại | nơi cấp | nơi ở hiện nay | nơi ở hiện tại | nơi sinh | quê ở | quê quán | quốc tịch | sđt | sinh năm
-sinh ngày | sinh sống tại | sinh tại | số cccd | số cmnd | số điện thoại | số đt | số tài khoản | sống tại
+đt | email | giới tính | hạng gplx | hiện ở tại | hộ khẩu thường trú | hộ khẩu thường trú tại | làm việc tại | mã bệnh
+mã số thuế | mst | năm sinh | ngày cấp | ngày cấp cccd
+ngày cấp cmnd | ngày sinh | ngày tháng năm sinh | ngày, tháng, năm sinh | nghề nghiệp
+ngụ tại | nơi cấp | nơi cấp cccd | nơi cấp cmnd | nơi ở hiện nay | nơi ở hiện tại
+nơi sinh | quê ở | quê quán | quốc tịch | sđt | sinh năm
+sinh ngày | sinh sống tại | sinh tại | số bhyt | số cccd | số cmnd
+số điện thoại | số đt | số gplx | số tài khoản | số thẻ bhyt | sống tại
 tại địa chỉ | tại ngân hàng | tạm trú tại | thường trú tại | tôn giáo | trú tại | trụ sở chính tại | trụ sở tại
 trụ sở tại địa chỉ | tuổi
 `;
