@@ -118,7 +118,8 @@ function isCaption(words: string, before: string, canBeOpen: boolean): boolean {
   const bare = words.replace(REMARK, '');
   const links = /[-–.,;]\s*$/.test(before) ? LINKED : STILL;
   const names = [words, bare, words.replace(links, '')].map(fold);
-  const isApart = /^\p{Lu}/u.test(words) || /(?:^\s*|[^\p{L}\p{M}\s]\S*\s|\s\s)$/u.test(before);
+  const isApart =
+    /^\p{Lu}/u.test(words) || /(?:^\s*|[^\p{L}\p{M}\s]\S*\s|\d \p{Ll}{1,2}\s|\s\s)$/u.test(before);
   if (!isApart) return names.some((name) => IN_SMALL.has(name));
   const ends = canBeOpen ? [...bare.matchAll(/,? /g)].map(({ index }) => index) : [];
   const isOpen = (end: number) => {

@@ -224,9 +224,9 @@ interface Spot extends TextRange {
 
 /** What parts an earlier value from whatever caption follows: a wide gap, or the end of its dots. */
 const GAP = /(?<=\S)(?:\s{2,}|[\n\t]\s*)(?=\S)|(?<=[.…_]{2})[\s,;]+(?=\S)/g;
-/** An unknown caption begins behind a sign, "An. Lớp:", "2 lần, sáng:", or right behind figures: "14 giống:". */
+/** An unknown caption begins behind a sign, "An. Lớp:", or "2 lần, sáng:". */
 const PAUSE =
-  /;\s+(?=\p{L})|(?:(?:,|(?<=[\p{Ll}\p{M}\d]{2})\.)\s+(?=\p{Lu})|\s[-–/|+•]\s+|(?<=^\s*\d[^,\p{Lu}]*),\s|(?<=^\s*\S*\d\S*(?: [%‰])?)\s(?=\p{Ll}))(?=\p{L}\P{Lu}*$)/gu;
+  /;\s+(?=\p{L})|(?:(?:,|(?<=[\p{Ll}\p{M}\d]{2})\.)\s+(?=\p{Lu})|\s[-–/|+•]\s+|(?<=^\s*\d[^,\p{Lu}]*),\s)(?=\p{L}\P{Lu}*$)/gu;
 /** Or with the only capital behind figures or small letters. Behind a name it can't be told: "Trần Văn Nam quen gọi:". */
 const CAPITAL = /(?<=^\s*\S\P{Lu}*\s\p{Ll}\S*|(?:^|\s)\S*\d\S*)\s(?=\p{Lu}[^\p{Lu},]*$)/gu;
 /** "1. Họ và tên: … 2. Giới tính: …", "a) … b) …" */

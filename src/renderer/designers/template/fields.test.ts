@@ -367,6 +367,7 @@ it.each<[text: string, ...filled: string[]]>([
   ['Cho ông Lê An, chức vụ: Thủ kho', 'nothing', 'Cho ông Lê An, chức vụ: @'],
   ['Cho ông Lê An, chức vụ: Thủ kho, được nghỉ từ mai.', 'nothing', 'nothing'],
   ['Tên: Lê An hạng GPLX: B2', 'Tên: @ hạng GPLX: B2', 'Tên: Lê An hạng GPLX: @'],
+  ['Cọc: 20 triệu còn lại: 9', 'nothing', 'Cọc: 20 triệu còn lại: @'],
 ])('a press on "%s" takes what was pressed, and no word of the form', (text, ...filled) => {
   expect(pressed(text)).toEqual(filled);
 });
