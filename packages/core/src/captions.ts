@@ -113,6 +113,10 @@ const STILL = /^(?:hiện )?(?:đang )?/;
 /** Behind a sign also ", giữ chức vụ:", ". Hiện ngụ tại:". Elsewhere these words may end a value: "không có", "Lê Thị Hiện". */
 const LINKED = /^(?:(?:hiện|đang|đã|có|giữ|kiêm|được|mang|mở|và|cùng|với|nơi) )*/i;
 
+/** No value ends with these, so no caption begins behind them: "Công ty Thiết bị y tế MST:". */
+const ORGANISATION =
+  /(?<![\p{L}\p{M}])(?:công ty|tnhh|cp|mtv|htx|xí nghiệp|doanh nghiệp|trung tâm|cửa hàng|đại lý|sở|cục|phòng|ban|hội|trạm|trường|viện)\s+$/iu;
+
 /** Whether words are a caption behind others. One that goes on in small letters counts only where it `canBeOpen`. */
 function isCaption(words: string, before: string, canBeOpen: boolean): boolean {
   const bare = words.replace(REMARK, '');
@@ -121,13 +125,16 @@ function isCaption(words: string, before: string, canBeOpen: boolean): boolean {
   const isApart =
     /^\p{Lu}/u.test(words) || /(?:^\s*|[^\p{L}\p{M}\s]\S*\s|\d \p{Ll}{1,2}\s|\s\s)$/u.test(before);
   if (!isApart) return names.some((name) => IN_SMALL.has(name));
-  const ends = canBeOpen ? [...bare.matchAll(/,? /g)].map(({ index }) => index) : [];
+  const ends =
+    canBeOpen && !ORGANISATION.test(before) ? [...bare.matchAll(/,? /g)].map(({ index }) => index) : [];
   const isOpen = (end: number) => {
     const [head, more] = [bare.slice(0, end), bare.slice(end)];
-    // "Tường" of "Lê Văn Tường, SĐT:", "Nguồn" of "Lê Thị Nguồn sinh năm:" and "Xe" of "Bến Xe buýt địa chỉ:" begin none.
-    const isName =
-      (!head.includes(',') && more.includes(',')) ||
-      (/^\p{Lu}\S*$/u.test(head) && ends.some((at) => at >= end && IN_SMALL.has(fold(bare.slice(at + 1)))));
+    // "Tường" of "Lê Văn Tường, SĐT:", "Nguồn" of "Lê Thị Nguồn sinh năm:" and "Xe" of "Bến Xe buýt địa chỉ:" begin none, nor
+    // does "sổ quỹ" of "sổ quỹ, người nhận:".
+    const isWord = /^(?!(?:Tên|Người|Số|Ngày|Nơi|Mã)$)\p{Lu}\S*$/u.test(head);
+    const isValue = (at: number) =>
+      bare[at] === ',' ? isWord || /^\p{Ll}/u.test(head) : isWord && IN_SMALL.has(fold(bare.slice(at + 1)));
+    const isName = ends.some((at) => at >= end && isValue(at));
     const rest = bare === bare.toUpperCase() ? more.toLowerCase() : more;
     return OPEN.has(fold(head)) && !isName && MORE.test(rest);
   };

@@ -368,6 +368,12 @@ it.each<[text: string, ...filled: string[]]>([
   ['Cho ông Lê An, chức vụ: Thủ kho, được nghỉ từ mai.', 'nothing', 'nothing'],
   ['Tên: Lê An hạng GPLX: B2', 'Tên: @ hạng GPLX: B2', 'Tên: Lê An hạng GPLX: @'],
   ['Cọc: 20 triệu còn lại: 9', 'nothing', 'Cọc: 20 triệu còn lại: @'],
+  ['A: Công ty Thiết bị y tế MST: 03', 'A: @ MST: 03', 'A: Công ty Thiết bị y tế MST: @'],
+  [
+    'A: Lê An Tên cơ quan, địa chỉ: Huế',
+    'A: @ Tên cơ quan, địa chỉ: Huế',
+    'A: Lê An Tên cơ quan, địa chỉ: @',
+  ],
 ])('a press on "%s" takes what was pressed, and no word of the form', (text, ...filled) => {
   expect(pressed(text)).toEqual(filled);
 });
