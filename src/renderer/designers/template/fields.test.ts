@@ -374,6 +374,8 @@ it.each<[text: string, ...filled: string[]]>([
     'A: @ Tên cơ quan, địa chỉ: Huế',
     'A: Lê An Tên cơ quan, địa chỉ: @',
   ],
+  ['Tên: Lê Cát Tường lớp: 5A', 'nothing', 'Tên: Lê Cát Tường lớp: @'],
+  ['Tên: Lê An Độ tuổi: 5', 'Tên: @ Độ tuổi: 5', 'Tên: Lê An Độ tuổi: @'],
 ])('a press on "%s" takes what was pressed, and no word of the form', (text, ...filled) => {
   expect(pressed(text)).toEqual(filled);
 });
