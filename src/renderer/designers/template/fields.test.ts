@@ -376,6 +376,7 @@ it.each<[text: string, ...filled: string[]]>([
   ],
   ['Tên: Lê Cát Tường lớp: 5A', 'nothing', 'Tên: Lê Cát Tường lớp: @'],
   ['Tên: Lê An Độ tuổi: 5', 'Tên: @ Độ tuổi: 5', 'Tên: Lê An Độ tuổi: @'],
+  ['Ở: Huế Chủ TK: LE AN', 'Ở: @ Chủ TK: LE AN', 'Ở: Huế Chủ TK: @'],
 ])('a press on "%s" takes what was pressed, and no word of the form', (text, ...filled) => {
   expect(pressed(text)).toEqual(filled);
 });
