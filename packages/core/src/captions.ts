@@ -122,7 +122,7 @@ const STILL = /^(?:hiện )?(?:đang )?/;
 /** Behind a sign also ", giữ chức vụ:", ". Hiện ngụ tại:". Elsewhere these words may end a value: "không có", "Lê Thị Hiện". */
 const LINKED = /^(?:(?:hiện|đang|đã|có|giữ|kiêm|được|mang|mở|và|cùng|với|nơi) )*/i;
 
-/** No value ends with these, so no caption begins behind them: "Công ty Thiết bị y tế MST:". */
+/** Behind these the name goes on, and no open caption begins: "Công ty Thiết bị y tế MST:". */
 const ORGANISATION =
   /(?<![\p{L}\p{M}])(?:công ty|tnhh|cp|mtv|htx|xí nghiệp|doanh nghiệp|trung tâm|cửa hàng|đại lý|sở|cục|phòng|ban|hội|trạm|trường|viện)\s+$/iu;
 
@@ -131,6 +131,7 @@ function isCaption(words: string, before: string, canBeOpen: boolean): boolean {
   const bare = words.replace(REMARK, '');
   const links = /[-–.,;]\s*$/.test(before) ? LINKED : STILL;
   const names = [words, bare, words.replace(links, '')].map(fold);
+  // "14 giống:", "4.320 kg độ ẩm:"
   const isApart =
     /^\p{Lu}/u.test(words) || /(?:^\s*|[^\p{L}\p{M}\s]\S*\s|\d \p{Ll}{1,2}\s|\s\s)$/u.test(before);
   if (!isApart) return names.some((name) => IN_SMALL.has(name));
