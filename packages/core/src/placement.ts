@@ -619,21 +619,24 @@ function endOfLine(text: string, { kind, start, end }: Omit<Place, 'from'>): num
   return Math.max(end, start + text.slice(start).search(LINE_END));
 }
 
-/**
- * What stays where figures alone are typed, a unit or the rest of a code: "5.000.000 đồng", "78 lần/phút", "38/GM-THKĐ", and
- * "3 tỷ" with 4, but not with 4.000.000.000. Nor does the bank of another account, or a name: "1990 tại Cao Bằng".
- * "/2026/GM-THKĐ" goes, too: the first number of the next year would keep the old one.
- */
-const UNIT =
-  /^(?!\d{9})\d[\d.,/]*\n(?:[/-](?!(?:\S*\D)?20\d\d(?!\d))\S*\p{L}\S*|\s?(?!(?<=[\d.]{4}\s*)(?:nghìn|ngàn|triệu|tỷ))(?:[%‰°]|\p{Ll}|[A-ZĐ]{2})(?:(?! \p{Lu}(?!$))[^\d,;()]|(?<=m)[23])*)$/u;
+/** No number of a person or an account, whose bank and days go with it. */
+const SMALL_FIGURES = /^(?!\d{9})\d[\d.,/]*$/;
+/** "/GM-THKĐ", but not "/2026/GM-THKĐ": the first number of the next year would keep the old one. */
+const REST_OF_CODE = /^[/-](?!(?:\S*\D)?20\d\d(?!\d))\S*\p{L}\S*$/u;
+/** " đồng/tháng", "%" and "m2", but not " tại Cao Bằng" */
+const UNIT = /^\s?(?:[%‰°]|\p{Ll}|[A-ZĐ]{2})(?:(?! \p{Lu}(?!$))[^\d,;()]|(?<=m)[23])*$/u;
+/** "3 tỷ" keeps it with 4, but not with 4.000.000.000. */
+const MULTIPLE = /[\d.]{4}\n\s?(?:nghìn|ngàn|triệu|tỷ)/;
 
+/** How much of an earlier value stays where its figures alone are typed anew: its unit, or the rest of its code. */
 function lengthOfUnit(value: string, typed: string): number {
   // "112/2026/HĐMB" with "5/2027", "120/80 mmHg" with "130/85", but no "048090001234 cấp ngày …" with a day
   const count = typed.split('/').length;
   const [figures = ''] = /^\d(?:[\d.,/]*\d)?/.exec(value.split('/').slice(0, count).join('/')) ?? [];
+  if (!figures || figures.split('/').length !== count || !SMALL_FIGURES.test(typed)) return 0;
   const rest = value.slice(figures.length);
-  const isUnit = figures.split('/').length === count && UNIT.test(`${typed}\n${rest}`);
-  return figures && isUnit ? rest.length : 0;
+  const isUnit = UNIT.test(rest) && !MULTIPLE.test(`${typed}\n${rest}`);
+  return isUnit || REST_OF_CODE.test(rest) ? rest.length : 0;
 }
 
 /** Where a value goes in the text that its place already has. Word draws blanks that can't be told from the text alone. */
