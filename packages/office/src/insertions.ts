@@ -7,18 +7,6 @@ export interface Insertion extends TextRange {
   text: string;
 }
 
-/** The items that go into the same text, as `nameOf` tells, stand together. */
-export function byText<Item>(items: readonly Item[], nameOf: (item: Item) => unknown): Item[][] {
-  const texts = new Map<unknown, Item[]>();
-  for (const item of items) {
-    const name = nameOf(item);
-    const own = texts.get(name);
-    if (own) own.push(item);
-    else texts.set(name, [item]);
-  }
-  return [...texts.values()];
-}
-
 /**
  * Where several values go in one text. All places are found in the form's own words, before any of them changes: among the
  * values of others none would be found again. `find` leaves what begins at `limit` to others. A whole day in the first of its

@@ -1,8 +1,8 @@
 import { dayOf, laterDay, monthOf } from '@qor/core/dates';
+import { grouped } from '@qor/core/item-lists';
 import type { PeriodUnit } from '@qor/core/periods';
 import { isTaskDone } from '@qor/core/tasks';
 import type { TaskRecord } from '../../shared/records/tasks';
-import { grouped } from './item-lists';
 
 type AgendaTask = Pick<TaskRecord, 'statusCategory' | 'completedAt' | 'dueDate' | 'startDate'>;
 

@@ -1,5 +1,6 @@
 import { writtenText } from '@qor/core/cell-content';
 import { DomainError, ErrorCode } from '@qor/core/errors';
+import { grouped } from '@qor/core/item-lists';
 import { placeholdersIn } from '@qor/core/placeholders';
 import {
   type InsertionRange,
@@ -10,7 +11,7 @@ import {
   writtenInto,
 } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
-import { byText, type Insertion, insertAll, repetitionsOf } from '../insertions';
+import { type Insertion, insertAll, repetitionsOf } from '../insertions';
 import type { FileWarnings, TextMark } from '../page-model';
 import { first, type XmlElement } from '../xml';
 import {
@@ -153,6 +154,9 @@ function writtenInForm({ start, end, form }: Blank, value: string): InsertionRan
   return { ...range, gap: '', value: isSame ? '' : value, trailer: '' };
 }
 
+/** Fields of one paragraph share its text. */
+const paragraphOf = ({ cell }: PlacedField) => parsePlace(cell)?.paragraph;
+
 /** By field id, why fields cannot be filled where they are. Of two that cross, the first keeps its place. */
 export function checkWordFields(
   bytes: Uint8Array,
@@ -160,13 +164,13 @@ export function checkWordFields(
 ): Record<string, PlaceProblem> {
   const places = new WordPlaces(bytes);
   const problems: Record<string, PlaceProblem> = {};
-  const placed = fields.filter(({ cell }) => cell !== '');
-  const all = placed.map((field) => places.resolve(field)).filter((place) => typeof place !== 'string');
   const kept: Place[] = [];
+  const placed = fields.filter(({ cell }) => cell !== '');
+  const paragraphs = new Map(grouped(placed, paragraphOf));
   for (const field of placed) {
-    const whole = places.resolve(field);
-    const limit = typeof whole === 'string' ? undefined : nextCrossed(whole, all);
-    const place = limit === undefined ? whole : places.resolve(field, '', limit);
+    // Beside others no field has the whole line.
+    const isShared = paragraphs.get(paragraphOf(field))!.length > 1;
+    const place = places.resolve(field, '', isShared ? Number.POSITIVE_INFINITY : undefined);
     if (typeof place === 'string') problems[field.id] = place;
     else if (kept.some((other) => crosses(other, place))) problems[field.id] = 'overlap';
     else kept.push(place);
@@ -176,14 +180,6 @@ export function checkWordFields(
 
 function crosses(one: Place, other: Place): boolean {
   return one.number === other.number && one.start < other.end && other.start < one.end;
-}
-
-/** Where the first of the places begins that a value would take with it. */
-function nextCrossed(place: Place, others: readonly Place[]): number | undefined {
-  const starts = others.flatMap((other) =>
-    other.start > place.start && crosses(place, other) ? other.start : [],
-  );
-  return starts.length > 0 ? Math.min(...starts) : undefined;
 }
 
 function placeError({ id, cell }: PlacedField, reason: PlaceProblem): DomainError {
@@ -251,8 +247,7 @@ export function fillWordMarked(
 ): { bytes: Uint8Array; marks: TextMark[]; found: FileWarnings } {
   const places = new WordPlaces(bytes);
   const keepsResults = date !== undefined && places.writeDates(date) && items.length > 0;
-  const paragraphs = byText(items, ({ field }) => parsePlace(field.cell)?.paragraph);
-  const marked = paragraphs.flatMap((own) =>
+  const marked = grouped(items, ({ field }) => paragraphOf(field)).flatMap(([, own]) =>
     insertAll(
       own,
       (item, limit) => replacementOf(places, item, limit),

@@ -1,7 +1,7 @@
 import { type CellAddress, cellName } from '@qor/core/cells';
+import { grouped } from '@qor/core/item-lists';
 import type { FillItem } from '@qor/core/template-values';
 import type { FontMetrics } from '../font-metrics';
-import { byText } from '../insertions';
 import { Warnings } from '../page-items';
 import type { FileWarnings } from '../page-model';
 import { recalculate } from './calculation/calculate';
@@ -70,7 +70,10 @@ export function fillWorkbookMarked(
   });
   const readers = new CellReaders(workbook);
   const setting = settingOf(readers, items, now);
-  for (const own of byText(cells, ({ target: { sheet, address } }) => `${cellName(address)}!${sheet.name}`)) {
+  for (const [, own] of grouped(
+    cells,
+    ({ target: { sheet, address } }) => `${cellName(address)}!${sheet.name}`,
+  )) {
     writeCell(own[0]!.target, own, { setting, metrics, formats });
   }
   const { changed, hasKept } = recalculate(workbook, { now });

@@ -1,7 +1,7 @@
 import { DASHBOARD_CARDS, type DashboardCard, type DashboardColumn, orderedCards } from '@qor/core/dashboard';
 import type { Settings } from '@qor/core/settings';
 import './dashboard.css';
-import { toggled } from '../../client/item-lists';
+import { toggled } from '@qor/core/item-lists';
 import { useQuickChanges } from '../../client/use-quick-changes';
 import { useSettings } from '../../client/use-settings';
 import { uiTexts } from '../../texts/ui-texts';

@@ -2,11 +2,11 @@ import type { Color } from '@qor/core/colors';
 import { dayOf } from '@qor/core/dates';
 import { DeadlineState, deadlineState } from '@qor/core/deadlines';
 import { formatDay, formatFullDate, formatTime } from '@qor/core/formats';
+import { grouped } from '@qor/core/item-lists';
 import { MAX_CELL_LENGTH } from '@qor/core/limits';
 import type { ColumnKind, TableCell, TableColumn, TableRow, TableTone, TableValue } from '@qor/core/tables';
 import { cutText } from '@qor/core/text';
 import type { ReportStep, ReportWorkItem } from '../../../shared/records/reports';
-import { grouped } from '../../client/item-lists';
 import { uiTexts } from '../../texts/ui-texts';
 import { formatDuration, formatPercent } from '../shared/amounts';
 

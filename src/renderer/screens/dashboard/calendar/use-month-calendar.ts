@@ -1,10 +1,10 @@
 import { type CalendarMode, type CalendarRow, type CalendarState, NOTHING_HIDDEN } from '@qor/core/calendar';
 import { monthOf } from '@qor/core/dates';
+import { toggled } from '@qor/core/item-lists';
 import type { CalendarHidden } from '@qor/core/settings';
 import { useCallback, useMemo, useState } from 'react';
 import { type CalendarRecord, calendarRecords } from '../../../../shared/calendar-table';
 import { ipcClient } from '../../../client/ipc-client';
-import { toggled } from '../../../client/item-lists';
 import { keepUnchanged } from '../../../client/keep-unchanged';
 import { calendarDays, layoutWeeks } from '../../../client/month-grid';
 import { stepPeriod } from '../../../client/periods';

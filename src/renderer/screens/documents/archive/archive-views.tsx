@@ -1,9 +1,9 @@
 import { monthOf } from '@qor/core/dates';
 import type { DocumentSort } from '@qor/core/documents';
 import { formatDay, formatMonth } from '@qor/core/formats';
+import { grouped } from '@qor/core/item-lists';
 import { memo } from 'react';
 import type { DocumentRecord } from '../../../../shared/records/documents';
-import { grouped } from '../../../client/item-lists';
 import { uiTexts } from '../../../texts/ui-texts';
 import { Button } from '../../../ui/button';
 import { classes } from '../../../ui/classes';

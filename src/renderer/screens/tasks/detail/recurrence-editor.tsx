@@ -1,6 +1,6 @@
+import { toggled } from '@qor/core/item-lists';
 import { RecurrenceFrequency, type RecurrenceRule } from '@qor/core/recurrence';
 import { type ComponentProps, useState } from 'react';
-import { toggled } from '../../../client/item-lists';
 import { useQuickChanges } from '../../../client/use-quick-changes';
 import { uiTexts } from '../../../texts/ui-texts';
 import { DateInput } from '../../../ui/date-input';

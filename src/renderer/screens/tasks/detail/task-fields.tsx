@@ -1,6 +1,6 @@
+import { toggled } from '@qor/core/item-lists';
 import type { TaskRecord } from '../../../../shared/records/tasks';
 import type { WorkspaceDetails } from '../../../../shared/records/workspaces';
-import { toggled } from '../../../client/item-lists';
 import { useUiStore } from '../../../client/ui-state';
 import { useQuickChanges } from '../../../client/use-quick-changes';
 import { uiTexts } from '../../../texts/ui-texts';

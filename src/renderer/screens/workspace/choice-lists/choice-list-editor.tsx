@@ -1,7 +1,7 @@
+import { moved } from '@qor/core/item-lists';
 import type { ClipboardEvent } from 'react';
 import type { ChoiceListRecord } from '../../../../shared/records/workspaces';
 import { ipcClient } from '../../../client/ipc-client';
-import { moved } from '../../../client/item-lists';
 import { useAction } from '../../../client/use-action';
 import { useQuickChanges } from '../../../client/use-quick-changes';
 import { uiTexts } from '../../../texts/ui-texts';

@@ -1,8 +1,8 @@
+import { moved } from '@qor/core/item-lists';
 import { StatusCategory } from '@qor/core/tasks';
 import { useState } from 'react';
 import type { TaskStatusRecord, WorkspaceDetails } from '../../../../shared/records/workspaces';
 import { ipcClient } from '../../../client/ipc-client';
-import { moved } from '../../../client/item-lists';
 import { useSave } from '../../../client/use-action';
 import { useQuickChanges } from '../../../client/use-quick-changes';
 import { uiTexts } from '../../../texts/ui-texts';

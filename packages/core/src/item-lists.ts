@@ -10,8 +10,8 @@ export function moved<Item>(items: readonly Item[], item: Item, by: -1 | 1): Ite
 }
 
 /** The items of each key, with the keys in the order in which they first occur. */
-export function grouped<Item>(items: readonly Item[], keyOf: (item: Item) => string): [string, Item[]][] {
-  const groups = new Map<string, Item[]>();
+export function grouped<Item, Key>(items: readonly Item[], keyOf: (item: Item) => Key): [Key, Item[]][] {
+  const groups = new Map<Key, Item[]>();
   for (const item of items) {
     const key = keyOf(item);
     const group = groups.get(key);
