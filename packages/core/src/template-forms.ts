@@ -1,7 +1,7 @@
 import { usesClock, usesDate } from './moments';
 import { contextValue, type SourceContext } from './source-context';
 import type { TemplateField } from './template-fields';
-import { readTypedMoment } from './typed-moments';
+import { dayKindOf, readTypedMoment } from './typed-moments';
 
 const TICKS: ReadonlySet<string> = new Set(['x', '✓', '☑', 'có', 'co', 'true', '1', 'yes', 'đúng', 'dung']);
 
@@ -12,15 +12,15 @@ export function joinMoment(date: string | null | undefined, clock: string | null
   return [date, clock].filter(Boolean).join('T');
 }
 
-function readMoment({ time }: Pick<TemplateField, 'time'>, text: string): string | null {
-  const { date, clock } = readTypedMoment(text);
+function readMoment({ time, label }: Pick<TemplateField, 'time' | 'label'>, text: string): string | null {
+  const { date, clock } = readTypedMoment(text, undefined, dayKindOf(label));
   if (usesDate(time)) return date && joinMoment(date, usesClock(time) ? (clock ?? '00:00') : null);
   return usesClock(time) ? clock : '';
 }
 
 /** The value of a field from a cell of a table that the user pasted or loaded. */
 export function normalizeBatchValue(
-  field: Pick<TemplateField, 'type' | 'time' | 'options'>,
+  field: Pick<TemplateField, 'type' | 'time' | 'options' | 'label'>,
   text: string,
 ): string {
   const value = text.trim();

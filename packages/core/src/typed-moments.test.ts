@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { parseDateKey } from './dates';
-import { lacksYear, readTypedDay } from './typed-moments';
+import { type DayKind, dayKindOf, lacksYear, readTypedDay } from './typed-moments';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 11, 27) }));
 afterEach(() => void vi.useRealTimers());
@@ -15,7 +15,7 @@ it.each([
   ['050127', '2027-01-05'],
   ['29/12', '2026-12-29'],
   ['3/8/85', '1985-08-03'],
-  ['1/5/45', '1945-05-01'],
+  ['28/12/41', null],
   ['29/2', null],
   ['31/2/2027', null],
   ['5/13/2027', null],
@@ -29,28 +29,36 @@ it.each([
   expect(readTypedDay(text)).toBe(day);
 });
 
-it.each([
-  ['2027-01-10', '1/2', '2027-02-01', '2027-02-01'],
-  ['2027-01-10', '2/1', '2027-01-02', null],
-  ['2027-01-10', '31/12', null, null],
-  ['2027-01-10', '1/12', null, '2027-12-01'],
-  ['2027-05-10', '31/12', null, '2027-12-31'],
-  ['2027-05-10', '20/4', '2027-04-20', null],
-  ['2027-05-10', '20/3', '2027-03-20', '2028-03-20'],
-  ['2027-12-20', '2/1', null, '2028-01-02'],
-  ['2027-12-20', '20/12', '2027-12-20', '2027-12-20'],
-  ['2027-12-20', '29/2', null, '2028-02-29'],
-])('reads on %s the day "%s" as %s, and as %s where it lies ahead', (today, text, day, dayAhead) => {
+it.each<[today: string, text: string, kind: DayKind, day: string | null, earliest?: string]>([
+  ['2026-06-15', '30/4', 'deadline', null],
+  ['2026-03-05', '28/2', 'deadline', '2026-02-28'],
+  ['2026-01-05', '30/12', 'deadline', null],
+  ['2026-12-28', '5/1', 'deadline', '2027-01-05'],
+  ['2026-12-28', '5/1', 'document', null],
+  ['2026-12-28', '5/1', 'finished', '2026-01-05'],
+  ['2026-01-12', '15/12', 'document', '2025-12-15'],
+  ['2026-12-28', '5/1', 'start', '2027-01-05'],
+  ['2026-12-28', '1/2', 'other', null],
+  ['2026-12-28', '27/12', 'reminder', null],
+  ['2026-12-28', '1/12', 'reminder', '2027-12-01'],
+  ['2026-07-01', '30/6', 'deadline', '2027-06-30', '2026-07-01'],
+  ['2026-07-06', '30/6', 'expiry', '2026-06-30', '2024-05-20'],
+  ['2026-12-29', '31/12', 'expiry', null, '2026-12-29'],
+  ['2027-12-20', '29/2', 'deadline', '2028-02-29'],
+])('reads on %s the day "%s" of the kind "%s" as %s', (today, text, kind, day, earliest) => {
   vi.setSystemTime(parseDateKey(today));
-  expect([readTypedDay(text), readTypedDay(text, '')]).toEqual([day, dayAhead]);
+  expect(readTypedDay(text, earliest, kind)).toBe(day);
   expect(lacksYear(text)).toBe(true);
 });
 
 it.each([
-  ['1/12', '2027-12-01'],
-  ['1/3', null],
-  ['1/12/2026', '2026-12-01'],
-  ['1/5/45', '2045-05-01'],
-])('reads "%s" where only days from 18/03/2027 on may stand as %s', (text, day) => {
-  expect(readTypedDay(text, '2027-03-18')).toBe(day);
+  ['Ngày đáo hạn', '28/12/41', '2041-12-28'],
+  ['Ngày sinh của bố', '12/4/47', '1947-04-12'],
+  ['Sinh viên thực tập đến ngày', '30/4/27', '2027-04-30'],
+  ['Ngày sinh hoạt', '30/4/27', '2027-04-30'],
+  ['Ngày vào Đảng', '3/2/76', '1976-02-03'],
+  ['Hạn nộp', '5/1/20', null],
+  ['Nghỉ đến ngày', '20/12', null],
+])('reads in the place "%s" the day "%s" as %s', (caption, text, day) => {
+  expect(readTypedDay(text, undefined, dayKindOf(caption))).toBe(day);
 });

@@ -1,4 +1,5 @@
 import { daysBetween, isValidDateKey, laterDay, toDateKey } from './dates';
+import { normalizeSearchText } from './text';
 
 const YEAR_FIRST = /^(?<year>\d{4})-(?<month>\d{1,2})-(?<day>\d{1,2})(?!\d)/;
 const DAY_FIRST = /^(?<day>\d{1,2})[/.-](?<month>\d{1,2})(?:[/.-](?<year>\d{4}|\d{2}))?(?!\d|[/.-]\d)/;
@@ -13,12 +14,6 @@ const NOON = 12;
 const LAST_HOUR = 23;
 const LAST_MINUTE = 59;
 const CENTURY = 100;
-/** How far ahead a year of two digits may lie. Most days are past, also days of birth; a deadline or an expiry isn't. */
-const YEARS_AHEAD = 10;
-const YEARS_TO_AN_END = 50;
-const HALF_YEAR_DAYS = 182;
-const ELEVEN_MONTHS_DAYS = 334;
-
 export interface TypedMoment {
   /** A date key. */
   date: string | null;
@@ -30,10 +25,76 @@ export interface TypedMoment {
 
 const twoDigits = (text: string) => text.padStart(2, '0');
 
-function wholeYear(year: string, yearsAhead = YEARS_AHEAD): string {
+/**
+ * Which days people type without their year, in days from today. The day of last year, that of this year and that of the
+ * next are looked at: where just one lies within reach it is meant, and else only they know.
+ */
+interface Reach {
+  /** How far back one of last year may lie. */
+  last: number;
+  /** How far back and how far ahead one of this year may lie. */
+  back: number;
+  ahead: number;
+  /** How far ahead one of the next year may lie. */
+  next: number;
+  /** The years that two digits stand for, from this one. */
+  years: readonly [first: number, last: number];
+}
+
+const NEVER = -1;
+const FORTNIGHT = 14;
+const MONTH = 31;
+const QUARTER = 92;
+const HALF_YEAR = 183;
+const YEAR = 366;
+
+/** "41" may be the year in which somebody died or retires; "85" is past. */
+const AROUND_TODAY = [-59, 10] as const;
+/** Land is leased for fifty years. */
+const TO_COME = [-5, 50] as const;
+
+const REACHES = {
+  /** The date of a paper: some are signed for the days to come, and old ones are filed when a year ends. */
+  document: { last: 334, back: YEAR, ahead: QUARTER, next: FORTNIGHT, years: AROUND_TODAY },
+  /** When something was done, also the period of a report, which may still run. */
+  finished: { last: 270, back: YEAR, ahead: QUARTER, next: NEVER, years: AROUND_TODAY },
+  start: { last: MONTH, back: HALF_YEAR, ahead: HALF_YEAR, next: MONTH, years: AROUND_TODAY },
+  deadline: { last: MONTH, back: FORTNIGHT, ahead: YEAR, next: HALF_YEAR, years: TO_COME },
+  /** A day that has just passed is a slip. */
+  reminder: { last: NEVER, back: 0, ahead: YEAR - FORTNIGHT, next: YEAR - FORTNIGHT, years: TO_COME },
+  /** Until when a paper holds. */
+  expiry: { last: MONTH, back: FORTNIGHT, ahead: YEAR, next: HALF_YEAR, years: TO_COME },
+  /** The same in a form, which doesn't say since when. */
+  validity: { last: MONTH, back: 0, ahead: YEAR, next: HALF_YEAR, years: TO_COME },
+  /** The last day of a leave or a course. */
+  end: { last: NEVER, back: 0, ahead: QUARTER, next: MONTH, years: AROUND_TODAY },
+  birth: { last: NEVER, back: NEVER, ahead: NEVER, next: NEVER, years: [-99, 0] },
+  other: { last: MONTH, back: QUARTER, ahead: QUARTER, next: FORTNIGHT, years: AROUND_TODAY },
+} as const satisfies Record<string, Reach>;
+
+/** What a day is for. */
+export type DayKind = keyof typeof REACHES;
+
+const KINDS_BY_CAPTION: readonly (readonly [RegExp, DayKind])[] = [
+  [/\bdu kien\b/, 'other'],
+  [/\b(?:ngay|thang|nam) sinh\b(?! hoat)|\bsinh (?:ngay|nam)\b|\bbirth|\bdob\b/, 'birth'],
+  [/\btu\b/, 'other'],
+  [/\bhan\b|\bhet\b|\bhieu luc\b|\bgia tri\b/, 'validity'],
+  [/\bden ngay\b|\bket thuc\b/, 'end'],
+];
+
+/** What the day of a place in a form or of a column is for, as its caption says. */
+export function dayKindOf(caption: string): DayKind {
+  const text = normalizeSearchText(caption);
+  return KINDS_BY_CAPTION.find(([pattern]) => pattern.test(text))?.[1] ?? 'other';
+}
+
+/** Empty where two digits can't tell the year. */
+function wholeYear(year: string, kind: DayKind): string {
   if (year.length !== 2) return year;
-  const last = new Date().getFullYear() + yearsAhead;
-  return String(last - ((last - Number(year)) % CENTURY));
+  const [first, last] = REACHES[kind].years.map((years) => new Date().getFullYear() + years);
+  const whole = last! - ((last! - Number(year)) % CENTURY);
+  return whole < first! ? '' : String(whole);
 }
 
 function readClock({ hour = '', minute = '00', second, morning, afternoon }: Record<string, string>) {
@@ -48,13 +109,13 @@ function readClock({ hour = '', minute = '00', second, morning, afternoon }: Rec
  * 5.3.2026, 7h, 17g30, 8 giờ 15, 2:30 PM. The month comes second, unless only the first number can be one. A day without
  * its year is one only where `year` says which is meant.
  */
-export function readTypedMoment(text: string, year?: number): TypedMoment {
+export function readTypedMoment(text: string, year?: number, kind: DayKind = 'other'): TypedMoment {
   const typed = text.normalize('NFC').trim();
   const day = YEAR_FIRST.exec(typed) ?? DAY_FIRST.exec(typed);
   const parts = day?.groups ?? {};
   const pieces = [parts.month ?? '', parts.day ?? ''];
   if (Number(pieces[0]) > MONTHS) pieces.reverse();
-  const key = [wholeYear(parts.year ?? String(year ?? '')), ...pieces.map(twoDigits)].join('-');
+  const key = [wholeYear(parts.year ?? String(year ?? ''), kind), ...pieces.map(twoDigits)].join('-');
   const date = day && isValidDateKey(key) ? key : null;
 
   const rest = date === null ? typed : typed.slice(day![0].length);
@@ -66,36 +127,55 @@ export function readTypedMoment(text: string, year?: number): TypedMoment {
 
 const DIGITS_ALONE = /^(\d{2})(\d{2})(\d{4}|\d{2})$/;
 
+const LAST_DAY_OF_YEAR = '12-31';
+
 /**
- * The day of that month and day, written "12-31", where no other year can be meant. One that lies ahead is the next,
- * unless it passed within the last month; any other is that of this year, unless another is closer.
+ * The day of that month and day, written "12-31", where only one can be meant. Where the last such day is before
+ * `earliest`, the next one is.
  */
-function addYear(monthAndDay: string, earliest: string | undefined): string | null {
+function addYear(monthAndDay: string, kind: DayKind, earliest: string): string | null {
   const today = toDateKey(new Date());
-  if (earliest === undefined) {
-    const day = `${today.slice(0, 4)}-${monthAndDay}`;
-    return isValidDateKey(day) && Math.abs(daysBetween(today, day)) <= HALF_YEAR_DAYS ? day : null;
-  }
+  const daysAround = (day: string) =>
+    [-1, 0, 1].map((years) => `${Number(day.slice(0, 4)) + years}-${monthAndDay}`);
+  const { last, back, ahead, next } = REACHES[kind];
+  const reaches = [
+    [-last, -1],
+    [-back, ahead],
+    [1, next],
+  ] as const;
+
   const start = laterDay(earliest, today);
-  const year = Number(start.slice(0, 4));
-  const days = [year, year + 1].map((each) => `${each}-${monthAndDay}`);
-  const next = days.find((day) => day >= start && isValidDateKey(day));
-  return next && daysBetween(start, next) <= ELEVEN_MONTHS_DAYS ? next : null;
+  const isBounded = !daysAround(today).some((day) => day >= earliest && day <= today);
+  const [meant, other] = isBounded
+    ? [daysAround(start).find((day) => day >= start && isValidDateKey(day))]
+    : daysAround(today).filter((day, index) => {
+        const distance = daysBetween(today, day);
+        return isValidDateKey(day) && distance >= reaches[index]![0] && distance <= reaches[index]![1];
+      });
+  if (!meant || other) return null;
+  // In the last days of a year, contracts are made for the next one.
+  const isOfPaper = kind === 'expiry' || kind === 'validity';
+  const isEitherYear = monthAndDay === LAST_DAY_OF_YEAR && daysBetween(earliest || today, meant) < FORTNIGHT;
+  return isOfPaper && isEitherYear ? null : meant;
 }
 
 /**
  * Reads what somebody types into a field that shows days as 05/01/2027, or gives null: nothing but a day may stand there,
- * and its month is never guessed. The marks between its parts may be missing. `earliest` is given for a day that lies
- * ahead, as deadlines do; it may be "".
+ * and its month is never guessed. The marks between its parts may be missing, and its year where what the day is for
+ * tells it. Without a year it is none before `earliest`, which may be "".
  */
-export function readTypedDay(text: string, earliest?: string): string | null {
+export function readTypedDay(
+  text: string,
+  earliest?: string,
+  kind: DayKind = earliest === undefined ? 'other' : 'deadline',
+): string | null {
   const typed = text.trim().replace(DIGITS_ALONE, '$1/$2/$3');
   const found = YEAR_FIRST.exec(typed) ?? DAY_FIRST.exec(typed);
   if (found?.[0] !== typed) return null;
   const { year, month = '', day = '' } = found.groups!;
   const monthAndDay = `${twoDigits(month)}-${twoDigits(day)}`;
-  if (!year) return addYear(monthAndDay, earliest);
-  const key = `${wholeYear(year, earliest === undefined ? YEARS_AHEAD : YEARS_TO_AN_END)}-${monthAndDay}`;
+  if (!year) return addYear(monthAndDay, kind, earliest ?? '');
+  const key = `${wholeYear(year, kind)}-${monthAndDay}`;
   return isValidDateKey(key) ? key : null;
 }
 

@@ -69,11 +69,21 @@ it('keeps and marks what is no day, until Escape brings the saved one back', asy
   expect(onChange).not.toHaveBeenCalled();
 });
 
+it('closes nothing on Escape while a year may be half typed', async () => {
+  const onChange = vi.fn();
+  await render(<DateInput aria-label="Hạn" value="2026-03-09" onChange={onChange} />);
+  await field.click();
+  await userEvent.keyboard('5/1/20{Escape}');
+  await expect.element(field).toBeInvalid();
+  await expect.poll(() => toasts().at(-1)).toContain('5/1/20');
+  (document.activeElement as HTMLElement).blur();
+  await expect.element(field).toHaveValue('5/1/20');
+  expect(onChange).not.toHaveBeenCalled();
+});
+
 it('judges what stands there anew when another field changes its bounds', async () => {
   const onChange = vi.fn(async (_: string | null) => true);
-  const bounded = (min: string) => (
-    <DateInput aria-label="Hạn" isAhead value={null} min={min} onChange={onChange} />
-  );
+  const bounded = (min: string) => <DateInput aria-label="Hạn" value={null} min={min} onChange={onChange} />;
   const { rerender } = await render(bounded('2027-03-18'));
   await field.click();
   await userEvent.keyboard('1/2/2027{Tab}');
@@ -104,12 +114,12 @@ it('has its form sent with the day that stands there, and with no other', async 
   const onSend = vi.fn();
   await render(<Form onSend={onSend} />);
   const send = page.getByRole('button', { name: 'Thêm' });
-  for (const wrong of ['31/2/2027', '5/1/2028', '31/12']) {
+  for (const wrong of ['31/2/2027', '5/1/2028', '30/6']) {
     await field.fill(wrong);
     await send.click();
   }
   await userEvent.keyboard('{Enter}{Enter}{Tab}{Enter}');
-  await expect.element(field).toHaveValue('31/12');
+  await expect.element(field).toHaveValue('30/6');
   await expect.element(field).toBeInvalid();
   await expect.poll(() => toasts().at(-1)).toMatch('chưa có năm');
   expect(onSend).not.toHaveBeenCalled();

@@ -1,6 +1,6 @@
 import { isValidDateKey } from '@qor/core/dates';
 import { formatDay } from '@qor/core/formats';
-import { lacksYear, readTypedDay } from '@qor/core/typed-moments';
+import { type DayKind, lacksYear, readTypedDay } from '@qor/core/typed-moments';
 import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import './controls.css';
 import { useUiStore } from '../client/ui-state';
@@ -22,8 +22,10 @@ interface DateInputProps extends Omit<ComponentProps<'input'>, OwnProps> {
   /** Date keys, too. */
   min?: string | undefined;
   max?: string | undefined;
-  /** The day is one to come, as deadlines are: typed without its year, it is the next. */
-  isAhead?: boolean;
+  /** What the day is for, which tells its year where that isn't typed. */
+  kind?: DayKind | undefined;
+  /** A date key: a day whose year isn't typed is none before this one. */
+  earliest?: string | undefined;
   /** Enter sends the form with the day that was typed, though it isn't seen in full: what the form adds shows it. */
   entersAtOnce?: boolean;
   /**
@@ -49,10 +51,14 @@ interface Draft {
 
 const textOf = (value: string | null) => (value && isValidDateKey(value) ? formatDay(value) : (value ?? ''));
 
-const whyUnread = (text: string) => (lacksYear(text) ? texts.lacksYear(text) : texts.unread(text));
+const SHORT_YEAR = /(?<=\d\D\d+)\D\d\d\s*$/;
+/** "5/1/20" may be on its way to 2027. */
+const HALF_YEAR = /(?:\d\D\d+\D|^\s*\d{4})(?:19|20)\s*$/;
 
-/** "5/1/27", but "5/1/20" may be on its way to 2027. */
-const SHORT_YEAR = /\d\D\d+\D(?!19|20)\d\d\s*$/;
+function whyUnread(text: string): string {
+  if (lacksYear(text)) return texts.lacksYear(text);
+  return lacksYear(text.replace(SHORT_YEAR, '')) ? texts.shortYear(text) : texts.unread(text);
+}
 
 /**
  * The browser opens its calendar for a date field only. This one lies unseen behind the text, and is gone when the user
@@ -91,7 +97,7 @@ function openCalendar(
  * then stands there in full. What is no day stays, is marked, and keeps its form from being sent.
  */
 export function DateInput(props: DateInputProps) {
-  const { value: saved, min = '', max = '', isAhead, entersAtOnce, ...others } = props;
+  const { value: saved, min = '', max = '', kind, earliest, entersAtOnce, ...others } = props;
   const { onChange, onType, onUnread, accepts, disabled, ...rest } = others;
   const [value, keep] = useSentValue(saved);
   const [draft, setDraft] = useState<Draft | null>(null);
@@ -103,7 +109,7 @@ export function DateInput(props: DateInputProps) {
   const isTyping = draft?.isTyping === true;
   const isUnread = draft ? !isTyping : value !== null && !isValidDateKey(value) && !accepts?.(value);
 
-  const read = (typed: string) => readTypedDay(typed, isAhead ? min : undefined);
+  const read = (typed: string) => readTypedDay(typed, earliest, kind);
 
   /** Whether the whole year was typed: that of "5/1" is added, and that of "5/1/27" isn't seen yet. */
   function isWhole(typed: string): boolean {
@@ -142,9 +148,13 @@ export function DateInput(props: DateInputProps) {
     return isRead;
   }
 
+  function keepHalf(typed: string): void {
+    hold({ text: typed, isTyping: false, isHalf: true });
+    onUnread?.(typed);
+  }
+
   /** Tells why a text stays unsaved. */
-  function tell(typed: string): void {
-    const text = problemOf(typed);
+  function tell(typed: string, text = problemOf(typed)): void {
     if (text) useUiStore.getState().showToast({ text, tone: 'danger' });
   }
 
@@ -152,12 +162,9 @@ export function DateInput(props: DateInputProps) {
   function settle(): void {
     const typed = latestDraft.current?.isTyping ? latestDraft.current.text : undefined;
     if (typed === undefined) return;
-    if (isWhole(typed) || SHORT_YEAR.test(typed)) commit(typed);
+    if (isWhole(typed) || (SHORT_YEAR.test(typed) && !HALF_YEAR.test(typed))) commit(typed);
     else if (!typed.trim()) hold(null);
-    else {
-      hold({ text: typed, isTyping: false, isHalf: true });
-      onUnread?.(typed);
-    }
+    else keepHalf(typed);
   }
   useSettling(settle);
   useAskBeforeClosing(draft !== null && !isTyping);
@@ -216,8 +223,11 @@ export function DateInput(props: DateInputProps) {
     } else if (key === 'Escape' && text !== textOf(value)) {
       // Outside forms a typed day is kept, and the key closes the drawer. Else the next press closes the dialog.
       if (isTyping && text.trim() !== '' && !field.current!.form) {
-        if (commit(text)) return;
-        tell(text);
+        if (HALF_YEAR.test(text)) {
+          keepHalf(text);
+          tell(text, whyUnread(text));
+        } else if (commit(text)) return;
+        else tell(text);
       } else hold(null);
       event.preventDefault();
     } else if (key === 'Enter') {

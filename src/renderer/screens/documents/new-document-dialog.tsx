@@ -106,7 +106,12 @@ export function NewDocumentDialog() {
             <TextInput {...DOCUMENT_TEXT_FIELDS.number} {...bind('number')} />
           </Field>
           <Field label={texts.documentDate}>
-            <DateInput required value={documentDate} onChange={(day) => change({ documentDate: day })} />
+            <DateInput
+              required
+              kind="document"
+              value={documentDate}
+              onChange={(day) => change({ documentDate: day })}
+            />
           </Field>
         </div>
         <Field label={texts.people}>

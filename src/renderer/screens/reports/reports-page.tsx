@@ -140,6 +140,7 @@ function ReportRangePicker({ value, today, onChange }: ReportRangePickerProps) {
       {(['from', 'to'] as const).map((end) => (
         <Field key={end} label={texts.range[end]}>
           <DateInput
+            kind="finished"
             value={range[end] || null}
             onChange={(day) => change({ ...range, [end]: day ?? '' })}
             onUnread={() => change({ ...range, [end]: '' })}

@@ -2,6 +2,7 @@ import { toDateKey, toTimeKey } from '@qor/core/dates';
 import { isYearAlone, usesClock, usesDate } from '@qor/core/moments';
 import { MAX_OPTION_LENGTH, MAX_VALUE_LENGTH, type TemplateField } from '@qor/core/template-fields';
 import { joinMoment } from '@qor/core/template-forms';
+import { dayKindOf } from '@qor/core/typed-moments';
 import { type AriaAttributes, useState } from 'react';
 import '../../ui/controls.css';
 import './templates.css';
@@ -150,6 +151,7 @@ function DateTimeInput({ field: { time, label }, value, onChange, ...control }: 
     <div className="field-input field-input--moment">
       {hasDate && (
         <DateInput
+          kind={dayKindOf(label)}
           value={date || null}
           onChange={(day) => change(day, clock)}
           onUnread={(text) => change(text, clock)}

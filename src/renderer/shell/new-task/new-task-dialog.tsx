@@ -140,6 +140,7 @@ export function NewTaskDialog() {
         <div className="new-task__row">
           <Field label={uiTexts.task.startDate}>
             <DateInput
+              kind="start"
               value={startDate}
               // Today is offered also for what was due before: the main process puts that start right.
               max={dueDate ? laterDay(dueDate, today) : undefined}
@@ -147,7 +148,7 @@ export function NewTaskDialog() {
             />
           </Field>
           <Field label={uiTexts.task.dueDate}>
-            <DateInput isAhead value={dueDate} onChange={(day) => change({ dueDate: day })} />
+            <DateInput kind="deadline" value={dueDate} onChange={(day) => change({ dueDate: day })} />
           </Field>
           <Field label={uiTexts.task.priority}>
             <Select

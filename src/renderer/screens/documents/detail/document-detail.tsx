@@ -1,3 +1,4 @@
+import { addDays } from '@qor/core/dates';
 import { MAX_NOTES_LENGTH } from '@qor/core/limits';
 import type { DocumentFields } from '@qor/core/payloads';
 import { useState } from 'react';
@@ -119,8 +120,15 @@ function DocumentTextField({ document, name, update }: DocumentTextFieldProps) {
   );
 }
 
+const DATE_KINDS = {
+  documentDate: 'document',
+  submittedOn: 'finished',
+  completedOn: 'finished',
+  expiresOn: 'expiry',
+} as const;
+
 interface DocumentDateFieldProps extends DocumentFieldProps {
-  name: 'documentDate' | 'submittedOn' | 'completedOn' | 'expiresOn';
+  name: keyof typeof DATE_KINDS;
   /** Clearing it sends nothing, and the day comes back when the field is left. */
   required?: boolean;
 }
@@ -130,7 +138,8 @@ function DocumentDateField({ document, name, update, required = false }: Documen
     <Field label={texts[name]}>
       <DateInput
         required={required}
-        isAhead={name === 'expiresOn'}
+        kind={DATE_KINDS[name]}
+        earliest={name === 'expiresOn' ? addDays(document.documentDate, 1) : undefined}
         value={document[name]}
         onChange={(day) => (day || !required ? update({ [name]: day }) : undefined)}
       />

@@ -76,7 +76,7 @@ function ReminderForm({ onAdd }: { onAdd(remindAt: number): Promise<true | undef
   return (
     <form className="document-reminders__form" onSubmit={submit}>
       <Field label={texts.reminderDay} className="document-reminders__day">
-        <DateInput isAhead entersAtOnce value={day} min={useToday()} onChange={setDay} />
+        <DateInput kind="reminder" entersAtOnce value={day} min={useToday()} onChange={setDay} />
       </Field>
       <TimeField label={texts.reminderTime} value={time} onChange={setTime} />
       <Button type="submit" variant="secondary" disabled={!day}>

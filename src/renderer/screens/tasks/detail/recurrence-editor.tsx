@@ -100,9 +100,10 @@ export function RecurrenceEditor({ rule: saved, dueDate, update }: RecurrenceEdi
             </Field>
             <Field label={uiTexts.recurrence.until}>
               <DateInput
-                isAhead
+                kind="deadline"
                 value={rule.endDate ?? null}
                 min={dueDate}
+                earliest={dueDate}
                 onChange={(endDate) => changeRule((current) => withEnd(current, endDate))}
               />
             </Field>

@@ -94,13 +94,14 @@ export function TaskSchedule({ task, update }: { task: TaskDetails; update: Upda
       <div className="task-schedule__row">
         <Field label={uiTexts.task.startDate}>
           <DateInput
+            kind="start"
             value={startDate}
             max={dueDate ?? undefined}
             onChange={(day) => update({ startDate: day })}
           />
         </Field>
         <Field label={uiTexts.task.dueDate}>
-          <DateInput isAhead value={task.dueDate} onChange={changeDue} onType={setTypedDue} />
+          <DateInput kind="deadline" value={task.dueDate} onChange={changeDue} onType={setTypedDue} />
         </Field>
         <TimeField
           label={uiTexts.task.dueTime}

@@ -1,5 +1,5 @@
 import type { Profile } from '@qor/core/account';
-import { toDateKey } from '@qor/core/dates';
+import { daysBetween, toDateKey } from '@qor/core/dates';
 import { MAX_TITLE_LENGTH } from '@qor/core/documents';
 import { isMoment, isYearAlone, usesClock } from '@qor/core/moments';
 import { sum } from '@qor/core/numbers';
@@ -14,7 +14,7 @@ import {
 } from '@qor/core/template-fields';
 import { normalizeBatchValue, sourceValue } from '@qor/core/template-forms';
 import { cutText, normalizeSearchText } from '@qor/core/text';
-import { lacksYear, readTypedDay, readTypedMoment } from '@qor/core/typed-moments';
+import { dayKindOf, readTypedDay, readTypedMoment } from '@qor/core/typed-moments';
 import { readFigure } from '@qor/core/typed-numbers';
 import type { ReadCell, ReadRow, ReadSheet } from '@qor/office/tables/read-table';
 import { uiTexts } from '../../../texts/ui-texts';
@@ -155,15 +155,20 @@ function saysMore(text: string, { label, time }: TemplateField): boolean {
   return date !== null && (!isWhole || (losesHour && !/ngay|date/.test(normalizeSearchText(label))));
 }
 
+const MOST_DAYS_AROUND = 92;
+
 /**
- * Whether days without their year can only be of this one. Beside those of other years they can't, nor where people were
- * born; and "5/12" beside "12/26" may be a month and its year.
+ * The days of a column where all of them lie around today, also those without their year. Beside days of other years these
+ * may be any, and "5/12" beside "12/26" is a month.
  */
-function isOfThisYear(days: readonly string[], { label, time }: TemplateField): boolean {
-  const year = toDateKey(new Date()).slice(0, 4);
-  const isSaid = (text: string) =>
-    !/\d/.test(text) || lacksYear(text) || readTypedDay(text)?.startsWith(year) === true;
-  return time.parts.includes('day') && !/sinh|birth/.test(normalizeSearchText(label)) && days.every(isSaid);
+function readDaysAround(texts: readonly string[], { label, time }: TemplateField): string[] | null {
+  const today = toDateKey(new Date());
+  const days = texts.map((text) =>
+    /\d/.test(text) ? readTypedDay(text, undefined, dayKindOf(label)) : text,
+  );
+  const isFar = (day: string) => Math.abs(daysBetween(today, day)) > MOST_DAYS_AROUND;
+  const areAround = days.every((day): day is string => day !== null && !isFar(day));
+  return areAround && time.parts.includes('day') ? days : null;
 }
 
 /**
@@ -178,10 +183,8 @@ function readDays(days: readonly string[], field: TemplateField): string[] {
   });
   const isDayFirst = written.every(({ second }) => second <= MONTHS);
   const isMonthFirst = written.every(({ first }) => first <= MONTHS);
-  const isYearSaid = isOfThisYear(days, field);
-  return days.map((text) => {
+  return (readDaysAround(days, field) ?? days).map((text) => {
     if (saysMore(text, field)) return text;
-    if (isYearSaid && lacksYear(text)) return normalizeBatchValue(field, readTypedDay(text) ?? text);
     if (isDayFirst || !WRITTEN_DAY.test(text)) return normalizeBatchValue(field, text);
     return isMonthFirst ? normalizeBatchValue(field, text.replace(WRITTEN_DAY, '$3$2$1')) : text;
   });
