@@ -1,6 +1,6 @@
 import * as z from 'zod';
 import { cellName, parseCell } from './cells';
-import { DATE_PHRASE, placeNamed } from './placement';
+import { DATE_PHRASE, namesOf, placeAt, placeNamed, placesIn } from './placement';
 import {
   detailKind,
   isTaskSource,
@@ -143,7 +143,11 @@ export function placedAmongWords(field: TemplateField, text: string): TemplateFi
   if (field.type === 'dateTime' && DATE_PHRASE.test(text)) {
     return { ...field, placement: 'replace', time: { ...field.time, dateStyle: 'words' } };
   }
-  return placeNamed(text, '') ? { ...field, placement: 'colon' } : field;
+  const first = placeNamed(text, '');
+  if (!first) return field;
+  // "Kỳ báo cáo: Tháng 02/2026 - Nơi nhận: Ban Giám đốc" has one value of the report.
+  const place = placeAt(placesIn(text), first.start);
+  return { ...field, placement: 'colon', token: place ? namesOf(text, place)[0]! : '' };
 }
 
 /** Every value to write; those of tasks go one line further down with each row. */

@@ -142,6 +142,12 @@ it.each<[string, ReportField['source'], string, string]>([
     'Huế, ngày 04 tháng 01 năm 2027',
   ],
   ['Báo cáo của', 'report.displayName', 'Trần Thị Ánh', 'Báo cáo của Trần Thị Ánh'],
+  [
+    'Ngày lập: 28/02/2026 - Kính gửi: Ban Giám đốc',
+    'report.createdAt',
+    '2026-03-31',
+    'Ngày lập: 31/03/2026 - Kính gửi: Ban Giám đốc',
+  ],
 ])('writes among the words of "%s"', async (text, source, value, expected) => {
   const { service, id } = await open({ Tuần: { A1: text } });
   const field = { id: randomUUID(), sheet: 'Tuần', cell: 'A1', source, detail: '', keepsText: true };
