@@ -89,6 +89,7 @@ it('names what the form still says of the month before, and changes no word of i
   const total = { A9: 'Tổng số việc trong tháng:', B9: 2 };
   const { service, id, values } = await open({
     Tuần: { A1: title, A3: 'STT', B3: 'Công việc', ...lines, ...total },
+    'Tháng 10': { A1: 'BÁO CÁO THÁNG 10 NĂM 2026' },
   });
   const content = {
     id,
@@ -99,8 +100,8 @@ it('names what the form still says of the month before, and changes no word of i
   const { warnings, warningPlaces } = await service.render(content);
   expect(warnings).toEqual(['listClearedLines', 'listOldLines', 'otherPeriod']);
   expect(warningPlaces).toEqual({
-    listClearedLines: ['4–5'],
-    listOldLines: ['6'],
+    listClearedLines: ['Tuần: 4–5'],
+    listOldLines: ['Tuần: 6'],
     otherPeriod: [title, lines.A8, `${total.A9} ${total.B9}`],
   });
   const { bytes, found } = await service.fill(content);

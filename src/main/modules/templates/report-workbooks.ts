@@ -181,12 +181,13 @@ function typedSum(
   return /^\d/.test(amount) ? `${text} ${amount}` : null;
 }
 
-/** What a filled form still says of another month, or of a sum that was typed. */
+/** What the sheets of a report still say of another month, or of a sum that was typed. Others may be those of other months. */
 function textsOfOtherPeriod({ workbook, marks }: FilledWorkbook, period: DateRange): string[] {
   const nameOf = (sheet: string, address: CellAddress) => `${cellName(address)}!${sheet}`;
   const written = new Set(marks.map(({ sheet, address }) => nameOf(sheet, address)));
+  const filled = new Set(marks.map(({ sheet }) => sheet));
   const texts = new Set<string>();
-  for (const sheet of workbook.sheets.filter(({ isHidden }) => !isHidden)) {
+  for (const sheet of workbook.sheets.filter(({ name, isHidden }) => filled.has(name) && !isHidden)) {
     const isWritten = (address: CellAddress) => written.has(nameOf(sheet.name, address));
     for (const [address] of sheet.cells()) {
       const text = sheet.displayText(address).trim();
