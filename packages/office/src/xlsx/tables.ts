@@ -13,13 +13,13 @@ interface TablePart {
   root: XmlElement;
 }
 
-function tableParts({ workbook: { archive }, partName }: Sheet): TablePart[] {
-  const parts: TablePart[] = [];
-  for (const { type, target } of archive.relationships(partName).values()) {
-    const root = type === 'table' ? archive.xml(target) : undefined;
-    if (root) parts.push({ partName: target, root });
-  }
-  return parts;
+/** Each once: a small file can name the same one thousands of times. */
+function tableParts({ workbook: { archive }, partName: owner }: Sheet): TablePart[] {
+  const relationships = [...archive.relationships(owner).values()].filter(({ type }) => type === 'table');
+  return [...new Set(relationships.map(({ target }) => target))].flatMap((partName) => {
+    const root = archive.xml(partName);
+    return root ? { partName, root } : [];
+  });
 }
 
 const rangeOf = (node: XmlElement | undefined) => parseRange(attribute(node, 'ref') ?? '');

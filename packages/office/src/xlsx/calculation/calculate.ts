@@ -61,7 +61,7 @@ class Calculator implements Surroundings {
   readonly context: Context;
   readonly #workbook: Workbook;
   readonly #names: DefinedNames;
-  #tables: TableReferences | null = null;
+  readonly #tables: TableReferences;
   /** By their indexes, which is how the formula engine knows them. */
   readonly #sheets: Sheet[] = [];
   /** By the index of the sheet, then by cell. */
@@ -76,6 +76,7 @@ class Calculator implements Surroundings {
   constructor(workbook: Workbook, { now }: { now: Date }) {
     this.#workbook = workbook;
     this.#names = new DefinedNames(workbook);
+    this.#tables = new TableReferences(workbook);
     this.context = { now, uses1904: workbook.uses1904 };
     this.#results = [];
     this.#ranges = [];
@@ -182,7 +183,6 @@ class Calculator implements Surroundings {
     const sheet = this.#sheets[sheetIndex]!;
     const tree = this.#names.tree(name, sheet);
     if (tree) return tree;
-    this.#tables ??= new TableReferences(this.#workbook);
     const reference = this.#tables.find(name, { sheet, address });
     if (!reference) throw new FormulaError('name');
     return { type: 'range', reference };

@@ -1,5 +1,6 @@
 import { parseCell } from '@qor/core/cells';
 import { expect, it } from 'vitest';
+import { describeTables } from '../tables';
 import { relationships, workbookOf } from '../test-file';
 import { recalculate } from './calculate';
 
@@ -44,4 +45,12 @@ it.each([
   ['SUM(Nope[Giá])', ''],
 ])('%s is %s', (formula, result) => {
   expect(resultOf(formula)).toBe(result);
+});
+
+it('describes a table once, however often its sheet names it', () => {
+  const { sheets } = workbookOf(['<sheetData/>'], {
+    'xl/_rels/sheet1.xml.rels': relationships(['table', 'table.xml'], ['table', 'table.xml']),
+    'xl/table.xml': TABLE,
+  });
+  expect(describeTables(sheets[0]!)).toHaveLength(1);
 });

@@ -44,19 +44,24 @@ function corner(row: number, column: number): Corner {
   return { row, column, isRowFixed: true, isColumnFixed: true };
 }
 
-/** The tables of a workbook, for formulas that name a part of one: Sales[Amount], Sales[[#This Row],[Price]]. */
+/**
+ * The tables of a workbook, for formulas that name a part of one: Sales[Amount], Sales[[#This Row],[Price]]. They are read when
+ * the first is looked for.
+ */
 export class TableReferences {
-  readonly #tables: readonly (TableShape & { sheet: Sheet })[];
+  readonly #workbook: Workbook;
+  #tables?: readonly (TableShape & { sheet: Sheet })[];
 
   constructor(workbook: Workbook) {
-    this.#tables = workbook.sheets.flatMap((sheet) =>
-      describeTables(sheet).map((table) => ({ ...table, sheet })),
-    );
+    this.#workbook = workbook;
   }
 
   /** The cells that a name means in the formula of a cell, or null when it names no table. */
   find(text: string, { sheet, address }: { sheet: Sheet; address: CellAddress }): CellReference | null {
     const [, name = '', part = ''] = TABLE_AND_PART.exec(text) ?? [];
+    this.#tables ??= this.#workbook.sheets.flatMap((own) =>
+      describeTables(own).map((table) => ({ ...table, sheet: own })),
+    );
     // Within a table its own name may be left out.
     const table = this.#tables.find((known) =>
       name === ''
