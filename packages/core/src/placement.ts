@@ -625,6 +625,12 @@ const SMALL_FIGURES = /^(?!\d{9})\d[\d.,/]*$/;
 const REST_OF_CODE = /^[/-](?!(?:\S*\D)?20\d\d(?!\d))\S*\p{L}\S*$/u;
 /** " đồng/tháng", "%" and "m2", but not " tại Cao Bằng" */
 const UNIT = /^\s?(?:[%‰°]|\p{Ll}|[A-ZĐ]{2})(?:(?! \p{Lu}(?!$))[^\d,;()]|(?<=m)[23])*$/u;
+const DIGITS = 'một|hai|ba|bốn|tư|năm|lăm|sáu|bảy|bẩy|tám|chín|mười';
+/** What says the figures again is no unit: " đồng - năm trăm nghìn đồng", " bản / hai bản". */
+const IN_WORDS = new RegExp(
+  String.raw`(?<!\p{L})(?:${DIGITS}) (?:${DIGITS}|mươi|chục|trăm|nghìn|ngàn|triệu|tỷ|tỉ)(?!\p{L})|^\s?(\p{L}+)\s?[-–/=]\s?(?:\S+ )+\1$`,
+  'iu',
+);
 /** "3 tỷ" keeps it with 4, but not with 4.000.000.000. */
 const MULTIPLE = /[\d.]{4}\n\s?(?:nghìn|ngàn|triệu|tỷ)/;
 
@@ -635,9 +641,12 @@ function lengthOfUnit(value: string, typed: string): number {
   const [figures = ''] = /^\d(?:[\d.,/]*\d)?/.exec(value.split('/').slice(0, count).join('/')) ?? [];
   if (!figures || figures.split('/').length !== count || !SMALL_FIGURES.test(typed)) return 0;
   const rest = value.slice(figures.length);
-  const isUnit = UNIT.test(rest) && !MULTIPLE.test(`${typed}\n${rest}`);
+  const isUnit = UNIT.test(rest) && !IN_WORDS.test(plain(rest)) && !MULTIPLE.test(`${typed}\n${rest}`);
   return isUnit || REST_OF_CODE.test(rest) ? rest.length : 0;
 }
+
+/** They end the line of an earlier value, "- Như Điều 3;", and would stand alone where nothing is typed. */
+const LAST_SIGNS = /^ ?(?:[,;]+|\.(?![.…]))(?=\s{2}|[\n\t]|\s?$)/;
 
 /** Where a value goes in the text that its place already has. Word draws blanks that can't be told from the text alone. */
 export function insertionRange(
@@ -678,6 +687,9 @@ export function insertionRange(
     const isWhole = token === '' && limit === end;
     const range = { start: blank.start, end: isWhole ? endOfLine(text, blank) : blank.end };
     range.end -= lengthOfUnit(text.slice(range.start, range.end), value.trim());
+    if (value === '' && blank.kind === 'value') {
+      range.end += LAST_SIGNS.exec(text.slice(range.end))?.[0].length ?? 0;
+    }
     return writtenInto(text, range, value, limit);
   }
   // "Hà Nội, ngày ... tháng ... năm ..." keeps its place name.
