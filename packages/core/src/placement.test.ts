@@ -186,6 +186,7 @@ it.each([
   ['STK: 0071001234567 VCB', '190123456789', 'STK: 190123456789'],
   ['Sinh năm: 1990 tại Cao Bằng', '1985', 'Sinh năm: 1985'],
   ['Tiền: 500.000 đồng - năm trăm nghìn đồng', '600.000', 'Tiền: 600.000'],
+  ['Tiền: 500.000đ\tNăm trăm nghìn đồng', '600.000', 'Tiền: 600.000'],
   ['Số bản: 02 bản / hai bản', '3', 'Số bản: 3'],
   ['Nơi nhận:\n- Như Điều 3;\n- Lưu: VT', '', 'Nơi nhận:\n\n- Lưu: VT'],
 ])('of "%s" only the first value gives way to "%s"', (text, value, expected) => {
@@ -213,7 +214,7 @@ it('reads long texts in time', () => {
     'Á',
     ': □ a',
   ];
-  const texts = units.map((unit) => unit.repeat(32_000 / unit.length));
+  const texts = [...units.map((unit) => unit.repeat(32_000 / unit.length)), `STK: 5${' '.repeat(1000)}---`];
   const start = performance.now();
   for (const text of texts) pressStarts(text);
   expect(performance.now() - start).toBeLessThan(3000);

@@ -257,12 +257,25 @@ function nextCaption(text: string, colon: Cue, next: Cue): number | undefined {
   return part && next.start - last.length + part.index + part[0].length;
 }
 
-/**
- * An earlier value ends before the signs in front of the next caption, and before words behind a wide gap, such as a motto.
- * Boxes there belong to it.
- */
-const VALUE =
-  /^.+?(?=(?:(?<=[\p{Ll}\p{M}]{2}|\d)\.(?=\s$))?[\s,;]*(?:(?<!\S)\+|[-–/|•(](?!$)|\[\d+\])?\s*(?:$|(?:\t|[^\S\n]{3})\s*[\p{L}\p{N}(]))/su;
+const DIGITS = 'một|hai|ba|bốn|tư|năm|lăm|sáu|bảy|bẩy|tám|chín|mười';
+/** "mười hai", "năm trăm nghìn", but not "3 năm một lần" */
+const AMOUNT_IN_WORDS = String.raw`(?<!\p{L})(?:${DIGITS}) (?:(?<=mười )(?:${DIGITS})|mươi|chục|trăm|nghìn|ngàn|triệu|tỷ|tỉ)(?!\p{L})`;
+/** A wide gap before words, such as a motto, which belong to no value unless they say its amount again. */
+const NEXT_COLUMN = new RegExp(
+  String.raw`(?<!\s)(?=\s*?(?:\t|[^\S\n]{3}))(?!\s+\(?${AMOUNT_IN_WORDS})\s+(?=[\p{L}\p{N}(])`,
+  'iu',
+);
+/** What parts a value from the next caption: ". ", "; ", " - ", " (", "[2] ". */
+const VALUE_END =
+  /(?<=^.|[^\s,;])(?:(?<=[\p{Ll}\p{M}]{2}|\d)\.(?=\s$))?[\s,;]*(?:(?:(?<!\S)\+|[-–/|•(](?!$)|\[\d+\])\s*)?$/su;
+
+/** The earlier value with which some words begin. */
+function valueIn(words: string): string {
+  const gap = NEXT_COLUMN.exec(words);
+  const own = gap ? words.slice(0, gap.index + gap[0].length) : words;
+  return own.slice(0, own.search(VALUE_END));
+}
+
 /** Before "☐ Nam ☐ Nữ", but not before the box of "Nam □  Nữ □". */
 function beforeBoxes(value: string): string {
   const box = value.search(TICKS);
@@ -284,8 +297,7 @@ function valueBehind(text: string, colon: Cue, next: Cue): Spot | undefined {
   }
   const isLast = next.kind === 'end';
   const start = Math.min(skipSpace(text, colon.end), following);
-  const [whole = ''] = VALUE.exec(text.slice(start, following)) ?? [];
-  const value = beforeBoxes(whole);
+  const value = beforeBoxes(valueIn(text.slice(start, following)));
   if (!isLast && (value === '' || TICKS.test(value))) return undefined;
   // "(Bằng chữ: Hai triệu đồng)"
   const [closing = ''] = (isEnclosed(wordsBefore(text, colon.start)) && CLOSING.exec(value)) || [];
@@ -609,7 +621,7 @@ export function isMarkGone(
   return true;
 }
 
-const LINE_END = /\n|(?<!\s)(?:\s{2,}|\t)(?=\p{L}[^:\n]*?(?::|…|[._]{2}))|$/u;
+const LINE_END = /\n|(?<!\s)(?:\s{2,}|\t)(?=\p{L}[^:\n]{0,200}?(?::|…|[._]{2}))|$/u;
 
 /** A field that was stored without a caption takes all that an earlier paper says up to the end of its line or column. */
 function endOfLine(text: string, { kind, start, end }: Omit<Place, 'from'>): number {
@@ -625,12 +637,8 @@ const SMALL_FIGURES = /^(?!\d{9})\d[\d.,/]*$/;
 const REST_OF_CODE = /^[/-](?!(?:\S*\D)?20\d\d(?!\d))\S*\p{L}\S*$/u;
 /** " đồng/tháng", "%" and "m2", but not " tại Cao Bằng" */
 const UNIT = /^\s?(?:[%‰°]|\p{Ll}|[A-ZĐ]{2})(?:(?! \p{Lu}(?!$))[^\d,;()]|(?<=m)[23])*$/u;
-const DIGITS = 'một|hai|ba|bốn|tư|năm|lăm|sáu|bảy|bẩy|tám|chín|mười';
 /** What says the figures again is no unit: " đồng - năm trăm nghìn đồng", " bản / hai bản". */
-const IN_WORDS = new RegExp(
-  String.raw`(?<!\p{L})(?:${DIGITS}) (?:${DIGITS}|mươi|chục|trăm|nghìn|ngàn|triệu|tỷ|tỉ)(?!\p{L})|^\s?(\p{L}+)\s?[-–/=]\s?(?:\S+ )+\1$`,
-  'iu',
-);
+const IN_WORDS = new RegExp(String.raw`${AMOUNT_IN_WORDS}|^\s?(\p{L}+)\s?[-–/=]\s?(?:${DIGITS}) \1$`, 'iu');
 /** "3 tỷ" keeps it with 4, but not with 4.000.000.000. */
 const MULTIPLE = /[\d.]{4}\n\s?(?:nghìn|ngàn|triệu|tỷ)/;
 
