@@ -10,7 +10,7 @@ export interface Toast {
   text: string;
   tone: 'info' | 'danger';
   action?: { label: string; run(): void };
-  /** Of a file that was saved. Such a toast stays until the user closes it. */
+  /** Of a file that was saved. Such a toast stays until the user closes it or goes on to the next file or dialog. */
   found?: FileWarnings;
   /** Epoch milliseconds. */
   expiresAt: number;
@@ -52,6 +52,8 @@ export interface UiState {
   closeDialog(): void;
   showToast(fields: Pick<Toast, 'text'> & Partial<Omit<Toast, 'id'>>): void;
   dismissToast(id: number): void;
+  /** Closes the toasts that say what saved files lack. */
+  dismissFound(): void;
   setPrinting(job: PrintJob | null): void;
   reset(): void;
 }
@@ -90,15 +92,15 @@ export const useUiStore = create<UiState>((set) => {
       };
       set(({ toasts }) => {
         // What is said again isn't there twice, unless each can be undone by itself.
-        const said = JSON.stringify([toast.text, toast.found]);
-        const others = toasts.filter(
-          ({ text, found, action }) => action || JSON.stringify([text, found]) !== said,
+        const others = toasts.filter(({ text, found, action }) =>
+          found ? !('found' in fields) : action || text !== toast.text,
         );
         const passing = others.filter(({ found }) => !found).slice(1 - MAX_TOASTS);
         return { toasts: [...others.filter((other) => other.found || passing.includes(other)), toast] };
       });
     },
     dismissToast: (id) => set(({ toasts }) => ({ toasts: toasts.filter((toast) => toast.id !== id) })),
+    dismissFound: () => set(({ toasts }) => ({ toasts: toasts.filter(({ found }) => !found) })),
 
     setPrinting: (printing) => set({ printing }),
 

@@ -13,7 +13,7 @@ import { classes } from './classes';
 import { IconButton } from './icon-button';
 import './overlays.css';
 
-const { addModal, removeModal } = useUiStore.getState();
+const { addModal, removeModal, dismissFound } = useUiStore.getState();
 
 const isOnTop = (dialog: HTMLDialogElement) => useUiStore.getState().openModals.at(-1) === dialog;
 
@@ -50,6 +50,8 @@ function useModalDialog(onClose: (isCancelled: boolean) => void) {
     (first: HTMLElement) => {
       const dialog = first.closest('dialog')!;
       open(dialog);
+      // They would lie over its buttons. The drawer of a new document opens right behind what its file lacks.
+      if (!dialog.matches('.modal--right')) dismissFound();
 
       // The page may keep the platform from closing a dialog only once per user action; the second press would
       // close it by force. So the key itself is caught, wherever the focus is.

@@ -71,6 +71,23 @@ it('keeps what a saved file lacks until it is closed, also behind a lock screen 
   await expect.element(hint).not.toBeInTheDocument();
 });
 
+it('closes what a saved file lacks for the next file and for a dialog, but not for the drawer of its document', async () => {
+  const withModal = (placement?: 'right' | 'center') => (
+    <>
+      {placement && <Modal key={placement} title="Trên cùng" placement={placement} onClose={() => {}} />}
+      <ToastLayer />
+    </>
+  );
+  const { rerender } = await render(withModal());
+  for (const mark of ['kho', 'quỹ'])
+    showToast({ text: 'Đã lưu', found: { warnings: [], unfilledMarks: [mark] } });
+  await rerender(withModal('right'));
+  await expect.element(page.getByText('{{quỹ}}')).toBeVisible();
+  await expect.element(page.getByText('{{kho}}')).not.toBeInTheDocument();
+  await rerender(withModal('center'));
+  await expect.element(page.getByText('{{quỹ}}')).not.toBeInTheDocument();
+});
+
 it('offers its action at the next Tab, also from what has inherited the focus, and gives the focus back', async () => {
   const undo = vi.fn();
   const rows = (...names: string[]) => (

@@ -40,7 +40,7 @@ import { type BatchResult, useBatchGeneration } from './use-batch-generation';
 const texts = uiTexts.template.batch;
 
 export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
-  const showToast = useUiStore((state) => state.showToast);
+  const { showToast, dismissFound } = useUiStore.getState();
   const sheets = useMemo(
     () => readySheets(template.fields, template.sheetSettings),
     [template.fields, template.sheetSettings],
@@ -87,6 +87,7 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
       const items = ready.map((row) => ({ key: row.key, input: requestOf(row, rows.indexOf(row) + 1) }));
       const made = await run(items);
       setResult(made);
+      dismissFound();
       if (made.found) showToast({ text: texts.finished(made.ids.length, made.failed), found: made.found });
     }
     if (wrong === 0) return;
