@@ -260,7 +260,7 @@ function nextCaption(text: string, colon: Cue, next: Cue): number | undefined {
 const DIGITS = 'một|hai|ba|bốn|tư|năm|lăm|sáu|bảy|bẩy|tám|chín|mười';
 /** "mười hai", "năm trăm nghìn", but not "3 năm một lần" */
 const AMOUNT_IN_WORDS = String.raw`(?<!\p{L})(?:${DIGITS}) (?:(?<=mười )(?:${DIGITS})|mươi|chục|trăm|nghìn|ngàn|triệu|tỷ|tỉ)(?!\p{L})`;
-/** A wide gap before words, such as a motto, which belong to no value unless they say its amount again. */
+/** The wide gap before words that belong to no value, such as a motto. Boxes do, and the amount in words. */
 const NEXT_COLUMN = new RegExp(
   String.raw`(?<!\s)(?=\s*?(?:\t|[^\S\n]{3}))(?!\s+\(?${AMOUNT_IN_WORDS})\s+(?=[\p{L}\p{N}(])`,
   'iu',
