@@ -165,6 +165,28 @@ it('gives work that was written down after its month the steps that it got', () 
   expect(reports.get(march).work.items).toMatchObject([{ title: 'Ghi sau', subtasks: [{ title: 'Bước' }] }]);
 });
 
+it('tells of a month what was only written down after it, and ticked at once, as done', () => {
+  const { reports, addTask, setStatus, tasks, setClock } = openReports();
+  const parentId = addTask('Quyết toán', { dueDate: '2024-03-28' });
+  setClock('2024-04-01T09:00');
+  const noted = [
+    addTask('Họp', { dueDate: '2024-03-29' }),
+    addTask('Trình ký', { parentId, startDate: '2024-03-25', dueDate: '2024-03-27' }),
+  ];
+  for (const id of noted) setStatus(id, 'done');
+  const corrected = addTask('Lưu hồ sơ', { parentId, dueDate: '2024-03-31' });
+  tasks.update({ id: corrected, startDate: '2024-04-15', dueDate: '2024-04-20' });
+  addTask('Nộp', { parentId, dueDate: '2024-03-31' });
+  expect(reports.get(march).work.items).toMatchObject([
+    {
+      title: 'Quyết toán',
+      progress: 1 / 2,
+      subtasks: [{ title: 'Trình ký', statusCategory: 'done' }, { title: 'Nộp' }],
+    },
+    { title: 'Họp', progress: 1 },
+  ]);
+});
+
 it('lists documents that have a date in the period or moved on in it', () => {
   const { reports, documents, workspaceId, setClock } = openReports();
   const add = (title: string, fields: object) => documents.create({ workspaceId, title, ...fields }).id;

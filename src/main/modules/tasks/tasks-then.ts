@@ -1,4 +1,4 @@
-import type { DateRange } from '@qor/core/dates';
+import { DAY_MS, type DateRange } from '@qor/core/dates';
 import { toldAt } from '@qor/core/periods';
 
 /** What a task had before its first change of that kind after the period: '' for nothing, null without a change. */
@@ -18,15 +18,21 @@ const FIRST_COMPLETION = `(
   ORDER BY entry.created_at DESC, entry.rowid DESC LIMIT 1)`;
 
 /** Most tasks have not changed since, and need no look at their history. */
-const unlessChanged = (column: string, changed: string) =>
-  `iif(updated_at < :periodEndMs, ${column}, ${changed}) AS ${column}`;
+const unlessChanged = (column: string, changed: string, isAsNow = 'created_at >= :periodEndMs') =>
+  `iif(updated_at < :periodEndMs OR (${isAsNow}), ${column}, ${changed}) AS ${column}`;
+
+/** What was only written down after the period, and ticked at once, had been done. */
+const TICKED_AT_ONCE = `created_at >= :periodEndMs AND completed_at < created_at + ${DAY_MS}`;
 
 /** The history has "2026-11-30 17:00", or the day alone. */
 const ofDue = (column: string, part: string) =>
   `iif(${earlier('due')} IS NULL, ${column}, nullif(substr(${earlier('due')}, ${part}), ''))`;
 
-/** Leaves out the steps that were added to a task later. One that was itself written down after the period has all of its steps. */
-const HAD_THEN = `(parent_id IS NULL OR created_at < :periodEndMs
+/**
+ * Leaves out the steps that a task got later, but not those that had begun and were only written down later. A task that was
+ * itself written down after the period has all of its steps.
+ */
+const HAD_THEN = `(parent_id IS NULL OR created_at < :periodEndMs OR start_date <= :periodTo
   OR (SELECT created_at FROM tasks WHERE id = now.parent_id) >= :periodEndMs)`;
 
 /**
@@ -40,9 +46,10 @@ const TASKS_THEN = `(
       `coalesce(
         ${statusWhere(`name = ${earlier('status')}`, 'deleted_at IS NOT NULL')},
         iif(completed_at >= :periodEndMs, ${statusWhere("category <> 'done'", 'category, sort_order')}, status_id))`,
+      TICKED_AT_ONCE,
     )},
-    ${unlessChanged('completed_at', `iif(completed_at < :periodEndMs, completed_at, ${FIRST_COMPLETION})`)},
-    ${unlessChanged('start_date', `iif(created_at < :periodEndMs, coalesce(${earlier('start')}, start_date), start_date)`)},
+    ${unlessChanged('completed_at', `iif(completed_at < :periodEndMs, completed_at, ${FIRST_COMPLETION})`, TICKED_AT_ONCE)},
+    ${unlessChanged('start_date', `coalesce(${earlier('start')}, start_date)`)},
     ${unlessChanged('due_date', ofDue('due_date', '1, 10'))},
     ${unlessChanged('due_time', ofDue('due_time', '12'))}
   FROM tasks AS now WHERE ${HAD_THEN})`;
