@@ -168,8 +168,11 @@ it('gives work that was written down after its month the steps that it got', () 
 it('tells of a month what was only written down after it, and ticked at once, as done', () => {
   const { reports, addTask, setStatus, tasks, setClock } = openReports();
   const parentId = addTask('Quyết toán', { dueDate: '2024-03-28' });
+  const planned = addTask('Lập biểu', { parentId });
   setClock('2024-04-01T09:00');
+  tasks.update({ id: planned, dueDate: '2024-03-22' });
   const noted = [
+    planned,
     addTask('Họp', { dueDate: '2024-03-29' }),
     addTask('Trình ký', { parentId, startDate: '2024-03-25', dueDate: '2024-03-27' }),
   ];
@@ -180,8 +183,12 @@ it('tells of a month what was only written down after it, and ticked at once, as
   expect(reports.get(march).work.items).toMatchObject([
     {
       title: 'Quyết toán',
-      progress: 1 / 2,
-      subtasks: [{ title: 'Trình ký', statusCategory: 'done' }, { title: 'Nộp' }],
+      progress: 2 / 3,
+      subtasks: [
+        { title: 'Lập biểu', statusCategory: 'done' },
+        { title: 'Trình ký', statusCategory: 'done' },
+        { title: 'Nộp', statusCategory: 'todo' },
+      ],
     },
     { title: 'Họp', progress: 1 },
   ]);

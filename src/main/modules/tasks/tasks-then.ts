@@ -21,8 +21,13 @@ const FIRST_COMPLETION = `(
 const unlessChanged = (column: string, changed: string, isAsNow = 'created_at >= :periodEndMs') =>
   `iif(updated_at < :periodEndMs OR (${isAsNow}), ${column}, ${changed}) AS ${column}`;
 
-/** What was only written down after the period, and ticked at once, had been done. */
-const TICKED_AT_ONCE = `created_at >= :periodEndMs AND completed_at < created_at + ${DAY_MS}`;
+/** When the last day of a task was written down. */
+const DATED_AT = `coalesce((
+  SELECT max(created_at) FROM task_history WHERE task_id = now.id AND action = 'due'), created_at)`;
+
+/** What was only written down after the period, as work of before its end, and ticked at once, had been done. */
+const TICKED_AT_ONCE = `coalesce(due_date, start_date) <= :periodTo AND ${DATED_AT} >= :periodEndMs
+  AND completed_at < ${DATED_AT} + ${DAY_MS}`;
 
 /** The history has "2026-11-30 17:00", or the day alone. */
 const ofDue = (column: string, part: string) =>
