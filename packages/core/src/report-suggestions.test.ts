@@ -84,7 +84,7 @@ describe('suggested report fields', () => {
     [
       'that has steps',
       [
-        ['1', 'Tài chính'],
+        ['1', 'Công tác tài chính'],
         ['', '- Thu chi'],
       ],
     ],

@@ -1,6 +1,7 @@
 import { cellName, parseCell } from './cells';
 import { DATE_PHRASE } from './placement';
 import { detailKind, MAX_DETAIL, type ReportSource, reportValueKey, type TaskSource } from './report-sources';
+import { isAreaTitle } from './section-titles';
 import { normalizeSearchText } from './text';
 
 /** A cell of a sheet as its preview shows it. */
@@ -220,18 +221,21 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
     const isBelow = ({ column }: SheetText) => column >= from && column < from + columnSpan;
     return others.length === 0 && heads.filter(isBelow).length > 1;
   };
-  /** Whether below the row there are steps, or empty lines and then the second section. */
-  const isAboveLines = () => {
+  /** Whether below a title there are dashes to write behind, the steps of an area, or empty lines and then the second section. */
+  const isAboveLines = (title: string) => {
     const next = cells.find((cell) => cell.row > row && cell.text.trim() !== '');
     const isApart = next !== undefined && next.row > row + 1;
-    return STEP.test(firstIn(row + 1)) || (isApart && SECOND_NUMBER.test(next.text));
+    const step = firstIn(row + 1);
+    const isAboveSteps =
+      STEP.test(step) && (isAreaTitle(title) || textsIn(row + 1).every(({ text }) => !WORD.test(text)));
+    return isAboveSteps || (isApart && SECOND_NUMBER.test(next.text));
   };
   // A line may be numbered I or 1 too, but says more than its number and its title.
   const isSection = () => {
     const [first = '', ...others] = textsIn(row).map(({ text, isFormula }) => (isFormula ? '' : text));
     const titles = others.filter((text) => text !== '');
     const isAboveFirst = WORD.test(first) && FIRST_NUMBER.test(firstIn(row + 1));
-    const isNumbered = FIRST_NUMBER.test(first) && titles.length === 1 && isAboveLines();
+    const isNumbered = FIRST_NUMBER.test(first) && titles.length === 1 && isAboveLines(titles[0]!);
     const isTitle = titles.length < 2 && (isAboveFirst || isFirstSection(first) || isNumbered);
     return isTitle || (isMerged(row) && !isMerged(row + 1));
   };

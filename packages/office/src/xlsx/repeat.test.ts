@@ -643,10 +643,10 @@ describe('the report of an earlier month as the form', () => {
       {},
     ],
     [
-      'remarks and steps below the last one',
-      { C7: '07/11/2026', B8: '- Máy in hỏng', B9: 'a) Bản lưu' },
+      'steps below the last one, and remarks below the frame',
+      { B8: '- Bản in', B9: 'a) Bản lưu', B10: '- Máy in hỏng' },
       [5, 6, 7, 8, 9],
-      { B6: '- Máy in hỏng', B7: 'a) Bản lưu' },
+      { B6: '- Máy in hỏng' },
     ],
     [
       'a title between them',
@@ -678,9 +678,9 @@ describe('the report of an earlier month as the form', () => {
     ],
     [
       'a section that has lines of its own',
-      { A8: 4, B8: 'Hành chính', B9: '- Văn thư' },
+      { A8: 4, B8: 'Công tác hành chính', B9: '- Văn thư' },
       [5, 6, 7, 8, 9],
-      { A6: '4', B6: 'Hành chính', B7: '- Văn thư' },
+      { A6: '4', B6: 'Công tác hành chính', B7: '- Văn thư' },
     ],
     ['a numbered total', { A8: 4, B8: 'Tổng cộng' }, [], { A6: '4', B6: 'Tổng cộng' }],
     [
@@ -764,7 +764,7 @@ describe('the report of an earlier month as the form', () => {
   test.each<[string, TestCells, cleared: string, left?: string]>([
     ['further groups', { A8: 'II. Kho', A9: 1, B9: 'Nhập', A10: 2, B10: 'Xuất', B11: 'Cộng' }, '5–7', '9–10'],
     ['another list', { A8: 'Cộng', A10: 'STT', B10: 'Kế hoạch', A11: 1, B11: 'Mua máy in' }, '5–7', '11'],
-    ['its remarks', { B8: '- Máy in hỏng', B10: '- Thiếu giấy', B12: 'Người lập' }, '5–6', '7–8, 10'],
+    ['its remarks', { B8: '- Máy in hỏng', B10: '- Thiếu giấy', B12: 'Người lập' }, '5–7', '8, 10'],
     ['its signatures', { B9: 'Người lập', C9: 'Trưởng phòng' }, '5–7'],
   ])('keeps the rows of %s, and names those that go or may be old lines', (_, cells, gone, left) => {
     const sheet = sheetOf({ A4: 'STT', B4: 'Việc', C4: 'Đánh giá', ...month, ...cells });

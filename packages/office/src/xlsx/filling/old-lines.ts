@@ -1,5 +1,6 @@
 import { type CellAddress, type CellRange, cellName, parseCell } from '@qor/core/cells';
 import { STEP, SURE_TOTAL } from '@qor/core/report-suggestions';
+import { isAreaTitle, isSectionTitle } from '@qor/core/section-titles';
 import type { FillItem } from '@qor/core/template-values';
 import { readTypedMoment } from '@qor/core/typed-moments';
 import type { Corner } from '../../formula/references';
@@ -111,9 +112,18 @@ function isStep(sheet: Sheet, lines: OldList, row: number): boolean {
   return first !== undefined && STEP.test(textOf(sheet, first).normalize('NFC'));
 }
 
-/** Whether "- Văn thư" stands below "2 Công tác hành chính", and not below work that has a day. */
-const isHeading = (sheet: Sheet, lines: OldList, row: number) =>
-  isStep(sheet, lines, row + 1) && !filledCells(sheet, lines, row).some((cell) => isDay(sheet, cell));
+/**
+ * Whether a row begins something else than work: a total, "4 Khó khăn", or "5 Công tác tổ chức" above "- Kết nạp 2 đoàn viên".
+ */
+function endsLines(sheet: Sheet, lines: OldList, row: number): boolean {
+  const texts = filledCells(sheet, lines, row).map((cell) => textOf(sheet, cell).normalize('NFC'));
+  const [title = '', ...others] = texts.filter((text) => /\p{L}{2}/u.test(text));
+  const isHeading = others.length === 0 && isAreaTitle(title) && isStep(sheet, lines, row + 1);
+  return isHeading || isSectionTitle(title) || texts.some((text) => SURE_TOTAL.test(text));
+}
+
+const isFramed = (sheet: Sheet, { columns }: OldList, row: number) =>
+  [...columns].every((column) => isRuled(sheet, { row, column }));
 
 /**
  * Whether a row has a day as the first line has one, and says all that it says. A heading, an opinion or a signature may
@@ -128,20 +138,30 @@ function isLikeFirst(sheet: Sheet, lines: OldList, row: number): boolean {
   return isDated(sheet, lines, row) && filledCells(sheet, lines).every(isLike);
 }
 
+/** Whether a row stands in the frame of the list, and has no day where the first line has something else, nor the reverse. */
+function isInFrame(sheet: Sheet, lines: OldList, row: number): boolean {
+  const isLike = (cell: CellAddress) => {
+    const first = { ...cell, row: lines.row };
+    return !sheet.hasContent(first) || isDay(sheet, first) === isDay(sheet, cell);
+  };
+  return (
+    [lines.row, row].every((one) => isFramed(sheet, lines, one)) &&
+    filledCells(sheet, lines, row).every(isLike)
+  );
+}
+
 /**
  * The last line of an earlier filling; the list row itself where there are no others. The lines are those that count on from
- * the first, with the steps and the empty rows between them. Without a number, or behind an empty row, only what is like a
- * first line with a day is surely one. Nor does a row end them that has but a number and a title where the list has room for
- * more: "4 Kiến nghị" counts on as well.
+ * the first, whatever they leave empty, with what belongs to them and the empty rows between them. Without a number, or behind
+ * an empty row, they are sure only in the frame of the list, or if they are like a first line with a day.
  */
 export function lastOldLine(sheet: Sheet, lines: OldList): number {
-  const { row, end, columns } = lines;
+  const { row, end } = lines;
   const [column] = lines.numbers;
-  if (!isFilledLine(sheet, lines, row) || isHeading(sheet, lines, row)) return row;
-  const isTotal = (cell: CellAddress) => SURE_TOTAL.test(textOf(sheet, cell).normalize('NFC'));
+  const counter = column ?? lines.runs[0]!.start;
+  if (!isFilledLine(sheet, lines, row)) return row;
   // "2. Khó khăn" begins a section below the lines 1 and 2.
-  const signsIn = (line: number) => textOf(sheet, { row: line, column: column ?? 0 }).replace(/\d+/, '');
-  const hasOnlyTitles = [...columns].filter((each) => each !== column).length === 1;
+  const signsIn = (line: number) => textOf(sheet, { row: line, column: counter }).replace(/\d+/, '');
   let last = row;
   let count = 1;
   let isApart = !column;
@@ -151,15 +171,22 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
       isApart = true;
       continue;
     }
-    if (!isFilledLine(sheet, lines, next) || cells.some(isTotal)) break;
-    if (isApart && !isLikeFirst(sheet, lines, next)) break;
-    const number = column ? numberIn(sheet, { row: next, column }, count) : count + 1;
-    if (number === count + 1 && (!column || signsIn(next) === signsIn(row))) {
-      if (isHeading(sheet, lines, next)) break;
-      if (hasOnlyTitles || !column || cells.length > 2) last = next;
+    if (!isFilledLine(sheet, lines, next) || endsLines(sheet, lines, next)) break;
+    const isFramedToo = isInFrame(sheet, lines, next);
+    if (isApart && !isFramedToo && !isLikeFirst(sheet, lines, next)) break;
+    const number = numberIn(sheet, { row: next, column: counter }, count);
+    if (
+      column ? number === count + 1 && signsIn(next) === signsIn(row) : !number || isDated(sheet, lines, next)
+    ) {
+      last = next;
       count += 1;
       isApart = !column;
-    } else if (number > 0 || !(isStep(sheet, lines, next) || isDated(sheet, lines, next))) break;
+    } else {
+      const isMarked = isStep(sheet, lines, next) || isDated(sheet, lines, next);
+      const goesWithLine = isMarked || (cells.length > 1 && cells[0]!.column !== column);
+      if (number > 0 || !goesWithLine) break;
+      if (isMarked && isFramedToo && !isApart) last = next;
+    }
   }
   return last;
 }
@@ -176,25 +203,28 @@ export const rowsGone = (sheet: Sheet, lines: OldList, last: number) =>
   isFilledLine(sheet, lines, lines.row) ? rowsBelow(lines.row - 1, last) : [];
 
 /**
- * The rows that stay but may be old lines too: what is numbered, dated or marked like one, and what says more than one thing
- * right below the list or in a frame like its own. Only somebody who reads them can tell them from remarks, signatures and the
- * plan for the next month.
+ * The rows that stay but may be old lines too: what is numbered, dated or marked like one, what says more than one thing right
+ * below the list or in a frame like its own, and what stands above such a row there. Only somebody who reads them can tell them
+ * from remarks, signatures and the plan for the next month.
  */
 export function rowsLeft(sheet: Sheet, lines: OldList, last: number): number[] {
   if (!isFilledLine(sheet, lines, lines.row)) return [];
   const column = lines.numbers[0] ?? lines.runs[0]!.start;
-  const isFramed = (row: number) => [...lines.columns].every((each) => isRuled(sheet, { row, column: each }));
-  const isListFramed = isFramed(lines.row);
+  const hasFrame = isFramed(sheet, lines, lines.row);
   const sizeOf = (row: number) => filledCells(sheet, lines, row).length;
   let gap = last + 1;
   while (sizeOf(gap) > 0) gap += 1;
-  return rowsBelow(last, lines.end).filter((row) => {
-    if (sizeOf(row) === 0 || !isFilledLine(sheet, lines, row)) return false;
-    const isLike = row < gap || (isListFramed && isFramed(row));
+  const filled = rowsBelow(last, lines.end).filter((row) => isFilledLine(sheet, lines, row));
+  const isLikeLine = (row: number) => {
+    const isNear = row < gap;
+    const isLike = isNear || (hasFrame && isFramed(sheet, lines, row));
     const isCounted = numberIn(sheet, { row, column }) > 0;
     const isMarked = isStep(sheet, lines, row) || isDated(sheet, lines, row);
-    return isCounted || isMarked || (isLike && sizeOf(row) > 1);
-  });
+    const isUncounted = isNear && lines.numbers.length === 0 && !endsLines(sheet, lines, row);
+    return isCounted || isMarked || isUncounted || (isLike && sizeOf(row) > 1);
+  };
+  const until = filled.findLast((row) => row < gap && isLikeLine(row)) ?? last;
+  return filled.filter((row) => row < until || isLikeLine(row));
 }
 
 const rowsBelow = (row: number, last: number) =>
