@@ -20,10 +20,13 @@ import {
   unrepeatableFormula,
 } from './filling/list-lines';
 import {
+  areAsked,
+  beginsAnew,
   emptyOldLines,
   forgetFirstLine,
   hasOldLines,
   lastOldLine,
+  type OldList,
   oldListOf,
   rowsGone,
   rowsLeft,
@@ -181,34 +184,70 @@ export function addRows(
   return placed;
 }
 
+/**
+ * Lets a list begin below the duties that a superior has listed in its first rows: in the first line of last month, an empty line
+ * or a new one. `items` are those of its sheet.
+ */
+function beginBelow(workbook: Workbook, lines: OldList, last: number, items: readonly FillItem[]): void {
+  const sheet = workbook.sheet(lines.sheet)!;
+  const isOfList = ({ field }: FillItem) => field.isRepeated && parseCell(field.cell)?.row === lines.row;
+  const own = items.filter(isOfList);
+  const isFree = emptyRowsBelow(sheet, { ...lines, row: last, count: 1 }, lines.taken) > 0;
+  if (!isFree && !beginsAnew(sheet, lines, last + 1)) {
+    const insertion = { row: last, count: 1 };
+    const isOwn = (column: number) => isOfLine(lines, column);
+    new SheetEditor(workbook, lines.sheet).insertRows({ ...insertion, allowsTables: true, isOfLine: isOwn });
+    follow(items, { kind: 'insertRows', ...insertion });
+  }
+  for (const { field } of own) field.cell = cellName({ ...parseCell(field.cell)!, row: last + 1 });
+}
+
+/** `items` are those of the sheet of the list. */
+function clearList(
+  workbook: Workbook,
+  list: GrowingList,
+  items: readonly FillItem[],
+  warnings?: Warnings,
+): void {
+  const { sheet: name, row } = list;
+  const sheet = workbook.sheet(name)!;
+  const lines = oldListOf(sheet, list, items);
+  if (sheet.dataRows(row)) sheet.showAllRows();
+  const isOnlySheet = workbook.sheets.filter(({ isHidden }) => !isHidden).length === 1;
+  const tell = (code: WarningCode, rows: readonly number[]) => {
+    if (rows.length > 0) warnings?.add(code, isOnlySheet ? rowsText(rows) : `${name}: ${rowsText(rows)}`);
+  };
+  const last = lastOldLine(sheet, lines);
+  if (areAsked(sheet, lines, last)) {
+    const isAgain = beginsAnew(sheet, lines, last + 1);
+    tell(
+      'listOldLines',
+      rowsLeft(sheet, lines, row - 1).filter((left) => !isAgain || left <= last),
+    );
+    beginBelow(workbook, lines, last, items);
+    if (isAgain) clearList(workbook, { ...list, row: last + 1 }, items, warnings);
+    return;
+  }
+  const gone = rowsGone(sheet, lines, last);
+  const left = rowsLeft(sheet, lines, last);
+  tell('listClearedLines', gone);
+  tell('listOldLines', left);
+  forgetFirstLine(sheet, lines, last > row ? gone.slice(1) : left);
+  if (last === row) return;
+  const editor = new SheetEditor(workbook, name);
+  editor.unshare();
+  joinAddends(sheet, lines, last, true);
+  if (emptyOldLines(sheet, lines, last)) return;
+  const deletion = { row: row + 1, count: last - row };
+  editor.deleteRows({ ...deletion, allowsTables: true });
+  follow(items, { kind: 'deleteRows', ...deletion });
+}
+
 /** Takes the lines of an earlier filling away, and leaves out the items whose cells went with them. */
 export function clearLists(workbook: Workbook, items: readonly FillItem[], warnings?: Warnings): FillItem[] {
   const placed = copyItems(items);
   for (const list of listsWithRows(placed)) {
-    const { sheet: name, row } = list;
-    const sheet = workbook.sheet(name);
-    if (!sheet) continue;
-    const own = placed.filter(isOn(name));
-    const lines = oldListOf(sheet, list, own);
-    if (sheet.dataRows(row)) sheet.showAllRows();
-    const last = lastOldLine(sheet, lines);
-    const gone = rowsGone(sheet, lines, last);
-    const left = rowsLeft(sheet, lines, last);
-    const isOnlySheet = workbook.sheets.filter(({ isHidden }) => !isHidden).length === 1;
-    const tell = (code: WarningCode, rows: readonly number[]) => {
-      if (rows.length > 0) warnings?.add(code, isOnlySheet ? rowsText(rows) : `${name}: ${rowsText(rows)}`);
-    };
-    tell('listClearedLines', gone);
-    tell('listOldLines', left);
-    forgetFirstLine(sheet, lines, last > row ? gone.slice(1) : left);
-    if (last === row) continue;
-    const editor = new SheetEditor(workbook, name);
-    editor.unshare();
-    joinAddends(sheet, lines, last, true);
-    if (emptyOldLines(sheet, lines, last)) continue;
-    const deletion = { row: row + 1, count: last - row };
-    editor.deleteRows({ ...deletion, allowsTables: true });
-    follow(own, { kind: 'deleteRows', ...deletion });
+    if (workbook.sheet(list.sheet)) clearList(workbook, list, placed.filter(isOn(list.sheet)), warnings);
   }
   return placed.filter(({ field }) => field.cell !== '');
 }

@@ -56,7 +56,7 @@ export function isRuled(sheet: Sheet, cell: CellAddress): boolean {
 const COLUMN_NUMBER = /^\(?(?:\d{1,2}|\p{L})\)?$/u;
 
 /** The nearest row above a list in which each of its fields has a heading: not one title over all of them. */
-function headingRow(sheet: Sheet, { row, columns }: GrowingList): number {
+export function headingRow(sheet: Sheet, { row, columns }: GrowingList): number {
   for (let above = row - 1; above > 0; above -= 1) {
     const headings = [...columns].map((column) => sheet.anchor({ row: above, column }));
     const isTitle = columns.size > 1 && new Set(headings.map(({ column }) => column)).size === 1;

@@ -1,5 +1,5 @@
 import { type CellAddress, type CellRange, cellName, parseCell } from '@qor/core/cells';
-import { STEP, SURE_TOTAL } from '@qor/core/report-suggestions';
+import { headingOf, STEP, SURE_TOTAL } from '@qor/core/report-suggestions';
 import { isAreaTitle, isSectionTitle } from '@qor/core/section-titles';
 import type { FillItem } from '@qor/core/template-values';
 import { readTypedMoment } from '@qor/core/typed-moments';
@@ -13,6 +13,7 @@ import {
   emptyRowsBelow,
   filledCells,
   type GrowingList,
+  headingRow,
   isConstant,
   isDotted,
   isOfLine,
@@ -29,7 +30,7 @@ import {
  * that is gone can't be found again.
  */
 
-interface OldList extends ListLines {
+export interface OldList extends ListLines {
   /** The columns in which the lines are counted from 1. */
   numbers: readonly number[];
   /** Those in which only a filled line says something: the ones for free text, where there are any. */
@@ -167,28 +168,56 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
   let isApart = !column;
   for (let next = row + 1; next <= end; next += 1) {
     const cells = filledCells(sheet, lines, next);
-    if (column && cells.length === 0) {
+    const number = numberIn(sheet, { row: next, column: counter }, count);
+    if (column && cells.every((cell) => cell.column === column && number > 0)) {
       isApart = true;
       continue;
     }
     if (!isFilledLine(sheet, lines, next) || endsLines(sheet, lines, next)) break;
-    const isFramedToo = isInFrame(sheet, lines, next);
-    if (isApart && !isFramedToo && !isLikeFirst(sheet, lines, next)) break;
-    const number = numberIn(sheet, { row: next, column: counter }, count);
-    if (
-      column ? number === count + 1 && signsIn(next) === signsIn(row) : !number || isDated(sheet, lines, next)
-    ) {
+    const isNear = isInFrame(sheet, lines, next);
+    if (isApart && !isNear && !isLikeFirst(sheet, lines, next)) break;
+    const isMarked = isStep(sheet, lines, next) || isDated(sheet, lines, next);
+    if (number > 0 && column) {
+      // Who takes a line out, or adds one, may not have numbered the others anew.
+      const countsOn = number === count + 1 || (isNear && number > 1 && number >= count);
+      if (!countsOn || signsIn(next) !== signsIn(row)) break;
       last = next;
-      count += 1;
-      isApart = !column;
+      count = number;
+      isApart = false;
+    } else if (column) {
+      if (!isMarked && (cells.length === 1 || cells[0]!.column === column)) break;
+      if (isMarked && isNear && !isApart) last = next;
     } else {
-      const isMarked = isStep(sheet, lines, next) || isDated(sheet, lines, next);
-      const goesWithLine = isMarked || (cells.length > 1 && cells[0]!.column !== column);
-      if (number > 0 || !goesWithLine) break;
-      if (isMarked && isFramedToo && !isApart) last = next;
+      if (number > 0 && !isMarked) break;
+      last = next;
     }
   }
   return last;
+}
+
+/** What came of the work: a report always tells the first two. */
+const OUTCOMES: readonly (string | null)[] = ['task.status', 'task.progress', 'task.done', 'task.notes'];
+
+/**
+ * Whether the lines of a list are questions of a superior, or duties: the list has a column for what came of them, and nobody
+ * has said a word about any. What was asked, by whom and until when may stand there.
+ */
+export function areAsked(sheet: Sheet, lines: OldList, last: number): boolean {
+  const above = headingRow(sheet, lines);
+  const sourceOf = (column: number) => headingOf(sheet.displayText(sheet.anchor({ row: above, column })));
+  const answers = [...lines.columns].filter((column) => OUTCOMES.includes(sourceOf(column)));
+  const isTold = answers.some((column) => OUTCOMES.indexOf(sourceOf(column)) < 2);
+  const rows = rowsBelow(lines.row - 1, last);
+  const isOpen = (row: number) => !answers.some((column) => sheet.hasContent({ row, column }));
+  const isQuestion = (row: number) =>
+    lines.texts.some((column) => textOf(sheet, { row, column }).trim().endsWith('?'));
+  return rows.length > 1 && (rows.every(isQuestion) || (isTold && rows.every(isOpen)));
+}
+
+/** Whether a row below the lines is the first of others, which count from 1 again. */
+export function beginsAnew(sheet: Sheet, lines: OldList, row: number): boolean {
+  const isFirst = lines.numbers.some((column) => numberIn(sheet, { row, column }) === 1);
+  return isFirst && isFilledLine(sheet, lines, row) && !endsLines(sheet, lines, row);
 }
 
 /** "9–11, 14" */
