@@ -174,7 +174,8 @@ const isColumnNumber = (text: string) => /[\p{L}\d]/u.test(text) && !WORD.test(t
 const isFirstSection = (text: string) => /^[AI]\s*(?:[.):–-]|$)/.test(text) || SURE_TOTAL.test(text);
 /** What stands over it without a number, such as "PHÒNG KẾ TOÁN", is a title too. */
 const FIRST_NUMBER = /^0*1[./)]?$/;
-const SECOND_NUMBER = /^0*2[./)]?$/;
+const FIRST_TITLE = /^0*1[./)]\s*\p{L}/u;
+const SECOND = /^0*2(?:[./)]|$)/;
 
 /**
  * The headings of the list, and the row of its first line. Only what has a column for the work itself is a list of work:
@@ -221,21 +222,22 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
     const isBelow = ({ column }: SheetText) => column >= from && column < from + columnSpan;
     return others.length === 0 && heads.filter(isBelow).length > 1;
   };
-  /** Whether below a title there are dashes to write behind, the steps of an area, or empty lines and then the second section. */
+  /** Whether below a title lines count from 1, stand dashes to write behind or steps of an area, or empty lines end with "2". */
   const isAboveLines = (title: string) => {
     const next = cells.find((cell) => cell.row > row && cell.text.trim() !== '');
     const isApart = next !== undefined && next.row > row + 1;
     const step = firstIn(row + 1);
     const isAboveSteps =
       STEP.test(step) && (isAreaTitle(title) || textsIn(row + 1).every(({ text }) => !WORD.test(text)));
-    return isAboveSteps || (isApart && SECOND_NUMBER.test(next.text));
+    return isAboveSteps || FIRST_NUMBER.test(step) || (isApart && SECOND.test(next.text));
   };
   // A line may be numbered I or 1 too, but says more than its number and its title.
   const isSection = () => {
     const [first = '', ...others] = textsIn(row).map(({ text, isFormula }) => (isFormula ? '' : text));
     const titles = others.filter((text) => text !== '');
     const isAboveFirst = WORD.test(first) && FIRST_NUMBER.test(firstIn(row + 1));
-    const isNumbered = FIRST_NUMBER.test(first) && titles.length === 1 && isAboveLines(titles[0]!);
+    const [title = first] = titles;
+    const isNumbered = (titles.length === 0 ? FIRST_TITLE : FIRST_NUMBER).test(first) && isAboveLines(title);
     const isTitle = titles.length < 2 && (isAboveFirst || isFirstSection(first) || isNumbered);
     return isTitle || (isMerged(row) && !isMerged(row + 1));
   };

@@ -8,10 +8,10 @@ const THINGS = [
   'những|các|một số',
   'khó khăn|vướng mắc|tồn tại|bất cập|trở ngại|rủi ro|thuận lợi|(?:ưu|nhược|khuyết) điểm|mặt (?:được|mạnh|yếu)',
   'nguyên nhân|l[ýí] do|biện pháp|giải pháp|phương hướng|hướng (?:khắc phục|giải quyết|xử l[ýí]|tới)|mục tiêu|dự kiến',
-  'ý kiến|nguyện vọng|tâm tư|mong muốn|nhu cầu|thắc mắc|vấn đề|tình hình|nhận định|lưu ý|ghi chú|bài học kinh nghiệm',
+  'ý kiến|nguyện vọng|tâm tư|mong muốn|nhu cầu|thắc mắc|câu hỏi|vấn đề|tình hình|nhận định|lưu ý|ghi chú',
   'kết quả|mức độ|t[ỷỉ] lệ|tự (?:đánh giá|nhận xét|xếp loại|chấm)|điểm (?:tự|thi đua|cộng|trừ|mạnh|yếu)',
-  'thái độ|tinh thần|ý thức|(?:số )?(?:ngày|giờ|buổi) (?:nghỉ|công|làm thêm)',
-  'người (?:lập|báo cáo|duyệt|viết|thực hiện|phụ trách)',
+  '(?:bài học )?kinh nghiệm|thành tích|vi phạm|sai sót|tai nạn|thái độ|tinh thần|ý thức|(?:số )?(?:ngày|giờ|buổi) (?:nghỉ|công|làm thêm)',
+  'chữ k[ýí]|nơi nhận|người (?:lập|báo cáo|duyệt|viết|thực hiện|phụ trách)',
 ];
 
 /** These may begin work, too: "Kế hoạch tuyển dụng quý II", "Đề xuất mua máy chiếu". */
@@ -19,6 +19,7 @@ const DEEDS = [
   'kiến nghị|đề xuất|đề nghị|góp ý|yêu cầu|hỗ trợ|cam kết|chỉ đạo|phản hồi|phản ánh|mua sắm',
   'kế hoạch|định hướng|phương án|lịch|công tác|công việc|việc|nhiệm vụ|hoạt động|nội dung|thông tin',
   'đánh giá|nhận xét|xác nhận|phê duyệt|xếp loại|hạn chế|khắc phục|sự cố|phát sinh|khen thưởng|kỷ luật',
+  'sáng kiến|khách hàng|doanh (?:số|thu)|nhân sự|kinh phí',
 ];
 
 /** But not before these: "của trưởng phòng", "tháng tới", "chưa hoàn thành". */
