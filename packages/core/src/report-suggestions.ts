@@ -52,7 +52,10 @@ export const isCounterHeading = (heading: string) =>
 
 /** What people write over the other columns of a list of work, folded for search. The first match counts. */
 const HEADINGS: readonly (readonly [TaskSource, RegExp])[] = [
-  ['task.title', /^(noi dung|((ten|noi dung) )?(cong viec|dau viec|nhiem vu|task)( thuc hien)?)$/],
+  [
+    'task.title',
+    /^(noi dung|hang muc|((ten|noi dung|hang muc) )?(cong viec|dau viec|nhiem vu|task))( (da |dang )?(thuc hien|trien khai|hoan thanh|lam)| duoc giao)?$/,
+  ],
   ['task.subtasks', /^(cong viec con|cac buoc|chi tiet( cong viec)?)$/],
   ['task.code', /^ma( (giao dich|cong viec|ho so|so|viec|du an))?$/],
   ['task.parent', /^(ten )?(cong viec lon|cong viec chinh|goi cong viec)$/],
