@@ -184,22 +184,19 @@ export function addRows(
   return placed;
 }
 
-/**
- * Lets a list begin below the duties that a superior has listed in its first rows: in the first line of last month, an empty line
- * or a new one. `items` are those of its sheet.
- */
-function beginBelow(workbook: Workbook, lines: OldList, last: number, items: readonly FillItem[]): void {
+/** Lets a list begin below a row, in an empty line or a new one. `items` are those of its sheet. */
+function beginBelow(workbook: Workbook, lines: OldList, row: number, items: readonly FillItem[]): void {
   const sheet = workbook.sheet(lines.sheet)!;
-  const isOfList = ({ field }: FillItem) => field.isRepeated && parseCell(field.cell)?.row === lines.row;
-  const own = items.filter(isOfList);
-  const isFree = emptyRowsBelow(sheet, { ...lines, row: last, count: 1 }, lines.taken) > 0;
-  if (!isFree && !beginsAnew(sheet, lines, last + 1)) {
-    const insertion = { row: last, count: 1 };
+  const own = items.filter(({ field }) => field.isRepeated && parseCell(field.cell)?.row === lines.row);
+  const isUsable =
+    beginsAnew(sheet, lines, row + 1) || emptyRowsBelow(sheet, { ...lines, row, count: 1 }, lines.taken) > 0;
+  if (!isUsable) {
+    const insertion = { row, count: 1 };
     const isOwn = (column: number) => isOfLine(lines, column);
     new SheetEditor(workbook, lines.sheet).insertRows({ ...insertion, allowsTables: true, isOfLine: isOwn });
     follow(items, { kind: 'insertRows', ...insertion });
   }
-  for (const { field } of own) field.cell = cellName({ ...parseCell(field.cell)!, row: last + 1 });
+  for (const { field } of own) field.cell = cellName({ ...parseCell(field.cell)!, row: row + 1 });
 }
 
 /** `items` are those of the sheet of the list. */
@@ -219,11 +216,10 @@ function clearList(
   };
   const last = lastOldLine(sheet, lines);
   if (areAsked(sheet, lines, last)) {
+    // The lines of last month may stand below what is asked, and may have been counted anew.
     const isAgain = beginsAnew(sheet, lines, last + 1);
-    tell(
-      'listOldLines',
-      rowsLeft(sheet, lines, row - 1).filter((left) => !isAgain || left <= last),
-    );
+    const rows = rowsLeft(sheet, lines, row - 1);
+    tell('listOldLines', isAgain ? rows.filter((left) => left <= last) : rows);
     beginBelow(workbook, lines, last, items);
     if (isAgain) clearList(workbook, { ...list, row: last + 1 }, items, warnings);
     return;

@@ -188,7 +188,8 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
       if (!isMarked && (cells.length === 1 || cells[0]!.column === column)) break;
       if (isMarked && isNear && !isApart) last = next;
     } else {
-      if (number > 0 && !isMarked) break;
+      // "2 | Nhiệm vụ khác" stands over the next lines, where these have no numbers.
+      if (number > 0 && !isMarked && !(numberIn(sheet, { row, column: counter }) > 0)) break;
       last = next;
     }
   }
