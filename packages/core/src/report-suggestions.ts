@@ -225,14 +225,14 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
     const isBelow = ({ column }: SheetText) => column >= from && column < from + columnSpan;
     return others.length === 0 && heads.filter(isBelow).length > 1;
   };
-  /** Whether below a title lines count from 1, stand dashes to write behind or steps of an area, or empty lines end with "2". */
+  /** Whether below a title there are dashes to write behind, or below that of an area its lines, or room for them above "2". */
   const isAboveLines = (title: string) => {
     const next = cells.find((cell) => cell.row > row && cell.text.trim() !== '');
-    const isApart = next !== undefined && next.row > row + 1;
-    const step = firstIn(row + 1);
-    const isAboveSteps =
-      STEP.test(step) && (isAreaTitle(title) || textsIn(row + 1).every(({ text }) => !WORD.test(text)));
-    return isAboveSteps || FIRST_NUMBER.test(step) || (isApart && SECOND.test(next.text));
+    const isRoomy = next !== undefined && next.row > row + 1 && SECOND.test(next.text);
+    const isOpen = textsIn(row + 1).every(({ text }) => !WORD.test(text));
+    const below = firstIn(row + 1);
+    const isAboveOwn = STEP.test(below) || FIRST_NUMBER.test(below) || isRoomy;
+    return isAboveOwn && (isAreaTitle(title) || (isOpen && STEP.test(below)));
   };
   // A line may be numbered I or 1 too, but says more than its number and its title.
   const isSection = () => {

@@ -56,7 +56,7 @@ const SECTION = new RegExp(
 /** Whether a row of a list asks about something else than a piece of work. */
 export const isSectionTitle = (text: string) => SECTION.test(text.normalize('NFC').trim());
 
-const AREA = /^\P{L}*(?:công tác|công việc|nhiệm vụ|hoạt động|lĩnh vực|mảng)(?!\p{L})/iu;
+const AREA = /^\P{L}*(?:công tác|công việc|nhiệm vụ|hoạt động|lĩnh vực|mảng|việc|đã|đang|chưa)(?!\p{L})/iu;
 
-/** Whether a row with steps below it may be their heading: "1 | Công tác tổ chức" above "- Kết nạp 2 đoàn viên". */
+/** Whether a row may be the heading of those below it: "1 | Công tác tổ chức" above "- Kết nạp 2 đoàn viên". */
 export const isAreaTitle = (text: string) => AREA.test(text.normalize('NFC')) || isSectionTitle(text);

@@ -226,9 +226,9 @@ function clearList(
   }
   const gone = rowsGone(sheet, lines, last);
   const left = rowsLeft(sheet, lines, last);
+  const keepsWords = forgetFirstLine(sheet, lines, last > row ? gone.slice(1) : left);
   tell('listClearedLines', gone);
-  tell('listOldLines', left);
-  forgetFirstLine(sheet, lines, last > row ? gone.slice(1) : left);
+  tell('listOldLines', keepsWords ? [row, ...left] : left);
   if (last === row) return;
   const editor = new SheetEditor(workbook, name);
   editor.unshare();

@@ -119,7 +119,8 @@ function isStep(sheet: Sheet, lines: OldList, row: number): boolean {
 function endsLines(sheet: Sheet, lines: OldList, row: number): boolean {
   const texts = filledCells(sheet, lines, row).map((cell) => textOf(sheet, cell).normalize('NFC'));
   const [title = '', ...others] = texts.filter((text) => /\p{L}{2}/u.test(text));
-  const isHeading = others.length === 0 && isAreaTitle(title) && isStep(sheet, lines, row + 1);
+  const isOverOthers = /^\d/.test(title) || isStep(sheet, lines, row + 1);
+  const isHeading = others.length === 0 && isOverOthers && isAreaTitle(title);
   return isHeading || isSectionTitle(title) || texts.some((text) => SURE_TOTAL.test(text));
 }
 
@@ -234,27 +235,28 @@ export const rowsGone = (sheet: Sheet, lines: OldList, last: number) =>
 
 /**
  * The rows that stay but may be old lines too: what is numbered, dated or marked like one, what says more than one thing right
- * below the list or in a frame like its own, and what stands above such a row there. Only somebody who reads them can tell them
- * from remarks, signatures and the plan for the next month.
+ * below the list or in a frame like its own, and what isn't known as something else next to them. Only somebody who reads them
+ * can tell them from remarks, signatures and the plan for the next month.
  */
 export function rowsLeft(sheet: Sheet, lines: OldList, last: number): number[] {
-  if (!isFilledLine(sheet, lines, lines.row)) return [];
+  const left: number[] = [];
+  if (!isFilledLine(sheet, lines, lines.row)) return left;
   const column = lines.numbers[0] ?? lines.runs[0]!.start;
   const hasFrame = isFramed(sheet, lines, lines.row);
   const sizeOf = (row: number) => filledCells(sheet, lines, row).length;
   let gap = last + 1;
   while (sizeOf(gap) > 0) gap += 1;
-  const filled = rowsBelow(last, lines.end).filter((row) => isFilledLine(sheet, lines, row));
-  const isLikeLine = (row: number) => {
-    const isNear = row < gap;
-    const isLike = isNear || (hasFrame && isFramed(sheet, lines, row));
+  for (const row of rowsBelow(last, lines.end)) {
+    if (!isFilledLine(sheet, lines, row)) continue;
     const isCounted = numberIn(sheet, { row, column }) > 0;
     const isMarked = isStep(sheet, lines, row) || isDated(sheet, lines, row);
-    const isUncounted = isNear && lines.numbers.length === 0 && !endsLines(sheet, lines, row);
-    return isCounted || isMarked || isUncounted || (isLike && sizeOf(row) > 1);
-  };
-  const until = filled.findLast((row) => row < gap && isLikeLine(row)) ?? last;
-  return filled.filter((row) => row < until || isLikeLine(row));
+    const isIn = hasFrame && isFramed(sheet, lines, row);
+    const saysMore = sizeOf(row) > 1 && (isIn || row < gap);
+    const isNext = row < gap || left.at(-1) === row - 1 || (isIn && lines.numbers.length === 0);
+    const isUnknown = isNext && isIn === hasFrame && !endsLines(sheet, lines, row);
+    if (isCounted || isMarked || saysMore || isUnknown) left.push(row);
+  }
+  return left;
 }
 
 const rowsBelow = (row: number, last: number) =>
@@ -294,12 +296,14 @@ export function hasOldLines(
 
 /**
  * What the columns without a field say of the first filled line alone, and not of the other `rows`, would be said of every
- * new one. Where it is the only one, its figures are its own: they would be in the total once for each new line.
+ * new one. Where it is the only one, its figures are its own: they would be in the total once for each new line. Answers whether
+ * words of such a line stay, which may be the unit of all lines or the name of somebody.
  */
-export function forgetFirstLine(sheet: Sheet, lines: OldList, rows: readonly number[]): void {
+export function forgetFirstLine(sheet: Sheet, lines: OldList, rows: readonly number[]): boolean {
   const { row, numbers, texts } = lines;
   const others = rows.filter((other) => texts.some((column) => sheet.hasContent({ row: other, column })));
   const isAlone = others.length === 0 && isFilledLine(sheet, lines, row);
+  let keepsWords = false;
   for (const cell of filledCells(sheet, lines)) {
     if (!isConstant(sheet, cell) || lines.taken.has(cellName(cell)) || numbers.includes(cell.column))
       continue;
@@ -307,7 +311,9 @@ export function forgetFirstLine(sheet: Sheet, lines: OldList, rows: readonly num
     const isFigure = isAlone && typeof storedValue(sheet, cell) === 'number';
     if (isFigure || others.some((other) => textOf(sheet, sheet.anchor({ ...cell, row: other })) !== value))
       sheet.setRuns(cell, []);
+    else keepsWords ||= isAlone;
   }
+  return keepsWords;
 }
 
 /**
