@@ -89,14 +89,30 @@ describe('suggested report fields', () => {
       ],
     ],
     ['that has room to write in', [['1', 'Đã xong'], [], ['2', 'Khó khăn']]],
+    [
+      'whose lines count from 1 again',
+      [
+        ['1', 'Nhiệm vụ trọng tâm'],
+        ['1', 'Thu chi'],
+      ],
+    ],
   ])('starts below a first section %s', (_, rows) => {
     const cells = sheet(['STT', 'Công việc'], ...rows);
     for (const cell of cells) if (/^\d\. /.test(cell.text)) cell.columnSpan = 2;
     expect(suggested(cells)).toEqual(['A3 task.number', 'B3 task.title']);
   });
 
-  it('starts at a line that is numbered like a section', () => {
-    expect(suggested(sheet(['STT', 'Công việc', 'Hạn'], ['I', 'In', '5/11']))[0]).toBe('A2 task.number');
+  it.each([
+    ['numbered like a section', [['I', 'In', '5/11']]],
+    [
+      'without a day above its steps',
+      [
+        ['1', 'Quyết toán'],
+        ['', '- Lập biểu'],
+      ],
+    ],
+  ])('starts at a line %s', (_, rows) => {
+    expect(suggested(sheet(['STT', 'Công việc', 'Hạn'], ...rows))[0]).toBe('A2 task.number');
   });
 
   it('starts below merged headings', () => {

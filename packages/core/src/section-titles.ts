@@ -49,7 +49,7 @@ const oneOf = (words: readonly string[]) => `(?:${words.join('|')})(?!\\p{L})`;
 const DEED = `${oneOf(DEEDS)}(?:\\s+${oneOf(OBJECTS)})*`;
 const AND = '(?:\\s*[,/&–-]\\s*|\\s+và\\s+)';
 const SECTION = new RegExp(
-  `^\\P{L}*(?:(?:phần|mục)\\s+)?(?:${DEED}${AND})*(?:${oneOf(THINGS)}|${DEED}\\s*(?:$|[:;.(…]|${oneOf(REMARKS)}))`,
+  `^\\P{L}*(?:[ivx]+[.):/]\\s*)?(?:(?:phần|mục)\\s+)?(?:${DEED}${AND})*(?:${oneOf(THINGS)}|${DEED}\\s*(?:$|[:;.(…]|${oneOf(REMARKS)}))`,
   'iu',
 );
 

@@ -776,21 +776,42 @@ describe('the report of an earlier month as the form', () => {
     expect(warnings.places()).toEqual({ listClearedLines: [gone], ...(left && { listOldLines: [left] }) });
   });
 
-  test('keeps what has but a number and a title below the lines that say more', () => {
-    const cells = {
-      ...month,
-      C7: 'Tốt',
-      A8: 4,
-      B8: 'Kho lạnh',
-      A9: 5,
-      B9: 'Họp',
-      C9: 'Tốt',
-      A10: 6,
-      B10: 'Ý kiến',
+  test.each<[string, TestCells, string[]]>([
+    ['but their title', { A7: 3, B7: 'Họp', A8: 4, B8: 'Ý kiến' }, ['Ý kiến']],
+    ['another number than the next', { A7: 4, B7: 'Họp', C7: 'Tốt' }, []],
+    ['what belongs to the line above', { B7: 'Kệ', A8: 3, B8: 'Họp' }, []],
+    ['what a group is called', { B7: 'TỔ XE', A8: 3, B8: 'Họp' }, ['TỔ XE', 'Họp']],
+  ])('gives up framed lines that say %s', (_, cells, rest) => {
+    const first = { A5: 1, B5: 'Lương', C5: 'Tốt', A6: 2, B6: 'Kho' };
+    const left = Object.entries(cleared({ ...first, ...cells }, [5, 6, 7, 8]));
+    expect(left.flatMap(([name, text]) => (name.startsWith('B') ? text : []))).toEqual(rest);
+  });
+
+  test('gives up framed lines without numbers, down to a section', () => {
+    const cells = { A5: 'Lương', B5: 'Tốt', A6: 'Kho', A7: 'Họp', B7: 'Khá', A8: 'Khó khăn' };
+    expect(cleared(cells, [5, 6, 7, 8])).toEqual({ A6: 'Khó khăn' });
+  });
+
+  test.each<[string, TestCells, string[]]>([
+    ['a new line', {}, ['Trực cổng', 'Tưới cây', '', 'Người lập']],
+    [
+      'those of last month',
+      { A7: 1, B7: 'Kho', C7: 'Xong', A8: 2, B8: 'Họp' },
+      ['Trực cổng', 'Tưới cây', 'Kho'],
+    ],
+  ])('keeps the duties that a superior has listed, and begins below them in %s', (_, cells, titles) => {
+    const duties = {
+      A5: 1,
+      B5: 'Trực cổng',
+      A6: 2,
+      B6: 'Tưới cây',
+      ...(cells.B7 ? {} : { B7: 'Người lập' }),
     };
-    const sheet = sheetOf({ A4: 'STT', B4: 'Việc', C4: 'Đánh giá', ...cells });
-    clearLists(sheet.workbook, lines(1, 'A5', 'B5', 'C5'));
-    expect(contentsOf(sheet)).toMatchObject({ B5: 'Lương', B6: 'Ý kiến' });
+    const sheet = sheetOf({ A4: 'STT', B4: 'Việc', C4: 'Kết quả', ...duties, ...cells });
+    expect(places(clearLists(sheet.workbook, lines(0, 'A5', 'B5', 'C5')))).toBe('A7 B7 C7');
+    const shown = titles.map((_, index) => sheet.displayText({ row: index + 5, column: 2 }));
+    expect(shown).toEqual(titles);
+    expect(sheet.displayText({ row: 5 + titles.length, column: 2 })).toBe('');
   });
 
   test('says of no new line whose the first one was, also where the others stay', () => {

@@ -140,6 +140,13 @@ function isLikeFirst(sheet: Sheet, lines: OldList, row: number): boolean {
   return isDated(sheet, lines, row) && filledCells(sheet, lines).every(isLike);
 }
 
+/** Whether a row without a number says but one thing, in capitals or in bold: "PHÒNG KẾ TOÁN". */
+function isTitle(sheet: Sheet, { row }: OldList, [cell, ...others]: readonly CellAddress[]): boolean {
+  const isBold = (one: CellAddress) => sheet.workbook.styles.describe(sheet.styleIndex(one)).font.bold;
+  const text = textOf(sheet, cell!);
+  return others.length === 0 && (text === text.toUpperCase() || isBold(cell!) !== isBold({ ...cell!, row }));
+}
+
 /** Whether a row stands in the frame of the list, and has no day where the first line has something else, nor the reverse. */
 function isInFrame(sheet: Sheet, lines: OldList, row: number): boolean {
   const isLike = (cell: CellAddress) => {
@@ -186,7 +193,7 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
       count = number;
       isApart = false;
     } else if (column) {
-      if (!isMarked && (cells.length === 1 || cells[0]!.column === column)) break;
+      if (!isMarked && (cells[0]!.column === column || isTitle(sheet, lines, cells))) break;
       if (isMarked && isNear && !isApart) last = next;
     } else {
       // "2 | Nhiệm vụ khác" stands over the next lines, where these have no numbers.
@@ -202,7 +209,7 @@ const OUTCOMES: readonly (string | null)[] = ['task.status', 'task.progress', 't
 
 /**
  * Whether the lines of a list are questions of a superior, or duties: the list has a column for what came of them, and nobody
- * has said a word about any. What was asked, by whom and until when may stand there.
+ * has written a word or a day about any. What was asked, by whom and how often may stand there.
  */
 export function areAsked(sheet: Sheet, lines: OldList, last: number): boolean {
   const above = headingRow(sheet, lines);
@@ -210,7 +217,9 @@ export function areAsked(sheet: Sheet, lines: OldList, last: number): boolean {
   const answers = [...lines.columns].filter((column) => OUTCOMES.includes(sourceOf(column)));
   const isTold = answers.some((column) => OUTCOMES.indexOf(sourceOf(column)) < 2);
   const rows = rowsBelow(lines.row - 1, last);
-  const isOpen = (row: number) => !answers.some((column) => sheet.hasContent({ row, column }));
+  const isWritten = (cell: CellAddress) => answers.includes(cell.column) || isDay(sheet, cell);
+  const isOpen = (row: number) =>
+    !isStep(sheet, lines, row) && !filledCells(sheet, lines, row).some(isWritten);
   const isQuestion = (row: number) =>
     lines.texts.some((column) => textOf(sheet, { row, column }).trim().endsWith('?'));
   return rows.length > 1 && (rows.every(isQuestion) || (isTold && rows.every(isOpen)));
