@@ -7,7 +7,7 @@
 const THINGS = [
   'những|các|một số|dành cho|cần (?:hỗ trợ|cấp trên|lãnh đạo)|phần (?:còn lại|dành)',
   'khó khăn|vướng mắc|tồn tại|tồn đọng|bất cập|trở ngại|thách thức|rủi ro|thuận lợi|cơ hội',
-  '(?:ưu|nhược|khuyết) điểm|mặt (?:được|mạnh|yếu)|điểm (?:tự|thi đua|chuyên cần|cộng|trừ|mạnh|yếu)',
+  '(?:ưu|nhược|khuyết) điểm|mặt (?:được|mạnh|yếu)|tổng điểm|điểm (?:tự|thi đua|chuyên cần|cộng|trừ|mạnh|yếu)',
   'nguyên nhân|l[ýí] do|biện pháp|giải pháp|hướng (?:khắc phục|giải quyết|xử l[ýí]|tới)',
   'phương hướng|bước tiếp theo|mục tiêu|trọng tâm|dự kiến|thời gian tới',
   'ý kiến|nguyện vọng|tâm tư|quan điểm|mong muốn|nhu cầu|thắc mắc|câu hỏi|vấn đề|nhận định|lưu ý|ghi chú',
