@@ -113,15 +113,28 @@ function isStep(sheet: Sheet, lines: OldList, row: number): boolean {
   return first !== undefined && STEP.test(textOf(sheet, first).normalize('NFC'));
 }
 
+/** Whether a text is in capitals or in bold, and the first line is not. */
+function standsOut(sheet: Sheet, { row }: OldList, cell: CellAddress): boolean {
+  const isLoud = (one: CellAddress) => {
+    const text = textOf(sheet, one);
+    return text === text.toUpperCase() || sheet.workbook.styles.describe(sheet.styleIndex(one)).font.bold;
+  };
+  return isLoud(cell) && !isLoud({ ...cell, row });
+}
+
 /**
- * Whether a row begins something else than work: a total, "4 Khó khăn", or "5 Công tác tổ chức" above "- Kết nạp 2 đoàn viên".
+ * Whether a row begins something else than work: a total, "4 Khó khăn", "PHÒNG KẾ TOÁN", or "5 Công tác tổ chức" above
+ * "- Kết nạp 2 đoàn viên".
  */
 function endsLines(sheet: Sheet, lines: OldList, row: number): boolean {
-  const texts = filledCells(sheet, lines, row).map((cell) => textOf(sheet, cell).normalize('NFC'));
-  const [title = '', ...others] = texts.filter((text) => /\p{L}{2}/u.test(text));
+  const cells = filledCells(sheet, lines, row);
+  const textIn = (cell: CellAddress) => textOf(sheet, cell).normalize('NFC');
+  const [first, ...others] = cells.filter((cell) => /\p{L}{2}/u.test(textIn(cell)));
+  const title = first ? textIn(first) : '';
   const isOverOthers = /^\d/.test(title) || isStep(sheet, lines, row + 1);
-  const isHeading = others.length === 0 && isOverOthers && isAreaTitle(title);
-  return isHeading || isSectionTitle(title) || texts.some((text) => SURE_TOTAL.test(text));
+  const isHeading = () => (isOverOthers && isAreaTitle(title)) || standsOut(sheet, lines, first!);
+  if (first && others.length === 0 && isHeading()) return true;
+  return isSectionTitle(title) || cells.some((cell) => SURE_TOTAL.test(textIn(cell)));
 }
 
 const isFramed = (sheet: Sheet, { columns }: OldList, row: number) =>
@@ -138,13 +151,6 @@ function isLikeFirst(sheet: Sheet, lines: OldList, row: number): boolean {
     return sheet.hasContent(own) && isInFrame && isDay(sheet, own) === isDay(sheet, cell);
   };
   return isDated(sheet, lines, row) && filledCells(sheet, lines).every(isLike);
-}
-
-/** Whether a row without a number says but one thing, in capitals or in bold: "PHÒNG KẾ TOÁN". */
-function isTitle(sheet: Sheet, { row }: OldList, [cell, ...others]: readonly CellAddress[]): boolean {
-  const isBold = (one: CellAddress) => sheet.workbook.styles.describe(sheet.styleIndex(one)).font.bold;
-  const text = textOf(sheet, cell!);
-  return others.length === 0 && (text === text.toUpperCase() || isBold(cell!) !== isBold({ ...cell!, row }));
 }
 
 /** Whether a row stands in the frame of the list, and has no day where the first line has something else, nor the reverse. */
@@ -193,7 +199,7 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
       count = number;
       isApart = false;
     } else if (column) {
-      if (!isMarked && (cells[0]!.column === column || isTitle(sheet, lines, cells))) break;
+      if (!isMarked && cells[0]!.column === column) break;
       if (isMarked && isNear && !isApart) last = next;
     } else {
       // "2 | Nhiệm vụ khác" stands over the next lines, where these have no numbers.
