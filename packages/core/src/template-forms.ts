@@ -1,7 +1,8 @@
+import { isValidDateKey } from './dates';
 import { usesClock, usesDate } from './moments';
 import { contextValue, type SourceContext } from './source-context';
-import type { TemplateField } from './template-fields';
-import { dayKindOf, readTypedMoment } from './typed-moments';
+import type { FieldValues, TemplateField } from './template-fields';
+import { areSpan, dayKindOf, readTypedMoment } from './typed-moments';
 
 const TICKS: ReadonlySet<string> = new Set(['x', '✓', '☑', 'có', 'co', 'true', '1', 'yes', 'đúng', 'dung']);
 
@@ -55,4 +56,16 @@ export function headerColumns(headers: readonly string[], names: readonly string
 /** What a form offers for a field before the user types. */
 export function sourceValue(field: Pick<TemplateField, 'source'>, context: Partial<SourceContext>): string {
   return field.source === 'none' ? '' : contextValue(context, field.source);
+}
+
+/** The first day of the span that the day of a field ends, if the field before it has that day. */
+export function spanStart(
+  field: TemplateField,
+  fields: readonly TemplateField[],
+  values: FieldValues,
+): string | undefined {
+  const days = fields.filter(({ type }) => type === 'dateTime');
+  const first = days[days.indexOf(field) - 1];
+  const day = first && areSpan(first.label, field.label) ? values[first.id]?.slice(0, 10) : undefined;
+  return day && isValidDateKey(day) ? day : undefined;
 }

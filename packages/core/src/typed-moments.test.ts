@@ -41,7 +41,9 @@ it.each<[today: string, text: string, kind: DayKind, day: string | null, earlies
   ['2026-12-28', '1/2', 'other', null],
   ['2026-12-28', '27/12', 'reminder', null],
   ['2026-12-28', '1/12', 'reminder', '2027-12-01'],
-  ['2026-07-01', '30/6', 'deadline', '2027-06-30', '2026-07-01'],
+  ['2026-07-01', '30/6', 'end', '2027-06-30', '2026-07-01'],
+  ['2026-12-29', '23/12', 'end', '2026-12-23', '2026-12-21'],
+  ['2026-12-29', '31/12', 'end', null],
   ['2026-07-06', '30/6', 'expiry', '2026-06-30', '2024-05-20'],
   ['2026-12-29', '31/12', 'expiry', null, '2026-12-29'],
   ['2027-12-20', '29/2', 'deadline', '2028-02-29'],
@@ -59,6 +61,9 @@ it.each([
   ['Ngày vào Đảng', '3/2/76', '1976-02-03'],
   ['Hạn nộp', '5/1/20', null],
   ['Nghỉ đến ngày', '20/12', null],
+  ['Ngày có hiệu lực', '1/12', '2026-12-01'],
+  ['Ngày hàn', '1/12', '2026-12-01'],
+  ['Ngày hết hạn thuê vật tư', '1/12', null],
 ])('reads in the place "%s" the day "%s" as %s', (caption, text, day) => {
   expect(readTypedDay(text, undefined, dayKindOf(caption))).toBe(day);
 });

@@ -1,5 +1,4 @@
 import { daysBetween, isValidDateKey, laterDay, toDateKey } from './dates';
-import { normalizeSearchText } from './text';
 
 const YEAR_FIRST = /^(?<year>\d{4})-(?<month>\d{1,2})-(?<day>\d{1,2})(?!\d)/;
 const DAY_FIRST = /^(?<day>\d{1,2})[/.-](?<month>\d{1,2})(?:[/.-](?<year>\d{4}|\d{2}))?(?!\d|[/.-]\d)/;
@@ -66,8 +65,8 @@ const REACHES = {
   expiry: { last: MONTH, back: FORTNIGHT, ahead: YEAR, next: HALF_YEAR, years: TO_COME },
   /** The same in a form, which doesn't say since when. */
   validity: { last: MONTH, back: 0, ahead: YEAR, next: HALF_YEAR, years: TO_COME },
-  /** The last day of a leave or a course. */
-  end: { last: NEVER, back: 0, ahead: QUARTER, next: MONTH, years: AROUND_TODAY },
+  /** The last day of a span, such as a leave, and whatever else is planned. */
+  end: { last: NEVER, back: 0, ahead: HALF_YEAR, next: MONTH, years: AROUND_TODAY },
   birth: { last: NEVER, back: NEVER, ahead: NEVER, next: NEVER, years: [-99, 0] },
   other: { last: MONTH, back: QUARTER, ahead: QUARTER, next: FORTNIGHT, years: AROUND_TODAY },
 } as const satisfies Record<string, Reach>;
@@ -75,19 +74,28 @@ const REACHES = {
 /** What a day is for. */
 export type DayKind = keyof typeof REACHES;
 
+/** A test for words in a caption. Marks may leave out the accents, but "hàn" isn't "hạn". */
+const says = (words: string) => new RegExp(`(?<!\\p{L})(?:${words})(?!\\p{L})`, 'u');
+
+const BEGINS = says('t[ừu]|b[ắa]t [đd][ầa]u');
 const KINDS_BY_CAPTION: readonly (readonly [RegExp, DayKind])[] = [
-  [/\bdu kien\b/, 'other'],
-  [/\b(?:ngay|thang|nam) sinh\b(?! hoat)|\bsinh (?:ngay|nam)\b|\bbirth|\bdob\b/, 'birth'],
-  [/\btu\b/, 'other'],
-  [/\bhan\b|\bhet\b|\bhieu luc\b|\bgia tri\b/, 'validity'],
-  [/\bden ngay\b|\bket thuc\b/, 'end'],
+  [says('d[ựu] ki[ếe]n'), 'end'],
+  [says('(?:ng[àa]y|th[áa]ng|n[ăa]m) sinh(?! ho[ạa]t)|sinh (?:ng[àa]y|n[ăa]m)|birth(?:day)?|dob'), 'birth'],
+  [BEGINS, 'other'],
+  [says('h[ạa]n|h[ếe]t|(?:hi[ệe]u l[ựu]c|gi[áa] tr[ịi]).* [đd][ếe]n'), 'validity'],
+  [says('[đd][ếe]n ng[àa]y|k[ếe]t th[úu]c'), 'end'],
 ];
+
+const folded = (caption: string) => caption.normalize('NFC').toLowerCase();
 
 /** What the day of a place in a form or of a column is for, as its caption says. */
 export function dayKindOf(caption: string): DayKind {
-  const text = normalizeSearchText(caption);
-  return KINDS_BY_CAPTION.find(([pattern]) => pattern.test(text))?.[1] ?? 'other';
+  return KINDS_BY_CAPTION.find(([pattern]) => pattern.test(folded(caption)))?.[1] ?? 'other';
 }
+
+/** Whether two places that follow each other hold the first and the last day of one span: "Từ ngày", "Đến ngày". */
+export const areSpan = (first: string, last: string) =>
+  BEGINS.test(folded(first)) && ['end', 'validity'].includes(dayKindOf(last));
 
 /** Empty where two digits can't tell the year. */
 function wholeYear(year: string, kind: DayKind): string {
@@ -131,32 +139,34 @@ const LAST_DAY_OF_YEAR = '12-31';
 
 /**
  * The day of that month and day, written "12-31", where only one can be meant. Where the last such day is before
- * `earliest`, the next one is.
+ * `earliest`, the next one is. A span ends with the first such day behind its own.
  */
 function addYear(monthAndDay: string, kind: DayKind, earliest: string): string | null {
   const today = toDateKey(new Date());
   const daysAround = (day: string) =>
     [-1, 0, 1].map((years) => `${Number(day.slice(0, 4)) + years}-${monthAndDay}`);
+  const firstFrom = (start: string) =>
+    daysAround(start).find((day) => day >= start && isValidDateKey(day)) ?? null;
+  const mayEndSpan = kind === 'end' || kind === 'validity';
+  if (earliest && mayEndSpan) return daysBetween(earliest, today) > YEAR ? null : firstFrom(earliest);
+
   const { last, back, ahead, next } = REACHES[kind];
   const reaches = [
     [-last, -1],
     [-back, ahead],
     [1, next],
   ] as const;
-
-  const start = laterDay(earliest, today);
   const isBounded = !daysAround(today).some((day) => day >= earliest && day <= today);
   const [meant, other] = isBounded
-    ? [daysAround(start).find((day) => day >= start && isValidDateKey(day))]
+    ? [firstFrom(laterDay(earliest, today))]
     : daysAround(today).filter((day, index) => {
         const distance = daysBetween(today, day);
         return isValidDateKey(day) && distance >= reaches[index]![0] && distance <= reaches[index]![1];
       });
   if (!meant || other) return null;
   // In the last days of a year, contracts are made for the next one.
-  const isOfPaper = kind === 'expiry' || kind === 'validity';
   const isEitherYear = monthAndDay === LAST_DAY_OF_YEAR && daysBetween(earliest || today, meant) < FORTNIGHT;
-  return isOfPaper && isEitherYear ? null : meant;
+  return isEitherYear && (mayEndSpan || kind === 'expiry') ? null : meant;
 }
 
 /**

@@ -121,7 +121,7 @@ export function DateInput(props: DateInputProps) {
   function problemOf(typed: string): string {
     const day = read(typed);
     if (typed.trim() === '' || accepts?.(typed.trim())) return '';
-    if (!day) return whyUnread(typed);
+    if (!day || (HALF_YEAR.test(typed) && kind !== 'birth')) return whyUnread(typed);
     if (max && day > max) return uiTexts.common.tooHigh(formatDay(max));
     return day < min ? uiTexts.common.tooLow(formatDay(min)) : '';
   }
@@ -148,13 +148,9 @@ export function DateInput(props: DateInputProps) {
     return isRead;
   }
 
-  function keepHalf(typed: string): void {
-    hold({ text: typed, isTyping: false, isHalf: true });
-    onUnread?.(typed);
-  }
-
   /** Tells why a text stays unsaved. */
-  function tell(typed: string, text = problemOf(typed)): void {
+  function tell(typed: string): void {
+    const text = problemOf(typed);
     if (text) useUiStore.getState().showToast({ text, tone: 'danger' });
   }
 
@@ -164,7 +160,10 @@ export function DateInput(props: DateInputProps) {
     if (typed === undefined) return;
     if (isWhole(typed) || (SHORT_YEAR.test(typed) && !HALF_YEAR.test(typed))) commit(typed);
     else if (!typed.trim()) hold(null);
-    else keepHalf(typed);
+    else {
+      hold({ text: typed, isTyping: false, isHalf: true });
+      onUnread?.(typed);
+    }
   }
   useSettling(settle);
   useAskBeforeClosing(draft !== null && !isTyping);
@@ -223,11 +222,8 @@ export function DateInput(props: DateInputProps) {
     } else if (key === 'Escape' && text !== textOf(value)) {
       // Outside forms a typed day is kept, and the key closes the drawer. Else the next press closes the dialog.
       if (isTyping && text.trim() !== '' && !field.current!.form) {
-        if (HALF_YEAR.test(text)) {
-          keepHalf(text);
-          tell(text, whyUnread(text));
-        } else if (commit(text)) return;
-        else tell(text);
+        if (commit(text)) return;
+        tell(text);
       } else hold(null);
       event.preventDefault();
     } else if (key === 'Enter') {

@@ -30,12 +30,14 @@ interface ValueInputProps extends AriaAttributes {
   field: InputField;
   value: string;
   onChange(value: string): void;
+  /** The first day of the span that a day ends. */
+  since?: string | undefined;
   id?: string;
   disabled?: boolean;
 }
 
 /** The control in which a value of a field is entered. Every value is a text. */
-export function FieldInput({ rows = 4, ...props }: ValueInputProps & { rows?: number }) {
+export function FieldInput({ rows = 4, since, ...props }: ValueInputProps & { rows?: number }) {
   const { field, value, onChange, ...control } = props;
   const { type, label, isFixed, options, allowsOther } = field;
   if (type === 'checkbox') {
@@ -48,7 +50,7 @@ export function FieldInput({ rows = 4, ...props }: ValueInputProps & { rows?: nu
       />
     );
   }
-  if (type === 'dateTime') return <DateTimeInput {...props} />;
+  if (type === 'dateTime') return <DateTimeInput since={since} {...props} />;
   if (type === 'choice' && !isFixed && (options.length > 0 || allowsOther)) return <ChoiceInput {...props} />;
   const typed = { value, maxLength: MAX_VALUE_LENGTH, ...control };
   if (type === 'multiline')
@@ -133,7 +135,7 @@ function ChoiceInput({ field, value, onChange, ...control }: ValueInputProps) {
   );
 }
 
-function DateTimeInput({ field: { time, label }, value, onChange, ...control }: ValueInputProps) {
+function DateTimeInput({ field: { time, label }, value, onChange, since, ...control }: ValueInputProps) {
   const hasDate = usesDate(time);
   const hasClock = usesClock(time);
   const hasSeconds = time.parts.includes('second');
@@ -152,6 +154,7 @@ function DateTimeInput({ field: { time, label }, value, onChange, ...control }: 
       {hasDate && (
         <DateInput
           kind={dayKindOf(label)}
+          earliest={since}
           value={date || null}
           onChange={(day) => change(day, clock)}
           onUnread={(text) => change(text, clock)}

@@ -120,26 +120,28 @@ function DocumentTextField({ document, name, update }: DocumentTextFieldProps) {
   );
 }
 
-const DATE_KINDS = {
-  documentDate: 'document',
-  submittedOn: 'finished',
-  completedOn: 'finished',
-  expiresOn: 'expiry',
+/** What the days of a document are for, and when they can begin: in days from its date. */
+const DATES = {
+  documentDate: { kind: 'document', from: undefined },
+  submittedOn: { kind: 'finished', from: -183 },
+  completedOn: { kind: 'finished', from: -183 },
+  expiresOn: { kind: 'expiry', from: 1 },
 } as const;
 
 interface DocumentDateFieldProps extends DocumentFieldProps {
-  name: keyof typeof DATE_KINDS;
+  name: keyof typeof DATES;
   /** Clearing it sends nothing, and the day comes back when the field is left. */
   required?: boolean;
 }
 
 function DocumentDateField({ document, name, update, required = false }: DocumentDateFieldProps) {
+  const { kind, from } = DATES[name];
   return (
     <Field label={texts[name]}>
       <DateInput
         required={required}
-        kind={DATE_KINDS[name]}
-        earliest={name === 'expiresOn' ? addDays(document.documentDate, 1) : undefined}
+        kind={kind}
+        earliest={from && addDays(document.documentDate, from)}
         value={document[name]}
         onChange={(day) => (day || !required ? update({ [name]: day }) : undefined)}
       />

@@ -1,3 +1,4 @@
+import { addDays } from '@qor/core/dates';
 import { toggled } from '@qor/core/item-lists';
 import { RecurrenceFrequency, type RecurrenceRule } from '@qor/core/recurrence';
 import { type ComponentProps, useState } from 'react';
@@ -100,10 +101,10 @@ export function RecurrenceEditor({ rule: saved, dueDate, update }: RecurrenceEdi
             </Field>
             <Field label={uiTexts.recurrence.until}>
               <DateInput
-                kind="deadline"
+                kind="end"
                 value={rule.endDate ?? null}
                 min={dueDate}
-                earliest={dueDate}
+                earliest={addDays(dueDate, 1)}
                 onChange={(endDate) => changeRule((current) => withEnd(current, endDate))}
               />
             </Field>

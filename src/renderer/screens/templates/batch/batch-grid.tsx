@@ -1,6 +1,7 @@
 import { MAX_NUMBER_LENGTH, MAX_TITLE_LENGTH } from '@qor/core/documents';
 import { usesClock, usesDate } from '@qor/core/moments';
 import type { FieldType } from '@qor/core/template-fields';
+import { spanStart } from '@qor/core/template-forms';
 import {
   type ClipboardEvent,
   type CSSProperties,
@@ -18,7 +19,15 @@ import { Icon } from '../../../ui/icon';
 import { IconButton } from '../../../ui/icon-button';
 import { TextInput } from '../../../ui/inputs';
 import { FieldInput } from '../field-input';
-import { type BatchColumn, type BatchRow, cellText, isUnread, pasteIntoBatch, withCell } from './batch-rows';
+import {
+  type BatchColumn,
+  type BatchRow,
+  cellText,
+  fieldsOf,
+  isUnread,
+  pasteIntoBatch,
+  withCell,
+} from './batch-rows';
 import type { BatchRunState } from './use-batch-generation';
 
 const texts = uiTexts.template.batch;
@@ -150,6 +159,7 @@ interface RowProps {
 const Row = memo(function Row({ row, index, columns, state, invalid, setRows }: RowProps) {
   const { key } = row;
   const isDone = state?.kind === 'done';
+  const fields = fieldsOf(columns);
   const change = useCallback(
     (column: BatchColumn, text: string) =>
       setRows((rows) => rows.map((other) => (other.key === key ? withCell(other, column, text) : other))),
@@ -167,6 +177,7 @@ const Row = memo(function Row({ row, index, columns, state, invalid, setRows }: 
           position={position}
           column={column}
           value={cellText(row, column)}
+          since={column.field && spanStart(column.field, fields, row.values)}
           isInvalid={!isDone && invalid?.includes(column.key) === true}
           isDisabled={isDone}
           onChange={change}
@@ -192,6 +203,7 @@ interface BatchCellProps {
   position: number;
   column: BatchColumn;
   value: string;
+  since: string | undefined;
   isInvalid: boolean;
   isDisabled: boolean;
   onChange(column: BatchColumn, text: string): void;
@@ -202,6 +214,7 @@ const BatchCell = memo(function BatchCell({
   position,
   column,
   value,
+  since,
   isInvalid,
   isDisabled,
   onChange,
@@ -222,6 +235,7 @@ const BatchCell = memo(function BatchCell({
       {column.field ? (
         <FieldInput
           field={{ ...column.field, label }}
+          since={since}
           rows={1}
           onChange={(text) => onChange(column, text)}
           {...control}

@@ -466,6 +466,19 @@ it.each([
   expect(taken?.rows.map(({ values }) => values.a).join(' ')).toBe(expected);
 });
 
+it('reads the last day of a span behind its first', () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 29) });
+  onTestFinished(() => void vi.useRealTimers());
+  const labels = ['Từ ngày', 'Đến ngày'];
+  const fields = labels.map((label) => newField({ id: label, sheet: 'Word', label, type: 'dateTime' }));
+  const rows = [labels, ['21/12', '23/12'], ['28/12', '5/1']].map((cells, number) => ({ number, cells }));
+  const taken = rowsFromTable([{ name: '', rows, hidden: [] }], batchColumns(fields, DEFAULT_PROFILE));
+  expect(taken?.rows.map(({ values }) => Object.values(values).join(' – '))).toEqual([
+    '2026-12-21 – 2026-12-23',
+    '2026-12-28 – 2027-01-05',
+  ]);
+});
+
 it.each([
   ['Thời gian', '2027-01-05 08:30', '2027-01-05 08:30'],
   ['Thời gian', '2027-01-05 00:00:00.000', '2027-01-05'],

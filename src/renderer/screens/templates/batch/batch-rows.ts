@@ -12,7 +12,7 @@ import {
   type TemplateField,
   WORD_SHEET,
 } from '@qor/core/template-fields';
-import { normalizeBatchValue, sourceValue } from '@qor/core/template-forms';
+import { normalizeBatchValue, sourceValue, spanStart } from '@qor/core/template-forms';
 import { cutText, normalizeSearchText } from '@qor/core/text';
 import { dayKindOf, readTypedDay, readTypedMoment } from '@qor/core/typed-moments';
 import { readFigure } from '@qor/core/typed-numbers';
@@ -94,6 +94,8 @@ export function batchColumns(fields: readonly TemplateField[], profile: Profile)
   ];
 }
 
+export const fieldsOf = (columns: readonly BatchColumn[]) => columns.flatMap(({ field }) => field ?? []);
+
 export function cellText(row: BatchRow, column: BatchColumn): string {
   if (!column.field) return row[column.key];
   const { key, start, person } = column;
@@ -157,14 +159,18 @@ function saysMore(text: string, { label, time }: TemplateField): boolean {
 
 const MOST_DAYS_AROUND = 92;
 
+/** For each row of a column of days, when the span began that the day ends. */
+type SpanStarts = readonly (string | undefined)[];
+
 /**
  * The days of a column where all of them lie around today, also those without their year. Beside days of other years these
  * may be any, and "5/12" beside "12/26" is a month.
  */
-function readDaysAround(texts: readonly string[], { label, time }: TemplateField): string[] | null {
+function readDaysAround(texts: readonly string[], field: TemplateField, starts: SpanStarts): string[] | null {
+  const { label, time } = field;
   const today = toDateKey(new Date());
-  const days = texts.map((text) =>
-    /\d/.test(text) ? readTypedDay(text, undefined, dayKindOf(label)) : text,
+  const days = texts.map((text, row) =>
+    /\d/.test(text) ? readTypedDay(text, starts[row], dayKindOf(label)) : text,
   );
   const isFar = (day: string) => Math.abs(daysBetween(today, day)) > MOST_DAYS_AROUND;
   const areAround = days.every((day): day is string => day !== null && !isFar(day));
@@ -175,7 +181,7 @@ function readDaysAround(texts: readonly string[], { label, time }: TemplateField
  * A column of days is written in one order of day and month, which some of them tell: 1/15/2027 makes 1/4/2027 the
  * fourth of January. Where they tell different ones nobody can know, and the texts stay for the user to correct.
  */
-function readDays(days: readonly string[], field: TemplateField): string[] {
+function readDays(days: readonly string[], field: TemplateField, starts: SpanStarts): string[] {
   const written = days.flatMap((text) => {
     const [, first, , second] = WRITTEN_DAY.exec(text) ?? [];
     const isDay = Math.min(Number(first), Number(second)) <= MONTHS;
@@ -183,7 +189,7 @@ function readDays(days: readonly string[], field: TemplateField): string[] {
   });
   const isDayFirst = written.every(({ second }) => second <= MONTHS);
   const isMonthFirst = written.every(({ first }) => first <= MONTHS);
-  return (readDaysAround(days, field) ?? days).map((text) => {
+  return (readDaysAround(days, field, starts) ?? days).map((text) => {
     if (saysMore(text, field)) return text;
     if (isDayFirst || !WRITTEN_DAY.test(text)) return normalizeBatchValue(field, text);
     return isMonthFirst ? normalizeBatchValue(field, text.replace(WRITTEN_DAY, '$3$2$1')) : text;
@@ -201,7 +207,7 @@ function exactText({ text, value }: Exclude<ReadCell, string | null>, field: Tem
 }
 
 /** The values of a column from the cells of another program: "x" becomes a tick, "5/3/2026" a date. */
-function readColumn(cells: readonly ReadCell[], { field }: BatchColumn): string[] {
+function readColumn(cells: readonly ReadCell[], { field }: BatchColumn, starts: SpanStarts): string[] {
   const isExact = field !== undefined && EXACT_TYPES.includes(field.type);
   const shown = cells.map((cell) => {
     const given = isExact && cell && typeof cell !== 'string' ? exactText(cell, field) : textOf(cell);
@@ -209,7 +215,7 @@ function readColumn(cells: readonly ReadCell[], { field }: BatchColumn): string[
     return field?.type === 'multiline' ? given : given.replace(/\s*\n\s*/g, ' ');
   });
   if (!field) return shown;
-  if (field.type === 'dateTime') return readDays(shown, field);
+  if (field.type === 'dateTime') return readDays(shown, field, starts);
   const isAmount = field.type === 'number' || field.type === 'money' || areAmounts(shown);
   return shown.map((text) => (isAmount && DASH.test(text) ? '0' : normalizeBatchValue(field, text)));
 }
@@ -237,19 +243,16 @@ function fillRows(
   foreign: readonly BatchColumn[] = [],
 ): BatchRow[] {
   const empty = Object.fromEntries(foreign.map(({ key }) => [key, '']));
-  const columns = [...places].map(([column, own]) => ({
-    column,
-    values: readColumn(
-      records.map((record) => cellOf(record, own)),
-      column,
-    ),
-  }));
-  return rows.map((row, index) =>
-    columns.reduce((filled, { column, values }) => withCell(filled, column, values[index]!), {
-      ...row,
-      values: { ...empty, ...row.values },
-    }),
-  );
+  const fields = fieldsOf([...places.keys()]);
+  let filled = rows.map((row): BatchRow => ({ ...row, values: { ...empty, ...row.values } }));
+  for (const [column, own] of places) {
+    const { field } = column;
+    const starts = filled.map(({ values }) => field && spanStart(field, fields, values));
+    const cells = records.map((record) => cellOf(record, own));
+    const values = readColumn(cells, column, starts);
+    filled = filled.map((row, index) => withCell(row, column, values[index]!));
+  }
+  return filled;
 }
 
 /**

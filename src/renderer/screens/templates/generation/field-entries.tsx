@@ -1,4 +1,5 @@
 import { type FieldValues, isAsked, type TemplateField } from '@qor/core/template-fields';
+import { spanStart } from '@qor/core/template-forms';
 import type { FieldList } from '@qor/core/template-values';
 import { type KeyboardEvent, memo, useId } from 'react';
 import { flushSync } from 'react-dom';
@@ -47,6 +48,7 @@ export function FieldEntriesCard({ title, fields, entries, invalid, onActivate }
                 field={field}
                 line={0}
                 value={values[field.id] ?? ''}
+                since={spanStart(field, asked, values)}
                 isInvalid={invalidOn(values).includes(field.id)}
                 onChange={change.setValue}
                 onActivate={onActivate}
@@ -134,6 +136,7 @@ const RepeatedLine = memo(function RepeatedLine(props: RepeatedLineProps) {
           field={field}
           line={index}
           value={values[field.id] ?? ''}
+          since={spanStart(field, list.fields, values)}
           isInvalid={invalid.includes(field.id)}
           onChange={(id, text) => change.setLine(list, index, { ...values, [id]: text })}
           onActivate={onActivate}
@@ -147,6 +150,7 @@ interface FieldEntryProps {
   field: TemplateField;
   line: number;
   value: string;
+  since: string | undefined;
   isInvalid: boolean;
   onChange(fieldId: string, text: string): void;
   onActivate: Activate;
@@ -156,6 +160,7 @@ const FieldEntry = memo(function FieldEntry({
   field,
   line,
   value,
+  since,
   isInvalid,
   onChange,
   onActivate,
@@ -181,6 +186,7 @@ const FieldEntry = memo(function FieldEntry({
         id={id}
         field={field}
         value={value}
+        since={since}
         aria-required={isRequired || undefined}
         aria-invalid={isInvalid || undefined}
         aria-describedby={isInvalid ? `${id}-problem` : undefined}
