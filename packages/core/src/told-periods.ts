@@ -42,8 +42,13 @@ const TOLD: readonly Words[] = [
     },
   },
   {
-    pattern: RegExp(`(?<!\\p{L})(?:từ|đến)(?: hết)?(?: ngày)? ${DAY}`, 'giu'),
+    pattern: RegExp(`(?<!\\p{L})(?:từ|đến)(?: hết)?(?: ngày)?:? ${DAY}`, 'giu'),
     ranges: (year, [, month]) => monthsOf(year, Number(month)),
+  },
+  {
+    // A report is written in its period or later, so that only an earlier day is another's.
+    pattern: RegExp(`(?<!\\p{L})ngày (?:báo cáo|(?:lập|viết|gửi|nộp)(?: báo cáo| biểu)?): ?${DAY}`, 'giu'),
+    ranges: (year, [day, month]) => [{ from: '', to: keyOf(year, month!, day!) }],
   },
   {
     pattern: RegExp(`(?<!ngày ?\\d{1,2} ?)tháng ?(\\d{1,2})(?!\\d)(?:${YEAR})?`, 'giu'),

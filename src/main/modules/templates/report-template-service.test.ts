@@ -88,13 +88,21 @@ it('names what the form still says of the month before, and changes no word of i
   };
   const total = { A9: 'Tổng số việc trong tháng:', B9: 2 };
   const { service, id, values } = await open({
-    Tuần: { A1: title, A3: 'STT', B3: 'Công việc', ...lines, ...total },
+    Tuần: {
+      A1: title,
+      A2: 'Kỳ báo cáo: Tháng 11 - Ngày lập: 30/11/2026',
+      A3: 'STT',
+      B3: 'Công việc',
+      ...lines,
+      ...total,
+    },
     'Tháng 10': { A1: 'BÁO CÁO THÁNG 10 NĂM 2026' },
   });
+  const shared = { sheet: 'Tuần', cell: 'A2', source: 'report.period', detail: '', keepsText: true } as const;
   const content = {
     id,
-    fields: values.config.fields,
-    values: { 'report.from': '2026-12-01', 'report.to': '2026-12-31' },
+    fields: [...values.config.fields, { id: randomUUID(), ...shared }],
+    values: { 'report.from': '2026-12-01', 'report.to': '2026-12-31', 'report.period': 'Tháng 12' },
     rows: [{ 'task.title': 'Thuế tháng 11' }],
   };
   const { warnings, warningPlaces } = await service.render(content);
@@ -102,7 +110,7 @@ it('names what the form still says of the month before, and changes no word of i
   expect(warningPlaces).toEqual({
     listClearedLines: ['Tuần: 4–5'],
     listOldLines: ['Tuần: 6'],
-    otherPeriod: [title, lines.A8, `${total.A9} ${total.B9}`],
+    otherPeriod: [title, 'Kỳ báo cáo: Tháng 12 - Ngày lập: 30/11/2026', lines.A8, `${total.A9} ${total.B9}`],
   });
   const { bytes, found } = await service.fill(content);
   expect(found).toEqual({ warnings, warningPlaces });

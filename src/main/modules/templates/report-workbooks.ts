@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { type CellAddress, cellName, parseCell } from '@qor/core/cells';
 import type { DateRange } from '@qor/core/dates';
 import { DomainError, ErrorCode } from '@qor/core/errors';
+import { insertionRange } from '@qor/core/placement';
 import {
   MAX_REPORT_FIELDS,
   placedAmongWords,
@@ -181,10 +182,19 @@ function typedSum(
   return /^\d/.test(amount) ? `${text} ${amount}` : null;
 }
 
-/** What the sheets of a report still say of another month, or of a sum that was typed. Others may be those of other months. */
-function textsOfOtherPeriod({ workbook, marks }: FilledWorkbook, period: DateRange): string[] {
+/**
+ * What the sheets of a report still say of another month, or of a sum that was typed. Others may be those of other months.
+ * `besides` are the words that stay around the value of a field.
+ */
+function textsOfOtherPeriod(
+  { workbook, marks }: FilledWorkbook,
+  besides: ReadonlyMap<string, string>,
+  period: DateRange,
+): string[] {
   const nameOf = (sheet: string, address: CellAddress) => `${cellName(address)}!${sheet}`;
-  const written = new Set(marks.map(({ sheet, address }) => nameOf(sheet, address)));
+  const written = new Map(
+    marks.map(({ key, sheet, address }) => [nameOf(sheet, address), besides.get(key) ?? '']),
+  );
   const filled = new Set(marks.map(({ sheet }) => sheet));
   const texts = new Set<string>();
   for (const sheet of workbook.sheets.filter(({ name, isHidden }) => filled.has(name) && !isHidden)) {
@@ -192,9 +202,10 @@ function textsOfOtherPeriod({ workbook, marks }: FilledWorkbook, period: DateRan
     for (const [address] of sheet.cells()) {
       const text = sheet.displayText(address).trim();
       // Most cells of a large workbook are figures.
-      if (!/\p{L}|\//u.test(text) || isWritten(address)) continue;
-      const found =
-        typedSum(sheet, address, text, isWritten) ?? (tellsOtherPeriod(text, period) ? text : null);
+      if (!/\p{L}|\//u.test(text)) continue;
+      const sum = isWritten(address) ? null : typedSum(sheet, address, text, isWritten);
+      const told = written.get(nameOf(sheet.name, address)) ?? text;
+      const found = sum ?? (tellsOtherPeriod(told, period) ? text : null);
       if (found) texts.add(found);
     }
   }
@@ -202,9 +213,13 @@ function textsOfOtherPeriod({ workbook, marks }: FilledWorkbook, period: DateRan
 }
 
 /** The texts of a form are its author's, and stay; whoever gets the report is told of them. */
-function foundIn(filled: FilledWorkbook, values: ReportFieldValues): FileWarnings {
+function foundIn(
+  filled: FilledWorkbook,
+  besides: ReadonlyMap<string, string>,
+  values: ReportFieldValues,
+): FileWarnings {
   const { 'report.from': from, 'report.to': to } = values;
-  const otherPeriod = from && to ? textsOfOtherPeriod(filled, { from, to }) : [];
+  const otherPeriod = from && to ? textsOfOtherPeriod(filled, besides, { from, to }) : [];
   const { warnings, warningPlaces } = filled.found;
   if (otherPeriod.length === 0) return { warnings, warningPlaces };
   return { warnings: [...warnings, 'otherPeriod'], warningPlaces: { ...warningPlaces, otherPeriod } };
@@ -226,6 +241,7 @@ export function fillReport(
     ...field,
     source: writings.get(field.id)?.source ?? field.source,
   }));
+  const besides = new Map<string, string>();
   const items = reportItems(written, content).map((item) => {
     const writing = writings.get(item.field.id);
     if (writing && item.value) {
@@ -234,11 +250,14 @@ export function fillReport(
     if (item.field.isRepeated) return item;
     const sheet = workbook.sheet(item.field.sheet)!;
     const text = sheet.displayText(sheet.anchor(parseCell(item.field.cell)!));
-    return { ...item, field: placedAmongWords(item.field, text) };
+    const field = placedAmongWords(item.field, text);
+    const { start, end } = insertionRange(field, text, item.value);
+    besides.set(`${field.id}:${item.offset}`, `${text.slice(0, start)}·${text.slice(end)}`);
+    return { ...item, field };
   });
   const filled = fillWorkbookMarked(bytes, items, { ...tools, replacesRows: true });
   const { bytes: made } = filled;
-  const found = foundIn(filled, content.values);
+  const found = foundIn(filled, besides, content.values);
   const render = () => pagesWith(found, renderExcel(made, { metrics: tools.metrics }));
   return { bytes: made, found, render: limited(render) };
 }
