@@ -185,9 +185,14 @@ it.each([
   ['ĐT: 0903 123 456', '0912345678', 'ĐT: 0912345678'],
   ['STK: 0071001234567 VCB', '190123456789', 'STK: 190123456789'],
   ['Sinh năm: 1990 tại Cao Bằng', '1985', 'Sinh năm: 1985'],
-  ['Tiền: 500.000 đồng - năm trăm nghìn đồng', '600.000', 'Tiền: 600.000'],
-  ['Tiền: 500.000đ\tNăm trăm nghìn đồng', '600.000', 'Tiền: 600.000'],
-  ['Số bản: 02 bản / hai bản', '3', 'Số bản: 3'],
+  ['Tiền: 500.000 đồng - năm trăm nghìn đồng/lần', '600.000', 'Tiền: 600.000 đồng/lần'],
+  [
+    'Tiền: 500.000 đồng - mỗi hộ một trăm nghìn đồng',
+    '600.000',
+    'Tiền: 600.000 đồng - mỗi hộ một trăm nghìn đồng',
+  ],
+  ['Tiền: 500.000đ\tNăm trăm nghìn đồng', '600.000', 'Tiền: 600.000 đồng'],
+  ['Số bản: 02 bản / hai bản', '3', 'Số bản: 3 bản'],
   ['Nơi nhận:\n- Như Điều 3;\n- Lưu: VT', '', 'Nơi nhận:\n\n- Lưu: VT'],
 ])('of "%s" only the first value gives way to "%s"', (text, value, expected) => {
   const [token] = namesOf(text, placesIn(text)[0]!);

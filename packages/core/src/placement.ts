@@ -258,8 +258,9 @@ function nextCaption(text: string, colon: Cue, next: Cue): number | undefined {
 }
 
 const DIGITS = 'một|hai|ba|bốn|tư|năm|lăm|sáu|bảy|bẩy|tám|chín|mười';
+const TENS = 'mươi|chục|trăm|nghìn|ngàn|triệu|tỷ|tỉ';
 /** "mười hai", "năm trăm nghìn", but not "3 năm một lần" */
-const AMOUNT_IN_WORDS = String.raw`(?<!\p{L})(?:${DIGITS}) (?:(?<=mười )(?:${DIGITS})|mươi|chục|trăm|nghìn|ngàn|triệu|tỷ|tỉ)(?!\p{L})`;
+const AMOUNT_IN_WORDS = String.raw`(?<!\p{L})(?:${DIGITS}) (?:(?<=mười )(?:${DIGITS})|${TENS})(?!\p{L})`;
 /** The wide gap before words that belong to no value, such as a motto. Boxes do, and the amount in words. */
 const NEXT_COLUMN = new RegExp(
   String.raw`(?<!\s)(?=\s*?(?:\t|[^\S\n]{3}))(?!\s+\(?${AMOUNT_IN_WORDS})\s+(?=[\p{L}\p{N}(])`,
@@ -637,8 +638,11 @@ const SMALL_FIGURES = /^(?!\d{9})\d[\d.,/]*$/;
 const REST_OF_CODE = /^[/-](?!(?:\S*\D)?20\d\d(?!\d))\S*\p{L}\S*$/u;
 /** " đồng/tháng", "%" and "m2", but not " tại Cao Bằng" */
 const UNIT = /^\s?(?:[%‰°]|\p{Ll}|[A-ZĐ]{2})(?:(?! \p{Lu}(?!$))[^\d,;()]|(?<=m)[23])*$/u;
-/** What says the figures again is no unit: " đồng - năm trăm nghìn đồng", " bản / hai bản". */
-const IN_WORDS = new RegExp(String.raw`${AMOUNT_IN_WORDS}|^\s?(\p{L}+)\s?[-–/=]\s?(?:${DIGITS}) \1$`, 'iu');
+/** What says the figures again, up to its unit, which stays: " đồng - năm trăm nghìn| đồng/lần", " bản / hai| bản" */
+const IN_WORDS = new RegExp(
+  String.raw`^\s?(?<unit>\p{L}+(?: \p{L}+)?)(?:\s*[-–/=])?\s*(?:(?:${DIGITS}|${TENS}|không|mốt|linh|lẻ) )+?(?=(?:đồng|\k<unit>)(?!\p{L}))`,
+  'iu',
+);
 /** "3 tỷ" keeps it with 4, but not with 4.000.000.000. */
 const MULTIPLE = /[\d.]{4}\n\s?(?:nghìn|ngàn|triệu|tỷ)/;
 
@@ -648,8 +652,10 @@ function lengthOfUnit(value: string, typed: string): number {
   const count = typed.split('/').length;
   const [figures = ''] = /^\d(?:[\d.,/]*\d)?/.exec(value.split('/').slice(0, count).join('/')) ?? [];
   if (!figures || figures.split('/').length !== count || !SMALL_FIGURES.test(typed)) return 0;
-  const rest = value.slice(figures.length);
-  const isUnit = UNIT.test(rest) && !IN_WORDS.test(plain(rest)) && !MULTIPLE.test(`${typed}\n${rest}`);
+  const behind = value.slice(figures.length);
+  const [again = ''] = IN_WORDS.exec(plain(behind)) ?? [];
+  const rest = behind.slice(lengthOf(again.trimEnd(), behind));
+  const isUnit = UNIT.test(rest) && !MULTIPLE.test(`${typed}\n${rest}`);
   return isUnit || REST_OF_CODE.test(rest) ? rest.length : 0;
 }
 
