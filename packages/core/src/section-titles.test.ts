@@ -13,6 +13,7 @@ it('tells what superiors ask about below the work from work that begins with the
     'Phần đánh giá của quản lý',
     'Đánh giá, xếp loại',
     'Số ngày nghỉ trong tháng',
+    'Kế toán trưởng',
   ];
   const work = [
     'Kiến nghị điện lực nâng công suất',
@@ -26,5 +27,18 @@ it('tells what superiors ask about below the work from work that begins with the
     'Hướng dẫn nhập điểm',
     'Lập kế hoạch tháng tới',
   ];
-  expect([...sections, ...work].filter(isSectionTitle)).toEqual(sections);
+  expect([...sections, ...work].filter((title) => isSectionTitle(title, true))).toEqual(sections);
+});
+
+it('takes a title for work where its row has a result, unless it says nothing but what is asked', () => {
+  const sections = ['Tồn tại, hạn chế', 'Đề xuất, kiến nghị', 'Khó khăn của tổ', 'Kế hoạch tháng tới'];
+  const work = [
+    'Kế hoạch tháng 3',
+    'Công nợ tháng 1',
+    'Hồ sơ đề nghị thanh toán đợt 2',
+    'Xác nhận với khách hàng lịch giao hàng',
+    'Tình hình thu học phí gửi Phòng',
+    'Các lớp tập huấn sơ cứu',
+  ];
+  expect([...sections, ...work].filter((title) => isSectionTitle(title, false))).toEqual(sections);
 });

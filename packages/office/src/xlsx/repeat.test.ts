@@ -781,15 +781,33 @@ describe('the report of an earlier month as the form', () => {
     ['another number than the next', { A7: 4, B7: 'Họp', C7: 'Tốt' }, []],
     ['what belongs to the line above', { B7: 'Kệ', A8: 3, B8: 'Họp' }, []],
     ['what a group is called', { B7: 'TỔ XE', A8: 3, B8: 'Họp' }, ['TỔ XE', 'Họp']],
+    [
+      'a result behind what may be asked',
+      { A7: 3, B7: 'Công nợ tháng 1', C7: 'Đã thu', A8: 4, B8: 'Họp' },
+      [],
+    ],
+    ['what no question does', { A7: 3, B7: 'Họp', A8: 4, B8: 'Bạn cần gì?' }, ['Bạn cần gì?']],
+    ['what no title over a dash does', { A7: 3, B7: 'Gương tốt', B8: '-' }, ['Gương tốt', '-']],
   ])('gives up framed lines that say %s', (_, cells, rest) => {
     const first = { A5: 1, B5: 'Lương', C5: 'Tốt', A6: 2, B6: 'Kho' };
     const left = Object.entries(cleared({ ...first, ...cells }, [5, 6, 7, 8]));
     expect(left.flatMap(([name, text]) => (name.startsWith('B') ? text : []))).toEqual(rest);
   });
 
-  test('gives up framed lines without numbers, down to a section', () => {
-    const cells = { A5: 'Lương', B5: 'Tốt', A6: 'Kho', A7: 'Họp', B7: 'Khá', A8: 'Khó khăn' };
-    expect(cleared(cells, [5, 6, 7, 8])).toEqual({ A6: 'Khó khăn' });
+  test.each<[string, TestCells, object]>([
+    ['a section', { A8: 'Khó khăn' }, { A6: 'Khó khăn' }],
+    ['the signatures', { A8: 'Nhân viên', C8: 'Quản lý' }, { A6: 'Nhân viên', C6: 'Quản lý' }],
+  ])('gives up framed lines without numbers, down to %s', (_, cells, rest) => {
+    const work = { A5: 'Lương', B5: 'Tốt', A6: 'Kho', A7: 'Họp', B7: 'Khá' };
+    expect(cleared({ ...work, ...cells }, [5, 6, 7, 8])).toEqual(rest);
+  });
+
+  test('gives up lines with days that have neither numbers nor a frame', () => {
+    const work = { A5: '02/11/2026', B5: 'Lương', C5: 'Tốt', A6: '03/11/2026', B6: 'Kho' };
+    expect(cleared({ ...work, A7: '30/11/2026', B7: 'Người lập' })).toEqual({
+      A6: '30/11/2026',
+      B6: 'Người lập',
+    });
   });
 
   test.each<[string, TestCells, string[]]>([

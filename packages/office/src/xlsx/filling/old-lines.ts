@@ -122,36 +122,34 @@ function standsOut(sheet: Sheet, { row }: OldList, cell: CellAddress): boolean {
   return isLoud(cell) && !isLoud({ ...cell, row });
 }
 
+const isQuestion = (sheet: Sheet, { texts }: OldList, row: number) =>
+  texts.some((column) => textOf(sheet, { row, column }).trim().endsWith('?'));
+
 /**
- * Whether a row begins something else than work: a total, "4 Khó khăn", "PHÒNG KẾ TOÁN", or "5 Công tác tổ chức" above
- * "- Kết nạp 2 đoàn viên".
+ * Whether a row begins something else than work: a total, "4 Khó khăn", a question, "PHÒNG KẾ TOÁN", "5 Công tác tổ chức" above
+ * "- Kết nạp 2 đoàn viên", or whatever stands above a dash to write behind.
  */
 function endsLines(sheet: Sheet, lines: OldList, row: number): boolean {
+  const textIn = (cell: CellAddress) => textOf(sheet, cell).normalize('NFC').trim();
+  const hasWord = (cell: CellAddress) => /\p{L}{2}/u.test(textIn(cell));
   const cells = filledCells(sheet, lines, row);
-  const textIn = (cell: CellAddress) => textOf(sheet, cell).normalize('NFC');
-  const [first, ...others] = cells.filter((cell) => /\p{L}{2}/u.test(textIn(cell)));
-  const title = first ? textIn(first) : '';
-  const isOverOthers = /^\d/.test(title) || isStep(sheet, lines, row + 1);
-  const isHeading = () => (isOverOthers && isAreaTitle(title)) || standsOut(sheet, lines, first!);
-  if (first && others.length === 0 && isHeading()) return true;
-  return isSectionTitle(title) || cells.some((cell) => SURE_TOTAL.test(textIn(cell)));
+  const index = cells.findIndex(hasWord);
+  const first = cells[index];
+  if (!first) return false;
+  const title = textIn(first);
+  // "Nhân viên | | Quản lý" has no result.
+  const isResult = (cell: CellAddress) => isSaid(sheet, cell) && !isSectionTitle(textIn(cell), true);
+  const isAlone = !cells.slice(index + 1).some(isResult);
+  const isOverSteps = isStep(sheet, lines, row + 1);
+  const isOpen = isOverSteps && !filledCells(sheet, lines, row + 1).some(hasWord);
+  const isArea = (isOverSteps || /^\d/.test(title)) && isAreaTitle(title);
+  if (isAlone && (isOpen || isArea || standsOut(sheet, lines, first))) return true;
+  const isAsked = title.endsWith('?') && !isQuestion(sheet, lines, lines.row);
+  return isAsked || isSectionTitle(title, isAlone) || cells.some((cell) => SURE_TOTAL.test(textIn(cell)));
 }
 
 const isFramed = (sheet: Sheet, { columns }: OldList, row: number) =>
   [...columns].every((column) => isRuled(sheet, { row, column }));
-
-/**
- * Whether a row has a day as the first line has one, and says all that it says. A heading, an opinion or a signature may
- * count on or have a day as well, but leaves something empty.
- */
-function isLikeFirst(sheet: Sheet, lines: OldList, row: number): boolean {
-  const isLike = (cell: CellAddress) => {
-    const own = { ...cell, row };
-    const isInFrame = isRuled(sheet, own) || !isRuled(sheet, cell);
-    return sheet.hasContent(own) && isInFrame && isDay(sheet, own) === isDay(sheet, cell);
-  };
-  return isDated(sheet, lines, row) && filledCells(sheet, lines).every(isLike);
-}
 
 /** Whether a row stands in the frame of the list, and has no day where the first line has something else, nor the reverse. */
 function isInFrame(sheet: Sheet, lines: OldList, row: number): boolean {
@@ -168,7 +166,7 @@ function isInFrame(sheet: Sheet, lines: OldList, row: number): boolean {
 /**
  * The last line of an earlier filling; the list row itself where there are no others. The lines are those that count on from
  * the first, whatever they leave empty, with what belongs to them and the empty rows between them. Without a number, or behind
- * an empty row, they are sure only in the frame of the list, or if they are like a first line with a day.
+ * an empty row, they are sure only in the frame of the list, or with a day where the first line has one.
  */
 export function lastOldLine(sheet: Sheet, lines: OldList): number {
   const { row, end } = lines;
@@ -189,8 +187,9 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
     }
     if (!isFilledLine(sheet, lines, next) || endsLines(sheet, lines, next)) break;
     const isNear = isInFrame(sheet, lines, next);
-    if (isApart && !isNear && !isLikeFirst(sheet, lines, next)) break;
-    const isMarked = isStep(sheet, lines, next) || isDated(sheet, lines, next);
+    const hasDay = isDated(sheet, lines, next);
+    if (isApart && !isNear && !hasDay) break;
+    const isMarked = hasDay || isStep(sheet, lines, next);
     if (number > 0 && column) {
       // Who takes a line out, or adds one, may not have numbered the others anew.
       const countsOn = number === count + 1 || (isNear && number > 1 && number >= count);
@@ -226,9 +225,8 @@ export function areAsked(sheet: Sheet, lines: OldList, last: number): boolean {
   const isWritten = (cell: CellAddress) => answers.includes(cell.column) || isDay(sheet, cell);
   const isOpen = (row: number) =>
     !isStep(sheet, lines, row) && !filledCells(sheet, lines, row).some(isWritten);
-  const isQuestion = (row: number) =>
-    lines.texts.some((column) => textOf(sheet, { row, column }).trim().endsWith('?'));
-  return rows.length > 1 && (rows.every(isQuestion) || (isTold && rows.every(isOpen)));
+  const areQuestions = rows.every((row) => isQuestion(sheet, lines, row));
+  return rows.length > 1 && (areQuestions || (isTold && rows.every(isOpen)));
 }
 
 /** Whether a row below the lines is the first of others, which count from 1 again. */
