@@ -26,6 +26,7 @@ it('tells what superiors ask about below the work from work that begins with the
     'Việc cưới, việc tang',
     'Hướng dẫn nhập điểm',
     'Lập kế hoạch tháng tới',
+    'Quản lý con dấu',
   ];
   expect([...sections, ...work].filter((title) => isSectionTitle(title, true))).toEqual(sections);
 });
@@ -39,6 +40,7 @@ it('takes a title for work where its row has a result, unless it says nothing bu
     'Xác nhận với khách hàng lịch giao hàng',
     'Tình hình thu học phí gửi Phòng',
     'Các lớp tập huấn sơ cứu',
+    'Giám đốc duyệt dự toán',
   ];
   expect([...sections, ...work].filter((title) => isSectionTitle(title, false))).toEqual(sections);
 });

@@ -22,14 +22,13 @@ const THINGS = [
   'thái độ|tinh thần|ý thức|tác phong',
   'số (?:ngày|giờ|buổi|lần)|(?:ngày|giờ|thời gian) (?:nghỉ|công|phép|làm thêm|tăng ca)',
   'chữ k[ýí](?! số)|nơi nhận|người (?:lập|báo cáo|duyệt|viết|thực hiện|phụ trách)',
-  `(?:${SUPERIORS}) (?:nhận xét|đánh giá|phê duyệt|xác nhận)`,
 ];
 
 /** These are, too, unless the row has a result: "Tình hình thu học phí gửi Phòng | Đã gửi". */
 const TOPICS = [
   'các|một số|rủi ro|thuận lợi|cơ hội|biện pháp|giải pháp|mục tiêu|trọng tâm|ý kiến|nhu cầu|vấn đề|ghi chú',
   'kết quả|mức độ|t[ỷỉ] lệ|tình (?:hình|trạng)|thành tích|vi phạm|sai sót|tai nạn',
-  'chấp hành|nghỉ phép|làm thêm giờ|tăng ca',
+  `chấp hành|nghỉ phép|làm thêm giờ|tăng ca|(?:${SUPERIORS}) (?:nhận xét|đánh giá|xác nhận)`,
 ];
 
 /** These may begin any work: "Kế hoạch tuyển dụng quý II", "Đề xuất mua máy chiếu". */
@@ -38,7 +37,7 @@ const DEEDS = [
   'kế hoạch|chỉ tiêu|định hướng|phương án|lịch|công tác|công việc|việc|nhiệm vụ|hoạt động|nội dung|thông tin',
   'đánh giá|nhận xét|xác nhận|phê duyệt|xếp loại|hạn chế|khắc phục|sự cố|phát sinh|khen thưởng|kỷ luật',
   'sáng kiến|học tập|mua sắm|an toàn lao động|khối lượng|doanh (?:số|thu)|chi phí|kinh phí|công nợ',
-  'khách|khách hàng|học sinh|bệnh nhân|nhân sự|vật tư|thiết bị|hồ sơ|tồn kho',
+  `khách|khách hàng|học sinh|bệnh nhân|nhân sự|vật tư|thiết bị|hồ sơ|tồn kho|(?:${SUPERIORS}) (?:phê )?duyệt`,
 ];
 
 /** What belongs to such a word: "Đánh giá kết quả công việc", "Đề nghị khen thưởng". */

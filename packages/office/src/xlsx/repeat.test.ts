@@ -798,7 +798,7 @@ describe('the report of an earlier month as the form', () => {
     ['a section', { A8: 'Khó khăn' }, { A6: 'Khó khăn' }],
     ['the signatures', { A8: 'Nhân viên', C8: 'Quản lý' }, { A6: 'Nhân viên', C6: 'Quản lý' }],
   ])('gives up framed lines without numbers, down to %s', (_, cells, rest) => {
-    const work = { A5: 'Lương', B5: 'Tốt', A6: 'Kho', A7: 'Họp', B7: 'Khá' };
+    const work = { A5: 'Lương', B5: 'Tốt', A6: 'Kho', A7: 'Họp', B7: '07/11/2026' };
     expect(cleared({ ...work, ...cells }, [5, 6, 7, 8])).toEqual(rest);
   });
 

@@ -151,18 +151,6 @@ function endsLines(sheet: Sheet, lines: OldList, row: number): boolean {
 const isFramed = (sheet: Sheet, { columns }: OldList, row: number) =>
   [...columns].every((column) => isRuled(sheet, { row, column }));
 
-/** Whether a row stands in the frame of the list, and has no day where the first line has something else, nor the reverse. */
-function isInFrame(sheet: Sheet, lines: OldList, row: number): boolean {
-  const isLike = (cell: CellAddress) => {
-    const first = { ...cell, row: lines.row };
-    return !sheet.hasContent(first) || isDay(sheet, first) === isDay(sheet, cell);
-  };
-  return (
-    [lines.row, row].every((one) => isFramed(sheet, lines, one)) &&
-    filledCells(sheet, lines, row).every(isLike)
-  );
-}
-
 /**
  * The last line of an earlier filling; the list row itself where there are no others. The lines are those that count on from
  * the first, whatever they leave empty, with what belongs to them and the empty rows between them. Without a number, or behind
@@ -175,6 +163,7 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
   if (!isFilledLine(sheet, lines, row)) return row;
   // "2. Khó khăn" begins a section below the lines 1 and 2.
   const signsIn = (line: number) => textOf(sheet, { row: line, column: counter }).replace(/\d+/, '');
+  const hasFrame = isFramed(sheet, lines, row);
   let last = row;
   let count = 1;
   let isApart = !column;
@@ -186,7 +175,7 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
       continue;
     }
     if (!isFilledLine(sheet, lines, next) || endsLines(sheet, lines, next)) break;
-    const isNear = isInFrame(sheet, lines, next);
+    const isNear = hasFrame && isFramed(sheet, lines, next);
     const hasDay = isDated(sheet, lines, next);
     if (isApart && !isNear && !hasDay) break;
     const isMarked = hasDay || isStep(sheet, lines, next);
