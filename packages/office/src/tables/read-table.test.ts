@@ -104,6 +104,22 @@ it.each([
   expect(cellsOf(packageOf([data(days)]).save())[0]?.[0]).toMatchObject({ value: expected });
 });
 
+it.each([
+  ['15/3/2026 16/3/2026 46086', '2026-05-03'],
+  ['15/3/2026 46086', '05/03/2026?'],
+  ['15/3/2026 46086 46086 46086', '2026-03-05'],
+  ['15.3.2026 46086', '2026-03-05'],
+  ['15/3/2026 16/3/2026 =A1+30', '2026-03-05'],
+])('reads the last day of %s beside a pasted column with a real one above 12 as %s', (days, expected) => {
+  const rows = days.split(' ').map((day, index) => {
+    const value = day.startsWith('=') ? `<f>${day.slice(1)}</f><v>46086</v>` : `<v>${day}</v>`;
+    const cell =
+      day.includes('/') || day.includes('.') ? text(`B${index + 1}`, day) : `<c s="2">${value}</c>`;
+    return `<row><c s="2"><v>46096</v></c>${cell}</row>`;
+  });
+  expect(cellsOf(packageOf([data(rows.join(''))]).save()).at(-1)?.[1]).toMatchObject({ value: expected });
+});
+
 it('learns nothing from a day in a cell that is kept as text', () => {
   const styles = '<styleSheet><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="49"/></cellXfs></styleSheet>';
   const typed = text('A2', '15/3/2026').replace('<c', '<c s="2"');

@@ -1,4 +1,5 @@
 import type { CellAddress } from '@qor/core/cells';
+import { sum } from '@qor/core/numbers';
 import { readTypedMoment } from '@qor/core/typed-moments';
 import { parseNumber } from '@qor/core/typed-numbers';
 import { tooLarge } from '../archive';
@@ -51,7 +52,7 @@ const CLOCK_CODES = /[hs]/i;
 const ELAPSED = /\[[hms]+\]/i;
 /** Behind hours, "mm" are minutes. */
 const MONTH_FIRST = /^[^dy]*(?<!m|h[^a-z]*)mm?[^a-z]+d/i;
-const TYPED_DAY = /^(?:1[3-9]|2\d|3[01])[/.-](?:0?[1-9]|1[0-2])[/.-]/;
+const TYPED_DAY = /^(?:1[3-9]|2\d|3[01])[/-](?:0?[1-9]|1[0-2])[/-]/;
 /** Earlier days stay texts everywhere, as 30/2/1990 does. */
 const FIRST_YEAR = '1900';
 /** A program that expects the month first would have taken it for a day. */
@@ -59,6 +60,12 @@ const EITHER_DAY = /^(?:0?[1-9]|1[0-2])[/-](?:0?[1-9]|1[0-2])[/-]\d/;
 const WRITTEN_DAY = /^\d+[/.-]\d+[/.-]\d/;
 const AMBIGUOUS_DAY = /^\d+-\d+-(?:0\d|1[0-2])/;
 const LATE_DAY = /^\d{4}-\d\d-(?:1[3-9]|[23]\d)/;
+/** Formulas that count from another day, as those with TODAY() and EDATE() do. */
+const WORKING_OUT = /[+*/-]|\b(?:TODAY|NOW|DATE|DATEVALUE|EDATE|EOMONTH|WORKDAY)\b/i;
+/** A text, or the name of a sheet. */
+const QUOTED = /"[^"]*"|'[^']*'/g;
+/** A list of so few days may have none above 12 by chance. */
+const MOST_DOUBTFUL = 2;
 /** What formats for accounts show for 0. */
 const DASH = /^[-–—][^\p{L}\d]*(?:đ|vnđ|vnd)?$/iu;
 /** A number too long for its format: the identity number 1.20301E+11. */
@@ -138,43 +145,79 @@ const lengthOf = (cell: ReadCell) => (typeof cell === 'string' ? cell : (cell?.t
 const isFilled = (sheet: Sheet, row: number) =>
   sheet.cellsIn(row).some((cell) => cell.column <= MAX_COLUMNS && sheet.displayText(cell).trim() !== '');
 
-/**
- * Where days are typed day first, a spreadsheet program that expects the month first keeps 15/3/2026 as a text and
- * takes 5/3/2026 for the third of May. It does so in the whole sheet: one date that was typed with a day above 12 shows
- * that it expects the day. The sheet still shows 5/3/2026, and the short date of other computers 03/05/2026: for that
- * one, none of the texts may be a day that the program would have taken.
- */
-function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
+/** The days of a column that were typed, or those that its formulas show. */
+interface DayColumn {
+  /** Those that may be turned, each with its format. */
+  dates: { cell: Reading; format: number }[];
+  /** Whether one stands above 12 as a day, which no turned one does. */
+  isKept: boolean;
+  /** How many stayed texts since there is no such month. */
+  late: number;
+  /** Whether no text is a day that the program would have taken. */
+  isLocal: boolean;
+  isFormula: boolean;
+  /** Whether a formula works the days out, and doesn't only repeat typed ones. */
+  isWorkedOut: boolean;
+}
+
+function dayColumns(sheet: Sheet, rows: readonly ReadRow[]): DayColumn[] {
   const { styles } = sheet.workbook;
-  const dates: { cell: Reading; index: number; format: number }[] = [];
-  const typed = new Set<number>();
-  let isLocal = true;
+  const columns = new Map<string, DayColumn>();
   for (const { number, cells } of rows) {
     for (const [index, cell] of cells.entries()) {
       const value = typeof cell === 'string' ? cell : (cell?.value ?? '');
       if (!WRITTEN_DAY.test(value)) continue;
       const address = sheet.anchor({ row: number, column: index + 1 });
       const format = sheet.styleIndex(address);
+      const formula = sheet.formula(address);
+      const key = `${index} ${formula !== null}`;
+      const column = columns.get(key) ?? {
+        ...{ dates: [], isKept: false, late: 0, isLocal: true },
+        ...{ isFormula: formula !== null, isWorkedOut: false },
+      };
+      columns.set(key, column);
+      column.isWorkedOut ||= WORKING_OUT.test(formula?.replace(QUOTED, '') ?? '');
       if (typeof storedValue(sheet, address) === 'number') {
-        if (LATE_DAY.test(value) && !sheet.hasFormula(address)) return;
-        if (cell && typeof cell !== 'string') dates.push({ cell, index, format });
+        column.isKept ||= LATE_DAY.test(value);
+        if (cell && typeof cell !== 'string') column.dates.push({ cell, format });
       } else if (!styles.keepsText(format)) {
         const { date, isWhole } = readTypedMoment(value);
         // "15/1/2027 (dự kiến)" is a text in any program.
         if (!isWhole) continue;
-        if (TYPED_DAY.test(value) && (date ?? '') >= FIRST_YEAR) typed.add(index);
-        isLocal &&= !EITHER_DAY.test(value);
+        if (TYPED_DAY.test(value) && (date ?? '') >= FIRST_YEAR) column.late += 1;
+        column.isLocal &&= !EITHER_DAY.test(value);
       }
     }
   }
+  return [...columns.values()];
+}
+
+/**
+ * Where days are typed day first, a spreadsheet program that expects the month first keeps 15/3/2026 as a text and
+ * takes 5/3/2026 for the third of May. The sheet still shows 5/3/2026, and the short date of other computers 03/05/2026.
+ * A column with a real day above 12 was typed or pasted in the right order, and the others are judged by how many such
+ * there are: one text beside them may be a slip. Where nobody can know, the days get a question mark and are no days.
+ */
+function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
+  const { styles } = sheet.workbook;
+  const columns = dayColumns(sheet, rows);
   // Days that another program wrote are texts in their whole column.
-  if (!dates.some(({ index }) => typed.has(index))) return;
-  for (const { cell, format } of dates) {
-    const isTurned =
-      MONTH_FIRST.test(bare(styles.formatCode(format))) || (isLocal && styles.isLocalDate(format));
-    if (!isTurned || !AMBIGUOUS_DAY.test(cell.value)) continue;
-    cell.text = cell.text.replace(/^(\d+)\/(\d+)/, '$2/$1');
-    cell.value = cell.value.replace(/-(\d+)-(\d+)/, '-$2-$1');
+  const mixed = columns.filter(({ dates, isKept, late }) => dates.length > 0 && !isKept && late > 0);
+  const kept = columns.filter(({ isKept, isFormula }) => isKept && !isFormula).length;
+  for (const { dates, isKept, late, isLocal, isWorkedOut } of columns) {
+    const texts = late || sum(mixed.map((column) => column.late));
+    const isSlip = texts < kept || (texts === kept && dates.length > MOST_DOUBTFUL);
+    if (isKept || isWorkedOut || texts === 0 || isSlip) continue;
+    for (const { cell, format } of dates) {
+      const isTurned =
+        MONTH_FIRST.test(bare(styles.formatCode(format))) || (isLocal && styles.isLocalDate(format));
+      if (!isTurned || !AMBIGUOUS_DAY.test(cell.value)) continue;
+      if (texts === kept) cell.value = `${cell.text}?`;
+      else {
+        cell.text = cell.text.replace(/^(\d+)\/(\d+)/, '$2/$1');
+        cell.value = cell.value.replace(/-(\d+)-(\d+)/, '-$2-$1');
+      }
+    }
   }
 }
 
