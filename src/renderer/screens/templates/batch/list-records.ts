@@ -41,12 +41,23 @@ const NOTES = /^\(?(?:(?:số tiền )?(?:viết )?bằng chữ|(?:ghi chú|lưu
 const ENDING =
   /ngày[\s.…_\d]*tháng[\s.…_\d]*năm|^\(?(?:ký(?!\p{L})|người (?:lập|duyệt|đề nghị)|lập (?:biểu|bảng))/iu;
 
+/** Who signs above a name: whoever stands there is nobody of the list. */
+const SIGNER =
+  'chủ (?:tọa|trì)|thư ký|thủ quỹ|đại diện|xác nhận|người (?:lập|chi|giao|phát|kiểm|duyệt|viết|tổng hợp|báo cáo|phụ trách|(?:thu|nhận) tiền)';
+const SIGNERS = new RegExp(`^(?:${SIGNER})(?!\\p{L})`, 'iu');
 /** Who else signs. Without the above, two of them below an empty row end a table: one may be a department or a post. */
-const SIGNING =
-  /^(?:kế toán|(?:phó |tổng )*giám đốc|thủ (?:trưởng|quỹ|kho)|(?:hiệu )?trưởng|cán bộ|lãnh đạo)(?!\p{L})/iu;
+const SIGNING = new RegExp(
+  `^(?:${SIGNER}|kế toán|(?:phó |tổng )*giám đốc|thủ (?:trưởng|kho)|(?:hiệu )?trưởng|cán bộ|lãnh đạo)(?!\\p{L})`,
+  'iu',
+);
+/** Whoever stands below such a line belongs to the list, also where only the name is known. */
+const JOINING =
+  /^(?:khách|đại biểu|thành viên|(?:danh sách |đăng ký )?(?:bổ sung|thêm)|dự (?:bị|thính|phòng)|thử việc|thời vụ|học việc|tình nguyện viên|cộng tác viên)(?!\p{L})/iu;
 
 /** What a table has above its figures that counts the people of a list. */
-const COUNTED = /^(?:s[ốĩ] (?:lượng|người|hs|học sinh|nhân viên)|sl|t[ỉỷ] lệ)(?!\p{L})/iu;
+const COUNTED = /^(?:s[ốĩ] (?:lượng|người|hs|học sinh|nhân viên)|sl|t[ỉỷ] lệ)(?!\p{L})[^:\d]*$/iu;
+/** What stands beside the name of a group: "Sĩ số: 32", "Tổ trưởng: Nguyễn Văn Nam", "(5 người)". */
+const ABOUT_GROUP = /:\s*\S|^\(|^\d+\s*\p{L}/u;
 
 /** Not "Nam: 12" or "Nộp trước ngày 5/9". */
 const NAME = /^[^:\d]+$/;
@@ -79,8 +90,9 @@ function fillsMost({ cells }: ReadRow, usual: readonly UsualCell[]): boolean {
 }
 
 /**
- * Where a list is over: at the headings of another table, or at a line that ends in a colon. People may follow such a line,
- * too: those whose numbers go on, or of whom most is known. `counts` are the numbers of the rows, as far as they have one.
+ * Where a list is over: at the headings of another table, at two who sign, or at a line that ends in a colon. People may
+ * follow such a line, too: those whose numbers go on, or of whom most is known. `counts` are the numbers of the rows, as far
+ * as they have one.
  */
 function endOf(
   rows: readonly ReadRow[],
@@ -98,12 +110,15 @@ function endOf(
     const isHeading =
       texts.length > 1 &&
       !texts.some((text) => startsWithDigit(text) || text === name) &&
-      (headings.includes(first) || texts.some((text) => COUNTED.test(text)));
+      (headings.includes(first) ||
+        texts.some((text) => COUNTED.test(text)) ||
+        texts.every((text) => text.endsWith(':')));
     if (!isLine && !isHeading) return false;
 
     const next = counts.slice(index).find(Boolean);
     if (next === (counts.slice(0, index).findLast(Boolean) ?? 0) + 1) return false;
-    if (isHeading || (next && NOTES.test(first))) return true;
+    if (isHeading || SIGNERS.test(first) || (next && NOTES.test(first))) return true;
+    if (JOINING.test(first)) return false;
     usual ??= usualCells(rows.slice(0, index), counter);
     const known = usual;
     return !rows.slice(index).some((row) => fillsMost(row, known));
@@ -160,7 +175,9 @@ export function findRecords(
 
     // Long lists repeat their headings on every page.
     if (texts.every((text, place) => text === '' || text === headings[place])) return 'groups';
-    const filled = texts.filter(Boolean);
+    const begin = texts.find((text, place) => text && place !== counter) ?? '';
+    const isAboutGroup = (text: string) => text !== begin && GROUP.test(begin) && ABOUT_GROUP.test(text);
+    const filled = texts.filter((text) => text && !isAboutGroup(text));
     const words = filled.filter((text) => readFigure(text) === null);
     const [label = ''] = words;
     const isNamed = label !== '' || (texts[first] && (!isNumbered || areNamedByFigures));
