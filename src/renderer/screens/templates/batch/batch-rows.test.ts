@@ -333,6 +333,38 @@ it.each<[string, string, string[], string]>([
     'Không lấy 3 dòng: 3 dòng tên nhóm hoặc tiêu đề.',
   ],
   [
+    'of groups that say something of themselves, with notes that count something else',
+    `Họ tên|Chức vụ|Ngày sinh
+     Tổ 1|Số người: 2
+     An|Thủ kho|Số người phụ thuộc: 02
+     Bình|Lái xe
+     Tổ 2||Tổ trưởng: Cúc
+     Cúc|Lái xe
+     Khách mời:
+     Dung`,
+    ['An|Thủ kho|Số người phụ thuộc: 02|', 'Bình|Lái xe||', 'Cúc|Lái xe||', 'Dung|||'],
+    'Không lấy 3 dòng: 3 dòng tên nhóm hoặc tiêu đề.',
+  ],
+  [
+    'above two who sign right below it',
+    `STT|Họ tên|Chức vụ
+     1|An|Thủ kho
+     |Chủ tọa:|Thư ký:
+     |Lan|Hải`,
+    ['An|Thủ kho||'],
+    'Không lấy 2 dòng: 2 dòng dưới bảng (Lan).',
+  ],
+  [
+    'above somebody who took the money, of whom as much is known',
+    `Họ tên|Chức vụ
+     An|Thủ kho
+     Bình|Lái xe
+     Người thu tiền:
+     Lan|Thủ quỹ`,
+    ['An|Thủ kho||', 'Bình|Lái xe||'],
+    'Không lấy 2 dòng: 2 dòng dưới bảng (Lan).',
+  ],
+  [
     'with a heading over two amounts, beside a table that counts people',
     `STT|Họ tên|Ngày, tháng, năm sinh|Lương cơ bản|<||Chức vụ|Số người
      1|An|5/3/1990|0|9.000.000||Thủ kho|2
@@ -438,6 +470,32 @@ it.each([
   const taken = rowsFromTable([{ name: '', rows, hidden: [] }], batchColumns([field], DEFAULT_PROFILE));
   const row = taken?.rows[0];
   expect(field.source === 'documentNumber' ? (row?.number ?? '') : row?.values[field.id]).toBe(expected);
+});
+
+it.each([
+  ['Họ tên học sinh, Điện thoại', 'Họ và tên|SĐT PH|SĐT HS', 'a c'],
+  ['Họ tên học sinh, Điện thoại', 'Họ tên PH|Họ tên HS|SĐT PH', 'b -'],
+  ['Họ tên phụ huynh, Số điện thoại', 'Học sinh|Phụ huynh|SĐT HS|SĐT PH', 'b d'],
+  ['Họ và tên, Điện thoại', 'Nhân viên kinh doanh|SĐT|Khách hàng|SĐT', 'c d'],
+  ['Họ và tên, Điện thoại', 'Người phụ trách|SĐT|Họ và tên', 'c -'],
+  ['Họ và tên, Số CCCD', 'Tên trẻ|Họ tên mẹ|CCCD mẹ', 'a -'],
+  ['Họ và tên, Ngày sinh', 'TT|Người lao động|Người thân|</TT|Họ tên|Họ tên|Ngày sinh', 'b -'],
+  ['Họ và tên, Chức vụ', 'Họ tên|Chức vụ cũ|Chức vụ mới', 'a c'],
+  ['Họ và tên, Chức vụ mới', 'Họ tên|Chức vụ', 'a -'],
+  ['Tên khách hàng, Mã số thuế, Số tài khoản', 'Họ và tên|STK|MST', 'a c b'],
+  ['Ông (Bà), Mã nhân viên, Thành tiền', 'TT|Mã NV|Họ và tên', 'c b -'],
+  ['Nhà cung cấp, Điện thoại', 'Nhà cung cấp|Nhân viên mua hàng|SĐT nhân viên', 'a -'],
+])('fills the marks %s below %s from %s', (marks, headings, expected) => {
+  const places = marks.split(', ').map((token, index) => ({ sheet: 'Word', cell: `P${index + 1}`, token }));
+  const made = fieldsFromPlaceholders(places, () => crypto.randomUUID()).map((field) =>
+    newField({ ...field, isFixed: false, time: undefined, options: [] }),
+  );
+  const rows = [...headings.split('/'), 'a|b|c|d'].map((line, index) => ({
+    number: index + 1,
+    cells: line.split('|').map((cell) => (cell === '<' ? null : cell)),
+  }));
+  const [row] = rowsFromTable([{ name: '', rows, hidden: [] }], batchColumns(made, DEFAULT_PROFILE))!.rows;
+  expect(made.map(({ id }) => row?.values[id] || '-').join(' ')).toBe(expected);
 });
 
 it.each([

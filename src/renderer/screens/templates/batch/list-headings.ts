@@ -1,10 +1,22 @@
-import { markName } from '@qor/core/placeholders';
-import { DEPARTMENT, isCounterHeading } from '@qor/core/report-suggestions';
+import { isCounterHeading } from '@qor/core/report-suggestions';
 import { headerColumns } from '@qor/core/template-forms';
-import { normalizeSearchText } from '@qor/core/text';
 import type { ReadRow } from '@qor/office/tables/read-table';
 import type { BatchColumn } from './batch-rows';
 import { textOf } from './list-records';
+import {
+  areSamePeople,
+  distanceOf,
+  FIRST_CONTACT,
+  fieldTitleOf,
+  GIVEN_NAME,
+  isPlain,
+  isRole,
+  NAME,
+  PERSONAL,
+  type Title,
+  titleOf,
+  titlesOf,
+} from './list-titles';
 
 /**
  * Finds the headings of a list, in steps: what each of its rows names, which rows are the headings, what they say above
@@ -29,113 +41,16 @@ interface ListHeadings {
 /** A list may have thousands of records, but its headings stand near the top of the sheet. */
 const MOST_ROWS_ABOVE = 100;
 
-/** Whom lists are about, and their details: "SĐT nhân viên". */
-const PEOPLE = '(?:nhan|hoc|hoi|sinh|ung)vien|khach(?:hang|thue)|nguoithue|hocsinh|benhnhan';
-const PEOPLE_ALONE = new RegExp(`^(?:${PEOPLE})$`);
-
-/**
- * How lists begin the headings of what the user's profile knows, letters only and without accents, the closest first:
- * "Đơn vị" may be the whole factory.
- */
-const USUAL: readonly (readonly RegExp[])[] = [
-  [
-    new RegExp(
-      `^(?:ho(?:chudem)?(?:va)?ten(?!dem|lot)|(?:full|employee)name|(?:ten|name)$|(?:ten)?(?=${PEOPLE}))`,
-    ),
-  ],
-  [/^(?:chuc(?:vu|danh)|vitri|position|jobtitle)/],
-  [/^phong(?:ban|(?:congtac)?$)/, new RegExp(`^(?:${DEPARTMENT}|dept$)`), /^donvi(?:congtac)?$/],
-  [/^(?:(?:ten)?congty|company)/],
-  [/^(?:diachi)?email/],
-  [/^(?:(?:so)?dienthoai|so?dt|dt(?:lienhe|didong)?$|didong|phone|tel$)/],
-];
-const NAME = 0;
-const FIRST_CONTACT = 4;
-
-/**
- * What such headings go on with, or stand below. Whatever else they say makes them those of something else, as in "Vị trí
- * ngồi", or of somebody else: "Email quản lý". No word begins like another, so that no heading takes long to compare.
- */
-const FURTHER: readonly RegExp[] = [
-  '',
-  'chuc(?:vu|danh)|vitri|vieclam|hientai|nghenghiep|chinhquyen|(?:ung|du)tuyen|tuyendung|donvi|phongban|bophan',
-  'phong|ban|bophan|khoa|donvi|hientai|name',
-  'donvi|coquan|hientai|name',
-  'email|congty|address',
-  'dienthoai|didong|dd|zalo|chinh|ban|nha(?:rieng)?|number|\\d',
-].map(
-  (words) =>
-    new RegExp(
-      `^(?:${words}|thongtin|canhan|lienhe|lienlac|(?:noi)?(?:congtac|lamviec)|congviec|neuco|batbuoc|cua(?:anhchi|ban))*$`,
-    ),
-);
-
-const MOST_RANKS = 3;
 const WHOLE_NAME = /^ho(?:chudem)?(?:va)?ten(?!dem|lot)/;
 const FAMILY_NAME = /^ho(?:va)?(?:(?:ten|chu)?(?:dem|lot))?$/;
 const MIDDLE_NAME = /^(?:ten|chu)?(?:dem|lot)$/;
-const GIVEN_NAME = 'ten';
-
-/** "Họ và tên" and "Họ tên" are one, and so are "Ngày, tháng, năm sinh" and "Ngày sinh". Tones stand late here: "ngaỳ". */
-const FILLER = /(?<=^h[ọo])v[àa](?=t[êe]n)|(?<=^nga[yỳ])th[áa]ngn[ăa]m(?=\p{L})/u;
-
-/** A heading, or the name or the mark of a column, as they are compared: without a note such as "(đồng)". */
-interface Title {
-  letters: string;
-  /** Without accents. */
-  plain: string;
-  /** Which of the usual headings it begins like, how close that is, and what else it says. */
-  usual: number;
-  rank: number;
-  further: string;
-  isBare: boolean;
-}
-
-const lettersOf = (text: string) => markName(text).replace(/[^\p{L}\d]/gu, '');
-
-function titleOf(text: string): Title {
-  const [note = ''] = /\s*\([^)]*\)?\s*$/.exec(text) ?? [];
-  const letters = lettersOf(text.slice(0, text.length - note.length)).replace(FILLER, '');
-  const plain = normalizeSearchText(letters);
-  const usual = USUAL.findIndex((beginnings) => beginnings.some((beginning) => beginning.test(plain)));
-  const rank = USUAL[usual]?.findIndex((beginning) => beginning.test(plain)) ?? 0;
-  const more = plain.slice(USUAL[usual]?.[rank]?.exec(plain)?.[0].length);
-  // "Điện thoại (phụ huynh)"
-  const further = usual < FIRST_CONTACT ? more : more + normalizeSearchText(lettersOf(note));
-  return { letters, plain, usual, rank, further, isBare: usual >= 0 && more === '' };
-}
-
-/** A Vietnamese word without its accents is one syllable, which "class" and "name" are not. */
-const SYLLABLE = /^(?:[cgknpt]h|ngh?|gi|qu|tr|[bcdghklmnprstvx])?[aeiouy]{1,3}(?:ch|n[gh]|[cmnpt])?$/;
-const isEnglish = (text: string) =>
-  text
-    .toLowerCase()
-    .split(/[^\p{L}]+/u)
-    .some((word) => /^[a-z]+$/.test(word) && /[aeiou]/.test(word) && !SYLLABLE.test(word));
-
-/** "Lớp / Class" may be found as either, also with a line for each. */
-function titlesOf(heading: string): Title[] {
-  const halves = heading.split(/\/|\n(?=\p{Lu})/u);
-  const isBilingual = halves.length === 2 && halves.filter(isEnglish).length === 1;
-  return [heading, ...(isBilingual ? halves : [])].map(titleOf);
-}
-
-/**
- * How far a heading is from a name. Either may be written without accents, but "Tiền thuê" is no "Tiền thuế". "Họ tên
- * nhân viên" may head what is called "Họ tên", but "Người lập" is the user, whoever stands in the list.
- */
-function distanceOf(name: Title, heading: Title): number {
-  if (name.letters === heading.letters) return 1;
-  if (name.plain === heading.plain && [name.letters, heading.letters].includes(name.plain)) return 2;
-  if (!name.isBare || name.usual !== heading.usual) return Number.POSITIVE_INFINITY;
-  // "SĐT" is meant, and not "SĐT nhà" that stands before it. But "Tên" beside a whole name only serves to sort.
-  const isMeant = heading.isBare && heading.plain !== GIVEN_NAME;
-  return 3 + (isMeant ? heading.rank : MOST_RANKS);
-}
-
 interface Named {
   column: BatchColumn;
   titles: readonly Title[];
+  /** The person whom the form names before this detail. */
+  owner?: Named;
+  /** Whether it names those whom the form is about. */
+  isMain?: boolean;
 }
 
 /** Where a column is named: in which place, and by which of several rows of texts. */
@@ -144,65 +59,130 @@ interface Naming {
   place: number;
 }
 
-/**
- * Whether a heading is that of a detail of the people whom the first name of the list is of, or else the paper. `wholes` are
- * the texts above each column, read down and up: whose telephone it is may also stand in another row.
- */
-function ownDetails(wholes: readonly (readonly string[])[], columns: readonly Named[]) {
-  const titles = wholes[0]!.map((_, place) => wholes.flatMap((texts) => titlesOf(texts[place] ?? '')));
-  const names = titles.map((own) => own.filter(({ usual }) => usual === NAME));
-  const people =
-    names.find(({ length }) => length > 0)?.map(({ further }) => further) ??
-    columns.flatMap(({ titles: own }) => own.map(({ plain }) => plain));
-  const isOwn = ({ usual, further }: Title) =>
-    usual === NAME ||
-    FURTHER[usual]!.test(further) ||
-    people.includes(further) ||
-    (people.includes('') && PEOPLE_ALONE.test(further));
-  return ({ usual }: Title, headings: readonly Title[], place: number) =>
-    (usual < FIRST_CONTACT ? headings : titles[place]!).some(
-      (title) => title.usual === usual && isOwn(title),
-    );
+const isPerson = ({ titles }: Named) => titles.some(({ usual }) => usual === NAME);
+const peopleIn = (titles: readonly Title[]) =>
+  titles.filter(({ usual }) => usual === NAME).map(({ further }) => further);
+
+function namesOf(columns: readonly BatchColumn[]): Named[] {
+  const all = columns.map((column): Named => {
+    const titles = column.names.map(column.field ? fieldTitleOf : titleOf);
+    // {{Họ tên học sinh}} is asked as "Họ và tên", too.
+    const ofSome = titles.filter(({ usual, further }) => usual === NAME && further.length > 0);
+    return { column, titles: ofSome.length > 0 ? ofSome : titles };
+  });
+  const people = all.filter((one) => one.column.field && isPerson(one));
+  const main =
+    people.find(({ titles }) => peopleIn(titles).some(({ length }) => length === 0)) ??
+    people.find(({ titles }) => peopleIn(titles).some(isRole));
+  if (main) main.isMain = true;
+  let owner = people[0];
+  for (const one of all) {
+    if (people.includes(one)) owner = one;
+    else if (owner) one.owner = owner;
+  }
+  return all;
+}
+
+/** Without whose detail it is, where that is one of these people. */
+function withoutOwner(title: Title, isOwner: (people: readonly string[]) => boolean): Title {
+  const { words, further, usual } = title;
+  const first = usual < 0 ? 1 : words.length - further.length;
+  const start = words.findIndex((_, index) => index >= Math.max(1, first) && isOwner(words.slice(index)));
+  if (start < 0) return title;
+  const count = words.length - start;
+  const end = words[start - 1] === 'cua' ? start - 1 : start;
+  return { ...title, words: words.slice(0, end), further: further.slice(0, -count) };
 }
 
 /**
  * The closest heading wins, whichever column comes first, and of equal ones that in the first row. The last row says all
- * that stands above each column.
+ * that stands above each column. `wholes` are the texts above each column, read down and up: whose telephone it is may also
+ * stand in another row. People are found first, since the details of each stand behind the name.
  */
 function closestHeadings(
   rows: readonly (readonly string[])[],
   columns: readonly Named[],
   wholes: readonly (readonly string[])[] = rows,
-) {
-  const isOwnDetail = ownDetails(wholes, columns);
-  const pairs = rows.flatMap((texts, row) => {
-    const exact = headerColumns(
-      texts,
-      columns.map(({ column }) => column.header),
-    );
-    return texts.flatMap((text, place) => {
-      const [whole, ...halves] = text ? titlesOf(text) : [];
-      if (!whole?.letters) return [];
-      return columns.flatMap(({ column, titles }) => {
-        // "Số" below "CCCD" or above "Passport" is no number of a document.
-        if (!column.field && row < rows.length - 1) return [];
-        const headings = column.field ? [whole, ...halves] : [whole];
-        const own = titles.filter((name) => !name.isBare || isOwnDetail(name, headings, place));
-        const distances = own.flatMap((name) => headings.map((heading) => distanceOf(name, heading)));
-        if (distances.length === 0) return [];
-        const distance = exact.get(column.header) === place ? 0 : Math.min(...distances);
-        return Number.isFinite(distance) ? [{ column, distance, row, place }] : [];
-      });
-    });
-  });
+): Map<BatchColumn, Naming> {
+  const titles = rows.map((texts) => texts.map((text) => (text ? titlesOf(text) : [])));
+  const said = wholes[0]!.map((_, place) => wholes.flatMap((texts) => titlesOf(texts[place] ?? '')));
+  const people = said.map(peopleIn);
+  /** Whom the list is about, where the form names nobody. */
+  const subject = wholes[0]!.findIndex((text) => text.trim() && !isCounterHeading(text));
   const found = new Map<BatchColumn, Naming>();
   const taken = new Set<number>();
-  pairs.sort((one, other) => one.distance - other.distance || one.row - other.row || one.place - other.place);
-  for (const { column, row, place } of pairs) {
-    if (found.has(column) || taken.has(place)) continue;
-    found.set(column, { row, place });
-    taken.add(place);
+
+  function find(
+    named: readonly Named[],
+    distanceAt: (one: Named, own: readonly Title[], at: number) => number,
+  ) {
+    const pairs = titles.flatMap((headings, row) =>
+      headings.flatMap((own, place) =>
+        named.flatMap((one) => {
+          const { column } = one;
+          // "Số" below "CCCD" or above "Passport" is no number of a document.
+          if (!own[0]?.letters || (!column.field && row < rows.length - 1)) return [];
+          const distance = distanceAt(one, column.field ? own : own.slice(0, 1), place);
+          const isExact = distance === 1 && headerColumns([rows[row]![place]!], [column.header]).size > 0;
+          return Number.isFinite(distance) ? [{ column, distance: isExact ? 0 : distance, row, place }] : [];
+        }),
+      ),
+    );
+    pairs.sort(
+      (one, other) => one.distance - other.distance || one.row - other.row || one.place - other.place,
+    );
+    for (const { column, row, place } of pairs) {
+      if (found.has(column) || taken.has(place)) continue;
+      found.set(column, { row, place });
+      taken.add(place);
+    }
   }
+
+  function detailDistance(
+    { titles: names, owner }: Named,
+    headings: readonly Title[],
+    place: number,
+  ): number {
+    const at = owner ? found.get(owner.column)?.place : subject;
+    const asked = owner
+      ? peopleIn(owner.titles)
+      : columns.flatMap((one) => one.titles.map(({ words }) => words));
+    const owners = [...asked, ...(people[at ?? -1] ?? [])];
+    const isOpen = (at === undefined ? people.flat() : people[at]!).some(({ length }) => length === 0);
+    const others = people.flatMap((own, index) => (index === at ? [] : own));
+    const isOwner = (some: readonly string[]) =>
+      owners.some((own) => areSamePeople(own, some)) ||
+      (isOpen && isRole(some) && !others.some((other) => areSamePeople(other, some)));
+
+    const own = names.map((name) => withoutOwner(name, isOwner));
+    const isOwn = ({ usual, further }: Title) => {
+      if (usual < 0 || further.length > 0) return true;
+      const all = usual < FIRST_CONTACT ? headings : said[place]!;
+      return all.some((title) => title.usual === usual && isPlain(withoutOwner(title, isOwner)));
+    };
+    const plain = headings.map((heading) => withoutOwner(heading, isOwner));
+    const distances = [...names, ...own]
+      .filter(isOwn)
+      .flatMap((name) => [...headings, ...plain].map((heading) => distanceOf(name, heading)));
+    const distance = Math.min(...distances);
+    const before = people.findLastIndex((some, index) => index <= place && some.length > 0);
+    const isApart =
+      at !== undefined &&
+      before >= 0 &&
+      before !== at &&
+      plain.every((one, index) => one === headings[index]);
+    if (!isApart) return distance;
+    const isPersonal = own.some(({ usual }) => PERSONAL.includes(usual));
+    return isPersonal && place < at ? Number.POSITIVE_INFINITY : distance + (isPersonal ? 4 : 0.5);
+  }
+
+  find(columns.filter(isPerson), ({ titles: names, isMain }, headings) =>
+    Math.min(...names.flatMap((name) => headings.map((heading) => distanceOf(name, heading, isMain)))),
+  );
+  find(
+    columns.filter((one) => !isPerson(one)),
+    detailDistance,
+  );
   return found;
 }
 
@@ -270,6 +250,22 @@ function textsAbove(headings: readonly ReadRow[]): { lowest: string[]; whole: st
   return { lowest, whole: whole.map((text) => text ?? '') };
 }
 
+/** "Ngày sinh" below "Người thân", which stands above several columns, is "Ngày sinh Người thân". */
+function withPeopleAbove(headings: readonly ReadRow[]): ReadRow[] {
+  const people: string[] = [];
+  return headings.map(({ number, cells }, row) => ({
+    number,
+    cells: cells.map((cell, place) => {
+      const text = textOf(cell);
+      const isAbove = row < headings.length - 1 && cells[place + 1] === null && titleOf(text).usual === NAME;
+      if (cell === null) people[place] ??= people[place - 1]!;
+      else if (isAbove) people[place] = text;
+      if (cell === null || isAbove) return isAbove ? '' : cell;
+      return text && people[place] ? `${text} ${people[place]}` : cell;
+    }),
+  }));
+}
+
 /** The columns of the list below a heading: a merged one covers several, and names often stand in two. */
 function spanOf({ header }: BatchColumn, place: number, { cells }: ReadRow, texts: readonly string[]) {
   const span = [place];
@@ -294,7 +290,7 @@ function areColumnNumbers(row: ReadRow | undefined): boolean {
 }
 
 export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchColumn[]): ListHeadings | null {
-  const names = columns.map((column) => ({ column, titles: column.names.map(titleOf) }));
+  const names = namesOf(columns);
   const named = rows
     .slice(0, MOST_ROWS_ABOVE)
     .map(({ cells }) => closestHeadings([cells.map(textOf)], names));
@@ -302,8 +298,10 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
   if (!found) return null;
 
   const headings = rows.slice(found.start, found.end);
-  const { lowest: texts, whole } = textsAbove(headings);
-  const upwards = headings.toReversed();
+  const { lowest: texts } = textsAbove(headings);
+  const downwards = withPeopleAbove(headings);
+  const upwards = downwards.toReversed();
+  const { whole } = textsAbove(downwards);
   const closest = closestHeadings([...upwards.map(({ cells }) => cells.map(textOf)), whole], names, [
     whole,
     textsAbove(upwards).whole,
@@ -311,13 +309,13 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
   if (closest.size === 0) return null;
   const places: Places = new Map();
   for (const [column, { row, place }] of closest) {
-    const heading = upwards[row];
+    const heading = headings.at(-1 - row);
     places.set(column, heading ? spanOf(column, place, heading, texts) : [place]);
   }
   const said = new Set(whole.flatMap((text) => titlesOf(text)).map(({ usual }) => usual));
   const foreign = names.filter(
     ({ column, titles }) =>
-      !places.has(column) && titles.some(({ usual, isBare }) => isBare && said.has(usual)),
+      !places.has(column) && titles.some(({ usual, further }) => further.length === 0 && said.has(usual)),
   );
   const isSure =
     places.size > 1 || texts.some((text) => isCounterHeading(text) || WHOLE_NAME.test(titleOf(text).plain));

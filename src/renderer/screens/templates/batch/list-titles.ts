@@ -1,0 +1,220 @@
+import { markName } from '@qor/core/placeholders';
+import { DEPARTMENT } from '@qor/core/report-suggestions';
+import { normalizeSearchText } from '@qor/core/text';
+
+/**
+ * Reads what the heading of a column or the name of a field says: which detail, and whose. Offices shorten both as they like,
+ * so they are compared word by word.
+ */
+export interface Title {
+  /** Without a note such as "(đồng)". */
+  letters: string;
+  /** Without accents. */
+  plain: string;
+  words: readonly string[];
+  /** Which of the usual details it begins like, how close that is, and what else it says: most often whose it is. */
+  usual: number;
+  rank: number;
+  further: readonly string[];
+}
+
+/**
+ * How lists begin the headings of what forms ask of everybody, letters only and without accents, the closest first: "Đơn vị"
+ * may be the whole factory.
+ */
+const USUAL: readonly (readonly RegExp[])[] = [
+  [/^(?:ho(?:chudem)?(?:va)?ten(?!dem|lot)|(?:full|employee)name|(?:ten|name)$)/],
+  [/^(?:chuc(?:vu|danh)|position|jobtitle)/, /^vitri/],
+  [/^phong(?:ban|(?:congtac)?$)/, new RegExp(`^(?:${DEPARTMENT}|dept$)`), /^donvi(?:congtac)?$/],
+  [/^(?:(?:ten)?congty|company)/],
+  [/^(?:diachi)?email/],
+  [/^(?:(?:so)?dienthoai|so?dt|dt|didong|phone|mobile|tel$)/],
+  [/^(?:so)?(?:(?:cmnd|cmt|hochieu)(?:so)?)*(?:cccd|cancuoc(?:congdan)?|(?:so)?dinhdanh)/],
+  [/^(?:stk|(?:so)?(?:taikhoan|tk(?=$|nganhang|nh)))/],
+  [/^(?:mst|masothue)/],
+];
+export const NAME = 0;
+export const FIRST_CONTACT = 4;
+/** Not of a company or a department, which may stand anywhere. */
+export const PERSONAL = [1, 4, 5, 6, 7, 8];
+
+const MOST_RANKS = 3;
+const NEUTRAL =
+  'thongtin|canhan|chinhquyen|didong|dd|lienhe|lienlac|hien(?:tai|nay)|(?:noi)?(?:congtac|lamviec)|congviec|neuco|batbuoc|cua(?:anhchi|ban)';
+
+/**
+ * What such headings go on with, or stand below. Whatever else they say makes them those of something else, as in "Vị trí
+ * ngồi", or of somebody else: "Email quản lý".
+ */
+const FURTHER: readonly RegExp[] = [
+  '',
+  'chuc(?:vu|danh)|vitri|vieclam|nhiemvu|nghenghiep|chuyenmon|(?:ung|du)tuyen|tuyendung|donvi|phongban|bophan|dang(?:giu)?|damnhiem|moi|doan(?:the)?|hoi|congdoan|chi(?:bo|doan|hoi)|theohdld',
+  'phong|ban|bophan|khoa|donvi|name',
+  'donvi|coquan|name',
+  'email|congty|congvu|coquan|noibo|(?:de)?nhan(?:thongbao|tin)|moi|address',
+  'dienthoai|zalo|chinh(?:chu)?|dangdung|de(?=lienhe)|ban|coquan|moi|nha(?:rieng)?|number|\\d',
+  'cccd|cmnd|cmt|congdan|cancuoc|hochieu|so|moi|\\d',
+  'nganhang|nh|chuyenkhoan|(?:de)?nhan(?:luong|tien)|luong|so|\\d',
+  'tncn|doanhnghiep|dn|cty|congty|so',
+].map((words) => new RegExp(`^(?:${words}|${NEUTRAL})*$`));
+/** A form that asks for "Điện thoại liên hệ" takes any, but one that asks for "Chức vụ mới" doesn't. */
+const ANY = new RegExp(`^(?:(?:ung|du)tuyen|${NEUTRAL})*$`);
+
+/**
+ * Who may be meant by "Họ và tên", those first whom the others serve: where a list names both, it is about the customers,
+ * and not about who looks after them.
+ */
+const ROLES = [
+  'khách, khách hàng, khách thuê, khách mời, khách mua, khách trọ, hành khách, học sinh, thí sinh, võ sinh, học viên, hội viên, sinh viên, ứng viên, đoàn viên, đảng viên, đội viên, thành viên, xã viên, vận động viên, tình nguyện viên, bệnh nhân, người bệnh, người thuê, người vay, người mua, người dự thi, người tham gia, người tham dự, người tạm trú, người cao tuổi, trẻ, trẻ em, cháu, em, bé, cư dân, công dân, đại biểu, bạn đọc, cầu thủ',
+  'nhân viên, người lao động, công nhân, công nhân viên, cán bộ, cán bộ nhân viên, cán bộ công nhân viên, công chức, viên chức',
+  'giáo viên, giảng viên, lái xe, tài xế, chủ hộ, chủ nhà, chủ căn hộ, chủ xe, chủ nuôi, chủ cơ sở, chủ cửa hàng',
+].map((names) => names.split(', ').map((name) => normalizeSearchText(name).split(' ')));
+/** Others of whom lists and forms say something. */
+const OTHERS =
+  /^(?:nguoi|phu huynh|nhan vien|khach hang|can bo|hoc sinh|dai dien|than nhan|(?:huan luyen|ky thuat|huong dan) vien|bac si|gia su|giam thi|(?:truong|pho) doan|doi truong|ben (?:mua|ban|thue|cho thue))(?= |$)|^(?:(?:cha|bo|me|vo|chong|con) ?)+$/;
+/** How letters address whoever gets them. */
+const ADDRESSED =
+  /^(?:(?:quy )?(?:ong ba|ong|ba|anh chi|anh|chi|khach|vi)|cu|bac|co|chu|em|chau|ban|dong chi)$/;
+
+export const GIVEN_NAME = 'ten';
+/** "Họ và tên" and "Họ tên" are one, and so are "Ngày, tháng, năm sinh" and "Ngày sinh". Tones stand late here: "ngaỳ". */
+const FILLER = /(?<=^h[ọo])v[àa](?=t[êe]n)|(?<=^nga[yỳ])th[áa]ngn[ăa]m(?=\p{L})/u;
+/** "Sinh ngày", "CCCD số" */
+const LATE_WORD = /^(.*\S)\s+(ngày|số)\s*:?$/iu;
+
+const lettersOf = (text: string) => markName(text).replace(/[^\p{L}\d]/gu, '');
+const wordsOf = (text: string) =>
+  normalizeSearchText(text)
+    .split(/[^\p{L}\d]+/u)
+    .filter(Boolean);
+
+/** The last words, as many as make up some letters. */
+function lastWords(words: readonly string[], letters: string): readonly string[] {
+  let start = words.length;
+  let rest = letters;
+  while (rest && start > 0 && rest.endsWith(words[start - 1]!)) {
+    start -= 1;
+    rest = rest.slice(0, -words[start]!.length);
+  }
+  return rest ? [letters] : words.slice(start);
+}
+
+const roleOf = (people: readonly string[]) =>
+  ROLES.findIndex((names) => names.some((name) => areSame(people, name)));
+/** Whether lists are about such people, also where these have no column of their own: "SĐT nhân viên". */
+export const isRole = (people: readonly string[]) => roleOf(people) >= 0;
+
+export function titleOf(heading: string): Title {
+  const [note = ''] = /\s*\([^)]*\)?\s*$/.exec(heading) ?? [];
+  const text = heading.slice(0, heading.length - note.length).replace(LATE_WORD, '$2 $1');
+  const letters = lettersOf(text).replace(FILLER, '');
+  const plain = normalizeSearchText(letters);
+  const words = wordsOf(text);
+  const usual = USUAL.findIndex((beginnings) => beginnings.some((beginning) => beginning.test(plain)));
+  const title = { letters, plain, words, usual, rank: 0, further: words };
+  if (usual < 0) {
+    const named = words[0] === GIVEN_NAME ? words.slice(1) : words;
+    // "HS" alone may be a factor.
+    const isClear = named !== words || SYLLABLE.test(words[0] ?? '');
+    const isPerson = (isClear && isRole(named)) || OTHERS.test(named.join(' '));
+    return { ...title, words: named, usual: isPerson ? NAME : usual, further: named };
+  }
+  const rank = USUAL[usual]!.findIndex((beginning) => beginning.test(plain));
+  const more = plain.slice(USUAL[usual]![rank]!.exec(plain)![0].length);
+  // "Điện thoại (phụ huynh)"
+  const noted = usual < FIRST_CONTACT ? [] : wordsOf(note);
+  return { ...title, rank, further: [...lastWords(words, more), ...noted] };
+}
+
+/** Of a field, which may also be called as a letter addresses whoever gets it. */
+export function fieldTitleOf(name: string): Title {
+  const title = titleOf(name);
+  return ADDRESSED.test(title.words.join(' ')) ? { ...title, usual: NAME, further: [] } : title;
+}
+
+/** A Vietnamese word without its accents is one syllable, which "class" and "name" are not. */
+const SYLLABLE = /^(?:[cgknpt]h|ngh?|gi|qu|tr|[bcdghklmnprstvx])?[aeiouy]{1,3}(?:ch|n[gh]|[cmnpt])?$/;
+const isEnglish = (text: string) =>
+  text
+    .toLowerCase()
+    .split(/[^\p{L}]+/u)
+    .some((word) => /^[a-z]+$/.test(word) && /[aeiou]/.test(word) && !SYLLABLE.test(word));
+
+/** "Lớp / Class" may be found as either, also with a line for each. */
+export function titlesOf(heading: string): Title[] {
+  const halves = heading.split(/\/|\n(?=\p{Lu})/u);
+  const isBilingual = halves.length === 2 && halves.filter(isEnglish).length === 1;
+  return [heading, ...(isBilingual ? halves : [])].map(titleOf);
+}
+
+/** How many words "NV" stands for, or none. */
+function shortened(short: string, words: readonly string[]): number {
+  const initials = words.slice(0, short.length).map(([letter]) => letter);
+  return short.length > 1 && initials.join('') === short && !SYLLABLE.test(short) ? short.length : 0;
+}
+
+/** "Ngày hết hạn" is "Hết hạn", too, but "Ngày cấp" no "Cấp". */
+const withoutDay = (words: readonly string[]) =>
+  words[0] === 'ngay' && words.length > 2 ? words.slice(1) : words;
+
+/** Whether two texts say the same words, of which either may shorten some: "Mã NV" is "Mã nhân viên". */
+function areSame(one: readonly string[], other: readonly string[]): boolean {
+  if (one.length === 0 || other.length === 0) return one.length === other.length;
+  if (one[0] === other[0]) return areSame(one.slice(1), other.slice(1));
+  const [own, others] = [shortened(other[0]!, one), shortened(one[0]!, other)];
+  return own + others > 0 && areSame(one.slice(own || 1), other.slice(others || 1));
+}
+
+/** Whether two texts mean the same people: "khách" and "khách hàng", "PHHS" and "phụ huynh", "đại diện" and "người đại diện". */
+export function areSamePeople(one: readonly string[], other: readonly string[]): boolean {
+  const [short, long] = one.length < other.length ? [one, other] : [other, one];
+  const [first = ''] = short;
+  if (areSame(short, long)) return true;
+  if (long[0] === 'nguoi' && long.length > 2 && areSame(short, long.slice(1))) return true;
+  const isLonger = short.length === 1 && first.length > long.length && !SYLLABLE.test(first);
+  if (isLonger && shortened(first.slice(0, long.length), long) > 0) return true;
+  const isPart = short.length > 1 || first.length > 3 || shortened(first, long) > 0;
+  return isPart && long.some((_, index) => index > 0 && areSame(short, long.slice(0, index)));
+}
+
+/** Whether nothing that it says makes it the detail of something or somebody else. */
+export const isPlain = ({ usual, further }: Title) => FURTHER[usual]?.test(further.join('')) === true;
+
+/** How far the heading of somebody's name is from "Họ và tên" on a form. */
+function distanceOfPeople({ words, further }: Title): number {
+  if (further.length === 0) return Number(words.join('') === GIVEN_NAME);
+  const role = roleOf(further);
+  if (role >= 0) return 2 + role;
+  // "Họ tên phụ huynh", "Nhân viên kinh doanh"
+  const isName = further.length < words.length || isRole(further.slice(0, 2));
+  return isName ? 2 + ROLES.length : Number.POSITIVE_INFINITY;
+}
+
+/**
+ * How far a heading is from the name of a field, or infinitely. Either may be written without accents, but "Tiền thuê" is no
+ * "Tiền thuế". `isMain` says that the field names those whom the whole form is about.
+ */
+export function distanceOf(name: Title, heading: Title, isMain = false): number {
+  if (name.letters === heading.letters) return 1;
+  if (name.plain === heading.plain && [name.letters, heading.letters].includes(name.plain)) return 2;
+  // "TT" is no "Thành tiền".
+  const isClear = [name, heading].every(({ words }) => words.length > 1 || words[0]?.length !== 2);
+  if (isClear && areSame(withoutDay(name.words), withoutDay(heading.words))) return 3;
+  if (name.usual === NAME && heading.usual === NAME) {
+    if (name.further.length > 0 && areSamePeople(name.further, heading.further)) return 3;
+    const role = roleOf(heading.further);
+    const isMeant = isMain && (heading.further.length === 0 || (role >= 0 && role === roleOf(name.further)));
+    return isMeant || name.further.length === 0 ? 4 + distanceOfPeople(heading) : Number.POSITIVE_INFINITY;
+  }
+  if (heading.usual === NAME && areSame(name.words, heading.further)) return 3;
+  if (name.usual < 0 || name.usual !== heading.usual) return Number.POSITIVE_INFINITY;
+  if (name.further.length > 0) {
+    const isAny =
+      ANY.test(name.further.join('')) && heading.further.length === 0 && name.rank === heading.rank;
+    return isAny || areSamePeople(name.further, heading.further) ? 3 : Number.POSITIVE_INFINITY;
+  }
+  // "SĐT" is meant, and not "SĐT nhà" that stands before it.
+  if (heading.further.length === 0) return 4 + heading.rank;
+  if (ANY.test(heading.further.join(''))) return 4 + MOST_RANKS;
+  return isPlain(heading) ? 5 + MOST_RANKS : Number.POSITIVE_INFINITY;
+}
