@@ -64,8 +64,6 @@ const LATE_DAY = /^\d{4}-\d\d-(?:1[3-9]|[23]\d)/;
 const WORKING_OUT = /[+*/-]|\b(?:TODAY|NOW|DATE|DATEVALUE|EDATE|EOMONTH|WORKDAY)\b/i;
 /** A text, or the name of a sheet. */
 const QUOTED = /"[^"]*"|'[^']*'/g;
-/** A list of so few days may have none above 12 by chance. */
-const MOST_DOUBTFUL = 2;
 /** What formats for accounts show for 0. */
 const DASH = /^[-–—][^\p{L}\d]*(?:đ|vnđ|vnd)?$/iu;
 /** A number too long for its format: the identity number 1.20301E+11. */
@@ -149,9 +147,8 @@ const isFilled = (sheet: Sheet, row: number) =>
 interface DayColumn {
   /** Those that may be turned, each with its format. */
   dates: { cell: Reading; format: number }[];
-  /** Whether one stands above 12 as a day, which no turned one does. */
-  isKept: boolean;
-  /** How many stayed texts since there is no such month. */
+  /** How many stand above 12 as days, which no turned one does, and how many stayed texts since there is no such month. */
+  kept: number;
   late: number;
   /** Whether no text is a day that the program would have taken. */
   isLocal: boolean;
@@ -172,13 +169,13 @@ function dayColumns(sheet: Sheet, rows: readonly ReadRow[]): DayColumn[] {
       const formula = sheet.formula(address);
       const key = `${index} ${formula !== null}`;
       const column = columns.get(key) ?? {
-        ...{ dates: [], isKept: false, late: 0, isLocal: true },
+        ...{ dates: [], kept: 0, late: 0, isLocal: true },
         ...{ isFormula: formula !== null, isWorkedOut: false },
       };
       columns.set(key, column);
       column.isWorkedOut ||= WORKING_OUT.test(formula?.replace(QUOTED, '') ?? '');
       if (typeof storedValue(sheet, address) === 'number') {
-        column.isKept ||= LATE_DAY.test(value);
+        if (LATE_DAY.test(value)) column.kept += 1;
         if (cell && typeof cell !== 'string') column.dates.push({ cell, format });
       } else if (!styles.keepsText(format)) {
         const { date, isWhole } = readTypedMoment(value);
@@ -192,31 +189,45 @@ function dayColumns(sheet: Sheet, rows: readonly ReadRow[]): DayColumn[] {
   return [...columns.values()];
 }
 
+/** One real day may stand above the list, or be pasted among typed ones. */
+const isKept = ({ kept, late, isLocal }: DayColumn) => kept > 0 && (kept >= late || !isLocal);
+
+/**
+ * Whether a program has turned the days of these columns, undefined where nobody can know. `kept` others show that it may
+ * expect the day first: beside them, few texts among many real days are slips.
+ */
+function areTurned(columns: readonly DayColumn[], kept: number): boolean | undefined {
+  const texts = sum(columns.map(({ late }) => late));
+  const dates = sum(columns.map((column) => column.dates.length));
+  if (texts === 0 || kept === 0) return texts > 0;
+  if (texts < kept || dates > 2 * texts) return false;
+  return (texts > 1 && texts >= dates) || undefined;
+}
+
 /**
  * Where days are typed day first, a spreadsheet program that expects the month first keeps 15/3/2026 as a text and
  * takes 5/3/2026 for the third of May. The sheet still shows 5/3/2026, and the short date of other computers 03/05/2026.
- * A column with a real day above 12 was typed or pasted in the right order, and the others are judged by how many such
- * there are: one text beside them may be a slip. Where nobody can know, the days get a question mark and are no days.
+ * A column with a real day above 12 wasn't turned, and one that shows nothing is judged by those that do. Days of which
+ * nobody can know get a question mark, so that the user is asked.
  */
 function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
   const { styles } = sheet.workbook;
   const columns = dayColumns(sheet, rows);
+  const kept = columns.filter((column) => isKept(column) && !column.isFormula).length;
   // Days that another program wrote are texts in their whole column.
-  const mixed = columns.filter(({ dates, isKept, late }) => dates.length > 0 && !isKept && late > 0);
-  const kept = columns.filter(({ isKept, isFormula }) => isKept && !isFormula).length;
-  for (const { dates, isKept, late, isLocal, isWorkedOut } of columns) {
-    const texts = late || sum(mixed.map((column) => column.late));
-    const isSlip = texts < kept || (texts === kept && dates.length > MOST_DOUBTFUL);
-    if (isKept || isWorkedOut || texts === 0 || isSlip) continue;
-    for (const { cell, format } of dates) {
-      const isTurned =
-        MONTH_FIRST.test(bare(styles.formatCode(format))) || (isLocal && styles.isLocalDate(format));
-      if (!isTurned || !AMBIGUOUS_DAY.test(cell.value)) continue;
-      if (texts === kept) cell.value = `${cell.text}?`;
-      else {
+  const mixed = columns.filter((column) => column.dates.length > 0 && !isKept(column) && column.late > 0);
+  for (const column of columns) {
+    if (isKept(column) || column.isWorkedOut) continue;
+    const isTurned = column.kept > 0 ? undefined : areTurned(column.late > 0 ? [column] : mixed, kept);
+    if (isTurned === false) continue;
+    for (const { cell, format } of column.dates) {
+      const isMonthFirst = MONTH_FIRST.test(bare(styles.formatCode(format)));
+      const isTyped = isMonthFirst || (column.isLocal && styles.isLocalDate(format));
+      if (!isTyped || !AMBIGUOUS_DAY.test(cell.value)) continue;
+      if (isTurned) {
         cell.text = cell.text.replace(/^(\d+)\/(\d+)/, '$2/$1');
         cell.value = cell.value.replace(/-(\d+)-(\d+)/, '-$2-$1');
-      }
+      } else cell.value = `${cell.text}?`;
     }
   }
 }

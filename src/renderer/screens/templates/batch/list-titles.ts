@@ -35,10 +35,11 @@ const USUAL: readonly (readonly RegExp[])[] = [
 ];
 export const NAME = 0;
 export const FIRST_CONTACT = 4;
-/** Not of a company or a department, which may stand anywhere. */
-export const PERSONAL = [1, 4, 5, 6, 7, 8];
-
+/** E-mails and telephones. */
+export const CONTACTS = [4, 5];
 const MOST_RANKS = 3;
+/** Posts, e-mails, telephones and identity cards. */
+const PERSONAL = [1, 4, 5, 6];
 const NEUTRAL =
   'thongtin|canhan|chinhquyen|didong|dd|lienhe|lienlac|hien(?:tai|nay)|(?:noi)?(?:congtac|lamviec)|congviec|neuco|batbuoc|cua(?:anhchi|ban)';
 
@@ -60,6 +61,9 @@ const FURTHER: readonly RegExp[] = [
 /** A form that asks for "Điện thoại liên hệ" takes any, but one that asks for "Chức vụ mới" doesn't. */
 const ANY = new RegExp(`^(?:(?:ung|du)tuyen|${NEUTRAL})*$`);
 
+/** A Vietnamese word without its accents is one syllable, which "class" and "name" are not. */
+const SYLLABLE = /^(?:[cgknpt]h|ngh?|gi|qu|tr|[bcdghklmnprstvx])?[aeiouy]{1,3}(?:ch|n[gh]|[cmnpt])?$/;
+
 /**
  * Who may be meant by "Họ và tên", those first whom the others serve: where a list names both, it is about the customers,
  * and not about who looks after them.
@@ -68,10 +72,23 @@ const ROLES = [
   'khách, khách hàng, khách thuê, khách mời, khách mua, khách trọ, hành khách, học sinh, thí sinh, võ sinh, học viên, hội viên, sinh viên, ứng viên, đoàn viên, đảng viên, đội viên, thành viên, xã viên, vận động viên, tình nguyện viên, bệnh nhân, người bệnh, người thuê, người vay, người mua, người dự thi, người tham gia, người tham dự, người tạm trú, người cao tuổi, trẻ, trẻ em, cháu, em, bé, cư dân, công dân, đại biểu, bạn đọc, cầu thủ',
   'nhân viên, người lao động, công nhân, công nhân viên, cán bộ, cán bộ nhân viên, cán bộ công nhân viên, công chức, viên chức',
   'giáo viên, giảng viên, lái xe, tài xế, chủ hộ, chủ nhà, chủ căn hộ, chủ xe, chủ nuôi, chủ cơ sở, chủ cửa hàng',
-].map((names) => names.split(', ').map((name) => normalizeSearchText(name).split(' ')));
+];
+/** Also by their initials. "Trẻ em" has none that are no word. */
+const ROLE_OF = new Map(
+  ROLES.flatMap((names, role) =>
+    names.split(', ').flatMap((text) => {
+      const name = normalizeSearchText(text);
+      const initials = name.replace(/\B\w| /g, '');
+      return [name, ...(initials.length > 1 && !SYLLABLE.test(initials) ? [initials] : [])].map(
+        (own) => [own, role] as const,
+      );
+    }),
+  ),
+);
 /** Others of whom lists and forms say something. */
 const OTHERS =
-  /^(?:nguoi|phu huynh|nhan vien|khach hang|can bo|hoc sinh|dai dien|than nhan|(?:huan luyen|ky thuat|huong dan) vien|bac si|gia su|giam thi|(?:truong|pho) doan|doi truong|ben (?:mua|ban|thue|cho thue))(?= |$)|^(?:(?:cha|bo|me|vo|chong|con) ?)+$/;
+  /^(?:nguoi|phu huynh|nhan vien|khach hang|can bo|hoc sinh|dai dien|than nhan|(?:huan luyen|ky thuat|huong dan) vien|bac si|gia su|giam thi|(?:truong|pho) doan|doi truong|ben (?:a|b|mua|ban|thue|cho thue))(?= |$)|^(?:(?:cha|bo|me|vo|chong|con) ?)+$/;
+const SPEAKERS = /^(?:ph|phhs|phu huynh|(?:nguoi )?(?:giam ho|dai dien|lien he)|cha|bo|me)(?= |$)/;
 /** How letters address whoever gets them. */
 const ADDRESSED =
   /^(?:(?:quy )?(?:ong ba|ong|ba|anh chi|anh|chi|khach|vi)|cu|bac|co|chu|em|chau|ban|dong chi)$/;
@@ -99,10 +116,9 @@ function lastWords(words: readonly string[], letters: string): readonly string[]
   return rest ? [letters] : words.slice(start);
 }
 
-const roleOf = (people: readonly string[]) =>
-  ROLES.findIndex((names) => names.some((name) => areSame(people, name)));
+const roleOf = (people: readonly string[]) => ROLE_OF.get(people.join(' '));
 /** Whether lists are about such people, also where these have no column of their own: "SĐT nhân viên". */
-export const isRole = (people: readonly string[]) => roleOf(people) >= 0;
+export const isRole = (people: readonly string[]) => roleOf(people) !== undefined;
 
 export function titleOf(heading: string): Title {
   const [note = ''] = /\s*\([^)]*\)?\s*$/.exec(heading) ?? [];
@@ -132,16 +148,18 @@ export function fieldTitleOf(name: string): Title {
   return ADDRESSED.test(title.words.join(' ')) ? { ...title, usual: NAME, further: [] } : title;
 }
 
-/** A Vietnamese word without its accents is one syllable, which "class" and "name" are not. */
-const SYLLABLE = /^(?:[cgknpt]h|ngh?|gi|qu|tr|[bcdghklmnprstvx])?[aeiouy]{1,3}(?:ch|n[gh]|[cmnpt])?$/;
 const isEnglish = (text: string) =>
   text
     .toLowerCase()
     .split(/[^\p{L}]+/u)
     .some((word) => /^[a-z]+$/.test(word) && /[aeiou]/.test(word) && !SYLLABLE.test(word));
 
+/** No heading is longer, but notes may be. */
+const MOST_LETTERS = 200;
+
 /** "Lớp / Class" may be found as either, also with a line for each. */
 export function titlesOf(heading: string): Title[] {
+  if (heading.length > MOST_LETTERS) return [];
   const halves = heading.split(/\/|\n(?=\p{Lu})/u);
   const isBilingual = halves.length === 2 && halves.filter(isEnglish).length === 1;
   return [heading, ...(isBilingual ? halves : [])].map(titleOf);
@@ -149,8 +167,8 @@ export function titlesOf(heading: string): Title[] {
 
 /** How many words "NV" stands for, or none. */
 function shortened(short: string, words: readonly string[]): number {
-  const initials = words.slice(0, short.length).map(([letter]) => letter);
-  return short.length > 1 && initials.join('') === short && !SYLLABLE.test(short) ? short.length : 0;
+  const isShort = short.length > 1 && short.length <= words.length && !SYLLABLE.test(short);
+  return isShort && [...short].every((letter, index) => words[index]![0] === letter) ? short.length : 0;
 }
 
 /** "Ngày hết hạn" is "Hết hạn", too, but "Ngày cấp" no "Cấp". */
@@ -180,11 +198,22 @@ export function areSamePeople(one: readonly string[], other: readonly string[]):
 /** Whether nothing that it says makes it the detail of something or somebody else. */
 export const isPlain = ({ usual, further }: Title) => FURTHER[usual]?.test(further.join('')) === true;
 
+/**
+ * Whether it names somebody who may have details of their own. "Tên" only serves to sort. Pupils are reached by the telephone
+ * of their parents, and companies by that of whoever speaks for them.
+ */
+export const isSomebody = ({ usual, plain, further }: Title, isContact: boolean) =>
+  usual === NAME && plain !== GIVEN_NAME && !(isContact && SPEAKERS.test(further.join(' ')));
+
+/** Whether such a detail stands right behind the name. "SĐT nhà" may stand anywhere. */
+export const isPersonal = ({ usual, plain, further }: Title) =>
+  (PERSONAL.includes(usual) && further.length === 0) || /^(?:ngay|nam)sinh$/.test(plain);
+
 /** How far the heading of somebody's name is from "Họ và tên" on a form. */
 function distanceOfPeople({ words, further }: Title): number {
   if (further.length === 0) return Number(words.join('') === GIVEN_NAME);
   const role = roleOf(further);
-  if (role >= 0) return 2 + role;
+  if (role !== undefined) return 2 + role;
   // "Họ tên phụ huynh", "Nhân viên kinh doanh"
   const isName = further.length < words.length || isRole(further.slice(0, 2));
   return isName ? 2 + ROLES.length : Number.POSITIVE_INFINITY;
@@ -203,7 +232,8 @@ export function distanceOf(name: Title, heading: Title, isMain = false): number 
   if (name.usual === NAME && heading.usual === NAME) {
     if (name.further.length > 0 && areSamePeople(name.further, heading.further)) return 3;
     const role = roleOf(heading.further);
-    const isMeant = isMain && (heading.further.length === 0 || (role >= 0 && role === roleOf(name.further)));
+    const isMeant =
+      isMain && (heading.further.length === 0 || (role !== undefined && role === roleOf(name.further)));
     return isMeant || name.further.length === 0 ? 4 + distanceOfPeople(heading) : Number.POSITIVE_INFINITY;
   }
   if (heading.usual === NAME && areSame(name.words, heading.further)) return 3;
