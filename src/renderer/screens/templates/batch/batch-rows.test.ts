@@ -484,6 +484,7 @@ it.each([
   ['Họ và tên, Chức vụ mới', 'Họ tên|Chức vụ', 'a -'],
   ['Tên khách hàng, Mã số thuế, Số tài khoản', 'Họ và tên|STK|MST', 'a c b'],
   ['Ông (Bà), Mã nhân viên, Thành tiền', 'TT|Mã NV|Họ và tên', 'c b -'],
+  ['Tiền thuê, Số tiền thưởng, Mức lương CB', 'STT|Tiền thuế|Mức lương cơ bản', '- - c'],
   ['Nhà cung cấp, Điện thoại', 'Nhà cung cấp|Nhân viên mua hàng|SĐT nhân viên', 'a -'],
 ])('fills the marks %s below %s from %s', (marks, headings, expected) => {
   const places = marks.split(', ').map((token, index) => ({ sheet: 'Word', cell: `P${index + 1}`, token }));

@@ -7,6 +7,7 @@ import {
   distanceOf,
   FIRST_CONTACT,
   fieldTitleOf,
+  isAnybody,
   isPersonal,
   isPlain,
   isRole,
@@ -161,7 +162,7 @@ export function closestHeadings(
     const others = people.flatMap((own, place) => (place === at ? [] : own));
     const isOwner = (some: Words) =>
       owners.some((own) => areSamePeople(own, some)) ||
-      (isOpen && isRole(some) && !others.some((other) => areSamePeople(other, some)));
+      (isOpen && isAnybody(some) && !others.some((other) => areSamePeople(other, some)));
     const read = (own: readonly Title[]) => own.map((title) => withoutOwner(title, isOwner));
     return { at, read, titles: titles.map((headings) => headings.map(read)), said: said.map(read) };
   }
@@ -171,7 +172,7 @@ export function closestHeadings(
     reading.set(owner, own);
     const all = [...names, ...own.read(names)];
     return (headings, row, place) => {
-      const plain = own.titles[row]![place]!;
+      const plain = own.titles[row]![place]!.slice(0, headings.length);
       const isOwn = ({ usual, further }: Title) =>
         usual < 0 ||
         further.length > 0 ||

@@ -8,6 +8,7 @@ import { normalizeSearchText } from '@qor/core/text';
  */
 export interface Title {
   /** Without a note such as "(đồng)". */
+  text: string;
   letters: string;
   /** Without accents. */
   plain: string;
@@ -117,8 +118,9 @@ function lastWords(words: readonly string[], letters: string): readonly string[]
 }
 
 const roleOf = (people: readonly string[]) => ROLE_OF.get(people.join(' '));
-/** Whether lists are about such people, also where these have no column of their own: "SĐT nhân viên". */
 export const isRole = (people: readonly string[]) => roleOf(people) !== undefined;
+/** Whether such people are meant beside "Họ và tên": "SĐT nhân viên", but not "SĐT giáo viên" or "SĐT chủ nhà". */
+export const isAnybody = (people: readonly string[]) => (roleOf(people) ?? ROLES.length) < ROLES.length - 1;
 
 export function titleOf(heading: string): Title {
   const [note = ''] = /\s*\([^)]*\)?\s*$/.exec(heading) ?? [];
@@ -127,7 +129,7 @@ export function titleOf(heading: string): Title {
   const plain = normalizeSearchText(letters);
   const words = wordsOf(text);
   const usual = USUAL.findIndex((beginnings) => beginnings.some((beginning) => beginning.test(plain)));
-  const title = { letters, plain, words, usual, rank: 0, further: words };
+  const title = { text, letters, plain, words, usual, rank: 0, further: words };
   if (usual < 0) {
     const named = words[0] === GIVEN_NAME ? words.slice(1) : words;
     // "HS" alone may be a factor.
@@ -209,6 +211,21 @@ export const isSomebody = ({ usual, plain, further }: Title, isContact: boolean)
 export const isPersonal = ({ usual, plain, further }: Title) =>
   (PERSONAL.includes(usual) && further.length === 0) || /^(?:ngay|nam)sinh$/.test(plain);
 
+/** "TT" is no "Thành tiền", and "STT" no "Số tiền thuế". */
+const isClear = ({ words }: Title) => words.length > 1 || !/^(?:..|stt)$/.test(words[0] ?? '');
+
+const spellingOf = ({ text }: Title) =>
+  new Map(text.split(/[^\p{L}\p{M}\d]+/u).map((word) => [normalizeSearchText(word), markName(word)]));
+
+/** Whether a name and a heading say the same, with the same accents or with none. */
+function areSameWords(name: Title, heading: Title): boolean {
+  const said = heading.usual === NAME && name.usual !== NAME ? heading.further : heading.words;
+  if (!isClear(name) || !isClear(heading) || !areSame(withoutDay(name.words), withoutDay(said))) return false;
+  if ([name, heading].some(({ letters, plain }) => letters === plain)) return true;
+  const spelling = spellingOf(heading);
+  return [...spellingOf(name)].every(([plain, word]) => (spelling.get(plain) ?? word) === word);
+}
+
 /** How far the heading of somebody's name is from "Họ và tên" on a form. */
 function distanceOfPeople({ words, further }: Title): number {
   if (further.length === 0) return Number(words.join('') === GIVEN_NAME);
@@ -226,9 +243,7 @@ function distanceOfPeople({ words, further }: Title): number {
 export function distanceOf(name: Title, heading: Title, isMain = false): number {
   if (name.letters === heading.letters) return 1;
   if (name.plain === heading.plain && [name.letters, heading.letters].includes(name.plain)) return 2;
-  // "TT" is no "Thành tiền".
-  const isClear = [name, heading].every(({ words }) => words.length > 1 || words[0]?.length !== 2);
-  if (isClear && areSame(withoutDay(name.words), withoutDay(heading.words))) return 3;
+  if (areSameWords(name, heading)) return 3;
   if (name.usual === NAME && heading.usual === NAME) {
     if (name.further.length > 0 && areSamePeople(name.further, heading.further)) return 3;
     const role = roleOf(heading.further);
@@ -236,7 +251,6 @@ export function distanceOf(name: Title, heading: Title, isMain = false): number 
       isMain && (heading.further.length === 0 || (role !== undefined && role === roleOf(name.further)));
     return isMeant || name.further.length === 0 ? 4 + distanceOfPeople(heading) : Number.POSITIVE_INFINITY;
   }
-  if (heading.usual === NAME && areSame(name.words, heading.further)) return 3;
   if (name.usual < 0 || name.usual !== heading.usual) return Number.POSITIVE_INFINITY;
   if (name.further.length > 0) {
     const isAny =
