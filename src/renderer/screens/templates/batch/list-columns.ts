@@ -4,6 +4,7 @@ import type { BatchColumn } from './batch-rows';
 import {
   areSamePeople,
   CONTACTS,
+  coreOf,
   distanceOf,
   FIRST_CONTACT,
   fieldTitleOf,
@@ -76,7 +77,8 @@ function withoutOwner(title: Title, isOwner: (people: Words) => boolean): Title 
   const start = words.findIndex((_, index) => index >= first && isOwner(words.slice(index)));
   if (start < 0) return title;
   const end = words[start - 1] === 'cua' ? start - 1 : start;
-  return { ...title, words: words.slice(0, end), further: further.slice(0, start - words.length) };
+  const own = words.slice(0, end);
+  return { ...title, words: own, core: coreOf(own), further: further.slice(0, start - words.length) };
 }
 
 /** Of the names that may be meant. */

@@ -13,6 +13,8 @@ export interface Title {
   /** Without accents. */
   plain: string;
   words: readonly string[];
+  /** Those that tell it from others. */
+  core: readonly string[];
   /** Which of the usual details it begins like, how close that is, and what else it says: most often whose it is. */
   usual: number;
   rank: number;
@@ -33,6 +35,7 @@ const USUAL: readonly (readonly RegExp[])[] = [
   [/^(?:so)?(?:(?:cmnd|cmt|hochieu)(?:so)?)*(?:cccd|cancuoc(?:congdan)?|(?:so)?dinhdanh)/],
   [/^(?:stk|(?:so)?(?:taikhoan|tk(?=$|nganhang|nh)))/],
   [/^(?:mst|masothue)/],
+  [/^(?:bien(?:so|kiemsoat)|bks)(?:xe)?/],
 ];
 export const NAME = 0;
 export const FIRST_CONTACT = 4;
@@ -58,6 +61,7 @@ const FURTHER: readonly RegExp[] = [
   'cccd|cmnd|cmt|congdan|cancuoc|hochieu|so|moi|\\d',
   'nganhang|nh|chuyenkhoan|(?:de)?nhan(?:luong|tien)|luong|so|\\d',
   'tncn|doanhnghiep|dn|cty|congty|so',
+  'xe(?:may)?|oto|dangky',
 ].map((words) => new RegExp(`^(?:${words}|${NEUTRAL})*$`));
 /** A form that asks for "Điện thoại liên hệ" takes any, but one that asks for "Chức vụ mới" doesn't. */
 const ANY = new RegExp(`^(?:(?:ung|du)tuyen|${NEUTRAL})*$`);
@@ -101,8 +105,11 @@ const FILLER = /(?<=^h[ọo])v[àa](?=t[êe]n)|(?<=^nga[yỳ])th[áa]ngn[ăa]m(?
 const LATE_WORD = /^(.*\S)\s+(ngày|số)\s*:?$/iu;
 
 const lettersOf = (text: string) => markName(text).replace(/[^\p{L}\d]/gu, '');
+/** "Mã số" is "Mã", and "MSNV" so "MNV". */
 const wordsOf = (text: string) =>
   normalizeSearchText(text)
+    .replace(/\bma so\b/g, 'ma')
+    .replace(/\bms(?=\w)/g, 'm')
     .split(/[^\p{L}\d]+/u)
     .filter(Boolean);
 
@@ -122,6 +129,17 @@ export const isRole = (people: readonly string[]) => roleOf(people) !== undefine
 /** Whether such people are meant beside "Họ và tên": "SĐT nhân viên", but not "SĐT giáo viên" or "SĐT chủ nhà". */
 export const isAnybody = (people: readonly string[]) => (roleOf(people) ?? ROLES.length) < ROLES.length - 1;
 
+/**
+ * What may be left out: "Ngày hết hạn" is "Hết hạn", "Số phòng" is "Phòng", and "Nơi ở hiện nay" is "Nơi ở". But "Ngày cấp" is
+ * no "Cấp", nor "Số ngày" a day.
+ */
+const NEEDLESS =
+  /^ngay (?=\S+ )|^so (?=(?:phong|ban|ghe|giuong|quay|lo|can ho|nha)$)|(?<=^\S+ \S+(?: \S+)?) (?:hien nay|hien tai|cong tac|lien he|lien lac|phu trach)$/;
+export const coreOf = (words: readonly string[]) => {
+  const text = words.join(' ');
+  return NEEDLESS.test(text) ? text.replace(NEEDLESS, '').split(' ') : words;
+};
+
 export function titleOf(heading: string): Title {
   const [note = ''] = /\s*\([^)]*\)?\s*$/.exec(heading) ?? [];
   const text = heading.slice(0, heading.length - note.length).replace(LATE_WORD, '$2 $1');
@@ -129,13 +147,13 @@ export function titleOf(heading: string): Title {
   const plain = normalizeSearchText(letters);
   const words = wordsOf(text);
   const usual = USUAL.findIndex((beginnings) => beginnings.some((beginning) => beginning.test(plain)));
-  const title = { text, letters, plain, words, usual, rank: 0, further: words };
+  const title = { text, letters, plain, words, core: coreOf(words), usual, rank: 0, further: words };
   if (usual < 0) {
     const named = words[0] === GIVEN_NAME ? words.slice(1) : words;
     // "HS" alone may be a factor.
     const isClear = named !== words || SYLLABLE.test(words[0] ?? '');
     const isPerson = (isClear && isRole(named)) || OTHERS.test(named.join(' '));
-    return { ...title, words: named, usual: isPerson ? NAME : usual, further: named };
+    return { ...title, words: named, core: coreOf(named), usual: isPerson ? NAME : usual, further: named };
   }
   const rank = USUAL[usual]!.findIndex((beginning) => beginning.test(plain));
   const more = plain.slice(USUAL[usual]![rank]!.exec(plain)![0].length);
@@ -172,10 +190,6 @@ function shortened(short: string, words: readonly string[]): number {
   const isShort = short.length > 1 && short.length <= words.length && !SYLLABLE.test(short);
   return isShort && [...short].every((letter, index) => words[index]![0] === letter) ? short.length : 0;
 }
-
-/** "Ngày hết hạn" is "Hết hạn", too, but "Ngày cấp" no "Cấp". */
-const withoutDay = (words: readonly string[]) =>
-  words[0] === 'ngay' && words.length > 2 ? words.slice(1) : words;
 
 /** Whether two texts say the same words, of which either may shorten some: "Mã NV" is "Mã nhân viên". */
 function areSame(one: readonly string[], other: readonly string[]): boolean {
@@ -219,8 +233,8 @@ const spellingOf = ({ text }: Title) =>
 
 /** Whether a name and a heading say the same, with the same accents or with none. */
 function areSameWords(name: Title, heading: Title): boolean {
-  const said = heading.usual === NAME && name.usual !== NAME ? heading.further : heading.words;
-  if (!isClear(name) || !isClear(heading) || !areSame(withoutDay(name.words), withoutDay(said))) return false;
+  const said = heading.usual === NAME && name.usual !== NAME ? heading.further : heading.core;
+  if (!isClear(name) || !isClear(heading) || !areSame(name.core, said)) return false;
   if ([name, heading].some(({ letters, plain }) => letters === plain)) return true;
   const spelling = spellingOf(heading);
   return [...spellingOf(name)].every(([plain, word]) => (spelling.get(plain) ?? word) === word);
