@@ -27,8 +27,9 @@ import {
 interface Named {
   column: BatchColumn;
   titles: readonly Title[];
-  /** Whose detail it is. */
-  owner?: Named;
+  /** Whose detail it is, or whether others are details of it. */
+  owner?: Named | undefined;
+  isOwner?: boolean;
   /** Whether it names those whom the form is about. */
   isMain?: boolean;
 }
@@ -48,7 +49,6 @@ const FAR = 10;
 
 const peopleIn = (titles: readonly Title[]): Words[] =>
   titles.filter(({ usual }) => usual === NAME).map(({ further }) => further);
-const isPerson = ({ column, titles }: Named) => column.field !== undefined && peopleIn(titles).length > 0;
 
 export function namesOf(columns: readonly BatchColumn[]): Named[] {
   const all = columns.map((column): Named => {
@@ -57,15 +57,19 @@ export function namesOf(columns: readonly BatchColumn[]): Named[] {
     const ofSome = titles.filter(({ usual, further }) => usual === NAME && further.length > 0);
     return { column, titles: ofSome.length > 0 ? ofSome : titles };
   });
-  const people = all.filter(isPerson);
+  const asked = all.filter(({ column }) => column.field);
+  const people = asked.filter(({ titles }) => peopleIn(titles).length > 0);
   const main =
     people.find(({ titles }) => peopleIn(titles).some(({ length }) => length === 0)) ??
     people.find(({ titles }) => peopleIn(titles).some(isRole));
   if (main) main.isMain = true;
-  let [owner] = people;
+  // "Đại lý" and "Nghệ sĩ" have details, too.
+  let [owner = asked.find(({ titles }) => titles.every(({ usual }) => usual < 0))] = people;
+  if (owner) owner.isOwner = true;
   for (const one of all) {
-    if (people.includes(one)) owner = one;
-    else if (owner) one.owner = owner;
+    one.isOwner ||= people.includes(one);
+    if (one.isOwner) owner = one;
+    else one.owner = owner;
   }
   return all;
 }
@@ -145,7 +149,7 @@ export function closestHeadings(
     const isContact = headings.some(({ usual }) => CONTACTS.includes(usual));
     const isName = (own: readonly Title[]) => own.some((title) => isSomebody(title, isContact));
     const name = said.findLastIndex((own, index) => index <= place && isName(own));
-    if (name < 0 || texts[name] === texts[at] || (name <= at && at <= place)) return 0;
+    if (name < 0 || texts[name] === texts[at] || (name <= at && at <= place)) return place < at ? 0.5 : 0;
     const isNext = said.slice(name + 1, place).every((own) => own.some(isPersonal));
     return headings.some(isPersonal) && (isNext || place < at) ? Number.POSITIVE_INFINITY : FAR;
   }
@@ -155,12 +159,13 @@ export function closestHeadings(
     // Where the form names nobody, those are meant whom the list begins with.
     const subject = texts.findIndex((text) => text.trim() && !isCounterHeading(text));
     const at = owner ? found.get(owner.column)?.place : subject;
-    const asked = owner
-      ? peopleIn(owner.titles)
-      : columns.flatMap((one) => one.titles.map(({ words }) => words));
+    const asked = (owner?.titles ?? []).map(({ usual, further, words }) =>
+      usual === NAME ? further : words,
+    );
     const owners = [...asked, ...(people[at ?? -1] ?? [])];
     // "SĐT NV" stands beside "Họ và tên", unless the employees have a column of their own.
-    const isOpen = (people[at ?? -1] ?? people.flat()).some(({ length }) => length === 0);
+    const named = people[at ?? -1]?.length ? people[at!]! : people.flat();
+    const isOpen = named.some(({ length }) => length === 0);
     const others = people.flatMap((own, place) => (place === at ? [] : own));
     const isOwner = (some: Words) =>
       owners.some((own) => areSamePeople(own, some)) ||
@@ -188,14 +193,16 @@ export function closestHeadings(
     };
   }
 
+  const measureOwner =
+    ({ titles: names, isMain }: Named): Measure =>
+    (headings) =>
+      closest(names, headings, () => true, isMain);
   find(
-    columns.filter(isPerson),
-    ({ titles: names, isMain }) =>
-      (headings) =>
-        closest(names, headings, () => true, isMain),
+    columns.filter(({ isOwner }) => isOwner),
+    measureOwner,
   );
   find(
-    columns.filter((one) => !isPerson(one)),
+    columns.filter(({ isOwner }) => !isOwner),
     measureDetail,
   );
   return found;
