@@ -200,8 +200,8 @@ function areTurned(columns: readonly DayColumn[], kept: number): boolean | undef
   const texts = sum(columns.map(({ late }) => late));
   const dates = sum(columns.map((column) => column.dates.length));
   if (texts === 0 || kept === 0) return texts > 0;
-  if (texts < kept || dates > 2 * texts) return false;
-  return (texts > 1 && texts >= dates) || undefined;
+  if (texts < kept || (texts === 1 && dates > 2) || dates > 4 * texts) return false;
+  return (texts > 1 && dates <= 2 * texts) || undefined;
 }
 
 /**
@@ -218,7 +218,7 @@ function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
   const mixed = columns.filter((column) => column.dates.length > 0 && !isKept(column) && column.late > 0);
   for (const column of columns) {
     if (isKept(column) || column.isWorkedOut) continue;
-    const isTurned = column.kept > 0 ? undefined : areTurned(column.late > 0 ? [column] : mixed, kept);
+    const isTurned = column.kept > 0 ? undefined : areTurned(mixed, kept);
     if (isTurned === false) continue;
     for (const { cell, format } of column.dates) {
       const isMonthFirst = MONTH_FIRST.test(bare(styles.formatCode(format)));
@@ -227,7 +227,10 @@ function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
       if (isTurned) {
         cell.text = cell.text.replace(/^(\d+)\/(\d+)/, '$2/$1');
         cell.value = cell.value.replace(/-(\d+)-(\d+)/, '-$2-$1');
-      } else cell.value = `${cell.text}?`;
+      } else {
+        cell.text += '?';
+        cell.value = cell.text;
+      }
     }
   }
 }
