@@ -3,6 +3,7 @@ import { headerColumns } from '@qor/core/template-forms';
 import type { BatchColumn } from './batch-rows';
 import {
   areSamePeople,
+  areShorter,
   CONTACTS,
   coreOf,
   distanceOf,
@@ -74,15 +75,19 @@ export function namesOf(columns: readonly BatchColumn[]): Named[] {
   return all;
 }
 
-/** "SĐT học sinh" is "SĐT" where that is asked of the pupils. */
+/** "SĐT học sinh" is "SĐT" where that is asked of the pupils, but "SĐT nhân viên bán hàng" isn't of all employees. */
 function withoutOwner(title: Title, isOwner: (people: Words) => boolean): Title {
   const { words, further, usual } = title;
-  const first = Math.max(1, usual < 0 ? 1 : words.length - further.length);
-  const start = words.findIndex((_, index) => index >= first && isOwner(words.slice(index)));
-  if (start < 0) return title;
-  const end = words[start - 1] === 'cua' ? start - 1 : start;
-  const own = words.slice(0, end);
-  return { ...title, words: own, core: coreOf(own), further: further.slice(0, start - words.length) };
+  const known = usual < 0 ? 1 : Math.max(1, words.length - further.length);
+  for (let start = known; start < words.length; start += 1) {
+    for (let end = words.length; end > start; end -= 1) {
+      if (!isOwner(words.slice(start, end))) continue;
+      const others = [...words.slice(known, start), ...words.slice(end)].filter((word) => word !== 'cua');
+      const own = [...words.slice(0, known), ...others];
+      return { ...title, words: own, core: coreOf(own), further: others };
+    }
+  }
+  return title;
 }
 
 /** Of the names that may be meant. */
@@ -166,10 +171,11 @@ export function closestHeadings(
     // "SĐT NV" stands beside "Họ và tên", unless the employees have a column of their own.
     const named = people[at ?? -1]?.length ? people[at!]! : people.flat();
     const isOpen = named.some(({ length }) => length === 0);
-    const others = people.flatMap((own, place) => (place === at ? [] : own));
+    const others = people.flat().filter((some) => !owners.some((own) => areSamePeople(own, some)));
     const isOwner = (some: Words) =>
-      owners.some((own) => areSamePeople(own, some)) ||
-      (isOpen && isAnybody(some) && !others.some((other) => areSamePeople(other, some)));
+      !others.some((other) => areSamePeople(other, some)) &&
+      (owners.some((own) => areSamePeople(own, some) || areShorter(some, own)) ||
+        (isOpen && isAnybody(some)));
     const read = (own: readonly Title[]) => own.map((title) => withoutOwner(title, isOwner));
     return { at, read, titles: titles.map((headings) => headings.map(read)), said: said.map(read) };
   }

@@ -159,7 +159,12 @@ export function titleOf(heading: string): Title {
   const more = plain.slice(USUAL[usual]![rank]!.exec(plain)![0].length);
   // "Điện thoại (phụ huynh)"
   const noted = usual < FIRST_CONTACT ? [] : wordsOf(note);
-  return { ...title, rank, further: [...lastWords(words, more), ...noted] };
+  return {
+    ...title,
+    words: [...words, ...noted],
+    rank,
+    further: [...lastWords(words, more), ...noted],
+  };
 }
 
 /** Of a field, which may also be called as a letter addresses whoever gets it. */
@@ -199,17 +204,20 @@ function areSame(one: readonly string[], other: readonly string[]): boolean {
   return own + others > 0 && areSame(one.slice(own || 1), other.slice(others || 1));
 }
 
-/** Whether two texts mean the same people: "khách" and "khách hàng", "PHHS" and "phụ huynh", "đại diện" and "người đại diện". */
+/** Whether two texts mean the same people: "PHHS" and "phụ huynh", "đại diện" and "người đại diện". */
 export function areSamePeople(one: readonly string[], other: readonly string[]): boolean {
   const [short, long] = one.length < other.length ? [one, other] : [other, one];
   const [first = ''] = short;
   if (areSame(short, long)) return true;
   if (long[0] === 'nguoi' && long.length > 2 && areSame(short, long.slice(1))) return true;
   const isLonger = short.length === 1 && first.length > long.length && !SYLLABLE.test(first);
-  if (isLonger && shortened(first.slice(0, long.length), long) > 0) return true;
-  const isPart = short.length > 1 || first.length > 3 || shortened(first, long) > 0;
-  return isPart && long.some((_, index) => index > 0 && areSame(short, long.slice(0, index)));
+  return isLonger && shortened(first.slice(0, long.length), long) > 0;
 }
+
+/** Whether the first say of the others only how these begin: "khách" of "khách hàng", "nhân viên" of "nhân viên bán hàng". */
+export const areShorter = (short: readonly string[], long: readonly string[]) =>
+  (short.length > 1 || short[0] === 'khach') &&
+  long.some((_, index) => index > 0 && areSame(short, long.slice(0, index)));
 
 /** Whether nothing that it says makes it the detail of something or somebody else. */
 export const isPlain = ({ usual, further }: Title) => FURTHER[usual]?.test(further.join('')) === true;
@@ -240,6 +248,9 @@ function areSameWords(name: Title, heading: Title): boolean {
   return [...spellingOf(name)].every(([plain, word]) => (spelling.get(plain) ?? word) === word);
 }
 
+/** Of those that "Họ và tên" may mean. */
+const FARTHEST_PEOPLE = 6 + ROLES.length;
+
 /** How far the heading of somebody's name is from "Họ và tên" on a form. */
 function distanceOfPeople({ words, further }: Title): number {
   if (further.length === 0) return Number(words.join('') === GIVEN_NAME);
@@ -259,11 +270,14 @@ export function distanceOf(name: Title, heading: Title, isMain = false): number 
   if (name.plain === heading.plain && [name.letters, heading.letters].includes(name.plain)) return 2;
   if (areSameWords(name, heading)) return 3;
   if (name.usual === NAME && heading.usual === NAME) {
-    if (name.further.length > 0 && areSamePeople(name.further, heading.further)) return 3;
+    const isNamed = name.further.length > 0;
+    if (isNamed && areSamePeople(name.further, heading.further)) return 3;
     const role = roleOf(heading.further);
     const isMeant =
       isMain && (heading.further.length === 0 || (role !== undefined && role === roleOf(name.further)));
-    return isMeant || name.further.length === 0 ? 4 + distanceOfPeople(heading) : Number.POSITIVE_INFINITY;
+    if (isMeant || !isNamed) return 4 + distanceOfPeople(heading);
+    const isPart = areShorter(name.further, heading.further) || areShorter(heading.further, name.further);
+    return isPart ? FARTHEST_PEOPLE : Number.POSITIVE_INFINITY;
   }
   if (name.usual < 0 || name.usual !== heading.usual) return Number.POSITIVE_INFINITY;
   if (name.further.length > 0) {
