@@ -117,9 +117,12 @@ export function closestHeadings(
   columns: readonly Named[],
   wholes: readonly (readonly string[])[] = rows,
 ): Map<BatchColumn, Naming> {
-  const titles = rows.map((texts) => texts.map((text) => (text ? titlesOf(text) : [])));
+  const titles = rows.map((own) => own.map((text) => (text ? titlesOf(text) : [])));
   const [texts = []] = wholes;
-  const said = texts.map((_, place) => wholes.flatMap((own) => titlesOf(own[place] ?? '')));
+  const said =
+    wholes === rows
+      ? titles[0]!
+      : texts.map((_, place) => wholes.flatMap((own) => titlesOf(own[place] ?? '')));
   const people = said.map(peopleIn);
   const found = new Map<BatchColumn, Naming>();
   const taken = new Set<number>();
@@ -173,11 +176,12 @@ export function closestHeadings(
     const isOpen = named.some(({ length }) => length === 0);
     const others = people.flat().filter((some) => !owners.some((own) => areSamePeople(own, some)));
     const isOwner = (some: Words) =>
-      !others.some((other) => areSamePeople(other, some)) &&
-      (owners.some((own) => areSamePeople(own, some) || areShorter(some, own)) ||
-        (isOpen && isAnybody(some)));
+      ((isOpen && isAnybody(some)) ||
+        owners.some((own) => areSamePeople(own, some) || areShorter(some, own))) &&
+      !others.some((other) => areSamePeople(other, some));
     const read = (own: readonly Title[]) => own.map((title) => withoutOwner(title, isOwner));
-    return { at, read, titles: titles.map((headings) => headings.map(read)), said: said.map(read) };
+    const plain = titles.map((headings) => headings.map(read));
+    return { at, read, titles: plain, said: said === titles[0] ? plain[0]! : said.map(read) };
   }
 
   function measureDetail({ titles: names, owner }: Named): Measure {

@@ -74,9 +74,9 @@ const SYLLABLE = /^(?:[cgknpt]h|ngh?|gi|qu|tr|[bcdghklmnprstvx])?[aeiouy]{1,3}(?
  * and not about who looks after them.
  */
 const ROLES = [
-  'khách, khách hàng, khách thuê, khách mời, khách mua, khách trọ, hành khách, học sinh, thí sinh, võ sinh, học viên, hội viên, sinh viên, ứng viên, đoàn viên, đảng viên, đội viên, thành viên, xã viên, vận động viên, tình nguyện viên, bệnh nhân, người bệnh, người thuê, người vay, người mua, người dự thi, người tham gia, người tham dự, người tạm trú, người cao tuổi, trẻ, trẻ em, cháu, em, bé, cư dân, công dân, đại biểu, bạn đọc, cầu thủ',
+  'khách, khách hàng, khách thuê, khách mời, khách mua, khách trọ, hành khách, học sinh, thí sinh, võ sinh, thực tập sinh, nghiên cứu sinh, học viên, hội viên, sinh viên, ứng viên, đoàn viên, đảng viên, đội viên, thành viên, xã viên, tổ viên, cộng tác viên, vận động viên, tình nguyện viên, bệnh nhân, người bệnh, người học, người thuê, người vay, người mua, người dự thi, người dự tuyển, người tham gia, người tham dự, người tạm trú, người cao tuổi, người khuyết tật, trẻ, trẻ em, cháu, em, bé, cư dân, công dân, cử tri, cổ đông, đại biểu, bạn đọc, độc giả, cầu thủ',
   'nhân viên, người lao động, công nhân, công nhân viên, cán bộ, cán bộ nhân viên, cán bộ công nhân viên, công chức, viên chức',
-  'giáo viên, giảng viên, lái xe, tài xế, chủ hộ, chủ nhà, chủ căn hộ, chủ xe, chủ nuôi, chủ cơ sở, chủ cửa hàng',
+  'giáo viên, giảng viên, lái xe, tài xế, chủ hộ, chủ nhà, chủ căn hộ, chủ trọ, chủ đất, chủ xe, chủ nuôi, chủ cơ sở, chủ cửa hàng',
 ];
 /** Also by their initials. "Trẻ em" has none that are no word. */
 const ROLE_OF = new Map(
