@@ -223,10 +223,11 @@ function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
     for (const { cell, format } of column.dates) {
       const isMonthFirst = MONTH_FIRST.test(bare(styles.formatCode(format)));
       const isTyped = isMonthFirst || (column.isLocal && styles.isLocalDate(format));
-      if (!isTyped || !AMBIGUOUS_DAY.test(cell.value)) continue;
+      const turned = cell.value.replace(/-(\d+)-(\d+)/, '-$2-$1');
+      if (!isTyped || !AMBIGUOUS_DAY.test(cell.value) || turned === cell.value) continue;
       if (isTurned) {
         cell.text = cell.text.replace(/^(\d+)\/(\d+)/, '$2/$1');
-        cell.value = cell.value.replace(/-(\d+)-(\d+)/, '-$2-$1');
+        cell.value = turned;
       } else {
         cell.text += '?';
         cell.value = cell.text;
