@@ -208,7 +208,7 @@ function areTurned(columns: readonly DayColumn[], kept: number): boolean | undef
  * Where days are typed day first, a spreadsheet program that expects the month first keeps 15/3/2026 as a text and
  * takes 5/3/2026 for the third of May. The sheet still shows 5/3/2026, and the short date of other computers 03/05/2026.
  * A column with a real day above 12 wasn't turned, and one that shows nothing is judged by those that do. Days of which
- * nobody can know get a question mark, so that the user is asked.
+ * nobody can know are no value for a field of days, so that the user is asked.
  */
 function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
   const { styles } = sheet.workbook;
@@ -228,10 +228,7 @@ function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
       if (isTurned) {
         cell.text = cell.text.replace(/^(\d+)\/(\d+)/, '$2/$1');
         cell.value = turned;
-      } else {
-        cell.text += '?';
-        cell.value = cell.text;
-      }
+      } else cell.value = `${cell.text}?`;
     }
   }
 }
