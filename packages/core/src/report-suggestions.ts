@@ -176,8 +176,7 @@ const isColumnNumber = (text: string) => /[\p{L}\d]/u.test(text) && !WORD.test(t
 /** "I. Công việc trong tuần", "A | Việc thường xuyên" and "Tổng số" stand over the first lines. */
 const isFirstSection = (text: string) => /^[AI]\s*(?:[.):–-]|$)/.test(text) || SURE_TOTAL.test(text);
 /** What stands over it without a number, such as "PHÒNG KẾ TOÁN", is a title too. */
-const FIRST_NUMBER = /^0*1[./)]?$/;
-const FIRST_TITLE = /^0*1[./)]\s*\p{L}/u;
+const FIRST = /^0*1(?:[./)]|$)/;
 const SECOND = /^0*2(?:[./)]|$)/;
 
 /**
@@ -225,22 +224,20 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
     const isBelow = ({ column }: SheetText) => column >= from && column < from + columnSpan;
     return others.length === 0 && heads.filter(isBelow).length > 1;
   };
-  /** Whether below a title there are dashes to write behind, or below that of an area its lines, or room for them above "2". */
-  const isAboveLines = (title: string) => {
+  /** Whether the lines of a section stand below its title, or room for them above "2". */
+  const isAboveLines = () => {
     const next = cells.find((cell) => cell.row > row && cell.text.trim() !== '');
     const isRoomy = next !== undefined && next.row > row + 1 && SECOND.test(next.text);
-    const isOpen = textsIn(row + 1).every(({ text }) => !WORD.test(text));
     const below = firstIn(row + 1);
-    const isAboveOwn = STEP.test(below) || FIRST_NUMBER.test(below) || isRoomy;
-    return isAboveOwn && (isAreaTitle(title) || (isOpen && STEP.test(below)));
+    return STEP.test(below) || FIRST.test(below) || isRoomy;
   };
   // A line may be numbered I or 1 too, but says more than its number and its title.
   const isSection = () => {
     const [first = '', ...others] = textsIn(row).map(({ text, isFormula }) => (isFormula ? '' : text));
     const titles = others.filter((text) => text !== '');
-    const isAboveFirst = WORD.test(first) && FIRST_NUMBER.test(firstIn(row + 1));
+    const isAboveFirst = WORD.test(first) && FIRST.test(firstIn(row + 1));
     const [title = first] = titles;
-    const isNumbered = (titles.length === 0 ? FIRST_TITLE : FIRST_NUMBER).test(first) && isAboveLines(title);
+    const isNumbered = FIRST.test(first) && isAreaTitle(title) && isAboveLines();
     const isTitle = titles.length < 2 && (isAboveFirst || isFirstSection(first) || isNumbered);
     return isTitle || (isMerged(row) && !isMerged(row + 1));
   };

@@ -13,6 +13,7 @@ it('tells what superiors ask about below the work from work that begins with the
     'Phần đánh giá của quản lý',
     'Đánh giá, xếp loại',
     'Số ngày nghỉ trong tháng',
+    'Hồ sơ còn tồn',
     'Kế toán trưởng',
   ];
   const work = [
@@ -27,6 +28,8 @@ it('tells what superiors ask about below the work from work that begins with the
     'Hướng dẫn nhập điểm',
     'Lập kế hoạch tháng tới',
     'Quản lý con dấu',
+    'Đánh giá nhân viên',
+    'Mua sắm vật tư',
   ];
   expect([...sections, ...work].filter((title) => isSectionTitle(title, true))).toEqual(sections);
 });

@@ -1,87 +1,48 @@
 /*
- * Below the work of a month, superiors ask for more in the same table: "4 | Khó khăn, vướng mắc", "5 | Kiến nghị". Titles of
- * work begin with what somebody does, those of sections with a thing.
+ * Below the work of a month, superiors ask for more in the same table: "4 | Khó khăn, vướng mắc", "5 | Kế hoạch tháng 4".
+ * Work names something of its own, as "Kế hoạch tuyển dụng" does. The title of a section has only words that suit any work.
  */
 
-const SUPERIORS = [
-  'cấp trên|lãnh đạo|quản l[ýí]|thủ trưởng|ban giám \\p{L}+|(?:tổ|nhóm|đội|ca|cửa hàng|điều dưỡng|kế toán) trưởng',
-  '(?:phó )?(?:giám đốc|chủ tịch|hiệu trưởng|trưởng \\p{L}+)',
-].join('|');
-/** They sign below the work, too. */
-const EMPLOYEES = '(?:nhân|chuyên|giáo) viên|cán bộ|thủ (?:kho|quỹ)|trợ l[ýí]|thư k[ýí]|bí thư|kế toán';
-
-/** Whatever follows them, these are asked about, or sign. */
-const THINGS = [
-  'những|dành cho|cần (?:hỗ trợ|cấp trên|lãnh đạo)|phần (?:còn lại|dành)',
-  'khó khăn|vướng mắc|tồn tại|tồn đọng|bất cập|trở ngại|thách thức',
-  '(?:ưu|nhược|khuyết) điểm|mặt (?:được|mạnh|yếu)|tổng điểm|điểm (?:tự|thi đua|chuyên cần|cộng|trừ|mạnh|yếu)',
-  'nguyên nhân|l[ýí] do|hướng (?:khắc phục|giải quyết|xử l[ýí]|tới)',
-  'phương hướng|bước tiếp theo|dự kiến|thời gian tới',
-  'nguyện vọng|tâm tư|quan điểm|mong muốn|thắc mắc|câu hỏi|nhận định|lưu ý',
-  'chất lượng công việc|tự (?:đánh giá|nhận xét|xếp loại|chấm)|bài học (?:kinh nghiệm|rút ra)|kinh nghiệm',
-  'thái độ|tinh thần|ý thức|tác phong',
-  'số (?:ngày|giờ|buổi|lần)|(?:ngày|giờ|thời gian) (?:nghỉ|công|phép|làm thêm|tăng ca)',
-  'chữ k[ýí](?! số)|nơi nhận|người (?:lập|báo cáo|duyệt|viết|thực hiện|phụ trách)',
+/** Words that suit any work, the more special ones first. */
+const GENERAL = [
+  // "Hồ sơ còn tồn" and "Nhân viên", but "Mua sắm vật tư" and "Đánh giá nhân viên" are work.
+  '^(?:sự cố|hồ sơ|nhân sự|vật tư|khối lượng|chất lượng|công nợ|doanh thu|doanh số|điểm|phụ trách|cán bộ|kế toán|thủ kho)',
+  '^(?:(?:nhân|chuyên|giáo) viên|người (?:lập(?: biểu)?|báo cáo|thực hiện|duyệt)|trưởng \\p{L}+|\\p{L}+(?: \\p{L}+)? trưởng$)',
+  // "Tình hình nhân sự", "Ý kiến khách hàng"
+  '^(?:tình hình|thành tích|sai sót|vi phạm|tai nạn|ý kiến|nghỉ phép|tăng ca)(?!\\p{L}).*',
+  // "Kiến nghị với huyện", "Công việc chưa xong"
+  '(?<=\\p{L} )(?:với|cần|chưa|đã|đang|còn|tồn|dở|hoàn thành|đạt|duyệt)(?!\\p{L}).*',
+  'kế hoạch|mục tiêu|chỉ tiêu|phương hướng|định hướng|trọng tâm|cam kết|giải pháp|biện pháp|phương án|sáng kiến|cải tiến',
+  'công tác|công việc|việc|nhiệm vụ|hoạt động|nội dung|thông tin|vấn đề|kết quả|hiệu quả|tiến độ|hạn chế|lịch|thời gian',
+  '(?:tự )?(?:đánh giá|nhận xét|xếp loại|chấm điểm)|xác nhận|phê duyệt|thi đua|khen thưởng|k[ỷỉ] luật|mua sắm|ghi chú',
+  'góp ý|đóng góp|ý kiến|yêu cầu|hỗ trợ|chỉ đạo|phản hồi|phản ánh|(?:hướng )?(?:khắc phục|giải quyết|xử l[ýí])|thực hiện',
+  'các|một số|phần|mục|và|về|từ|cho|đối|trên|trong|ngoài|được|giao|chuyển|sang|chung|thêm|mới|bổ sung|thường xuyên|xảy ra',
+  'tháng|tuần|quý|năm|k[ỳì]|này|trước|đầu|cuối|[ivx]+',
+  'lãnh đạo|cấp trên|quản l[ýí]|ban giám \\p{L}+|giám đốc|chủ tịch|phó|trưởng|phòng|tổ|công ty',
 ];
 
-/** These are, too, unless the row has a result: "Tình hình thu học phí gửi Phòng | Đã gửi". */
-const TOPICS = [
-  'các|một số|rủi ro|thuận lợi|cơ hội|biện pháp|giải pháp|mục tiêu|trọng tâm|ý kiến|nhu cầu|vấn đề|ghi chú',
-  'kết quả|mức độ|t[ỷỉ] lệ|tình (?:hình|trạng)|thành tích|vi phạm|sai sót|tai nạn',
-  `chấp hành|nghỉ phép|làm thêm giờ|tăng ca|(?:${SUPERIORS}) (?:nhận xét|đánh giá|xác nhận)`,
+/** With nothing but such words, these ask for something even where the row has an answer. */
+const OPEN = 'kiến nghị|đề xuất|đề nghị|tới|sau|tiếp(?: theo)?|khác|phát sinh|đột xuất|của .*';
+
+/** These do, whatever follows them. */
+const ASKED = [
+  'những|khó khăn|vướng mắc|tồn tại|tồn đọng|bất cập|trở ngại|thuận lợi|nguyên nhân|l[ýí] do|rủi ro|lưu ý|bài học',
+  '(?:ưu|nhược|khuyết) điểm|tổng điểm|nguyện vọng|tâm tư|mong muốn|nhu cầu|nhận định|dự kiến|chấp hành|thái độ|tinh thần',
+  'ý thức|tác phong|mức độ|t[ỷỉ] lệ|(?:số )?(?:ngày|giờ) (?:công|nghỉ|phép|làm)|số (?:giờ|buổi|lần)|chữ k[ýí](?! số)|nơi nhận',
 ];
 
-/** These may begin any work: "Kế hoạch tuyển dụng quý II", "Đề xuất mua máy chiếu". */
-const DEEDS = [
-  'kiến nghị|đề xuất|đề nghị|góp ý|yêu cầu|hỗ trợ|cam kết|chỉ đạo|phản hồi|phản ánh|phàn nàn|khiếu nại',
-  'kế hoạch|chỉ tiêu|định hướng|phương án|lịch|công tác|công việc|việc|nhiệm vụ|hoạt động|nội dung|thông tin',
-  'đánh giá|nhận xét|xác nhận|phê duyệt|xếp loại|hạn chế|khắc phục|sự cố|phát sinh|khen thưởng|kỷ luật',
-  'sáng kiến|học tập|mua sắm|an toàn lao động|khối lượng|doanh (?:số|thu)|chi phí|kinh phí|công nợ',
-  `khách|khách hàng|học sinh|bệnh nhân|nhân sự|vật tư|thiết bị|hồ sơ|tồn kho|(?:${SUPERIORS}) (?:phê )?duyệt`,
-];
-
-/** What belongs to such a word: "Đánh giá kết quả công việc", "Đề nghị khen thưởng". */
-const OBJECTS = [
-  'công tác|công việc|hoạt động|kết quả|hiệu quả|hỗ trợ|mua sắm|khen thưởng|thi đua|đào tạo|bồi dưỡng|cải tiến',
-  'khắc phục|vi phạm|hoàn thành|đạt được',
-];
-
-/** But not before these, whatever else the row says: "Kế hoạch tháng tới", "Kiến nghị với cấp trên", "Nội dung khác". */
-const OTHERS = [
-  `khác|phát sinh|đột xuất|tiếp theo|sắp tới|chung$|cấp trên|lãnh đạo|(?:của|với) (?:${SUPERIORS})`,
-  '(?:tháng|tuần|quý|k[ỳì]|năm|thời gian) (?:tới|sau|tiếp)|trong (?:tháng|tuần|quý|k[ỳì]|năm)(?! \\d)',
-];
-
-/** Nor before these where it says only its title: "của trưởng phòng", "tháng 4", "chưa hoàn thành". */
-const REMARKS = [
-  'của|với|đối với|ban giám đốc',
-  'cho (?:công ty|cấp trên|lãnh đạo|quản l[ýí])|từ (?:các |phòng|cấp|công ty)',
-  'cần|trong|ngoài kế hoạch|dự kiến|đề nghị|xảy ra|tiềm năng|mức độ hoàn thành',
-  'chung (?:của|về)|(?:chung|mới|thêm|bổ sung)$',
-  '(?:tháng|tuần|quý|k[ỳì]|năm)(?:$| (?:này|trước|đầu|cuối|\\d+|[ivx]+))',
-  '(?:cuối|đầu) (?:tháng|tuần|k[ỳì])|sau|tới|hiện (?:nay|tại)',
-  'đã|đang|chưa|còn|được|dở dang|tồn|trọng tâm|thường xuyên',
-  'chuyển (?:sang|tiếp|tháng|tuần|k[ỳì])',
-];
-
-const oneOf = (words: readonly string[]) => `(?:${words.join('|')})(?!\\p{L})`;
-const WORDS = `${oneOf([...TOPICS, ...DEEDS])}(?:\\s+${oneOf(OBJECTS)})*`;
-const AND = '(?:\\s*[,/&–-]\\s*|\\s+và\\s+)';
-const beginningWith = (title: string) =>
-  RegExp(`^\\P{L}*(?:[ivx]+[.):/]\\s*)?(?:(?:phần|mục)\\s+)?(?:${WORDS}${AND})*(?:${title})`, 'iu');
-const END = '[^\\p{L}\\d]*$';
-const SECTION = beginningWith(`${oneOf(THINGS)}|${WORDS}(?:${END}|\\s*${oneOf(OTHERS)})`);
-const SECTION_ALONE = beginningWith(
-  `${oneOf(TOPICS)}|${WORDS}\\s*(?:[:;.(…]|${oneOf(REMARKS)})|(?:${SUPERIORS}|${EMPLOYEES})${END}`,
-);
+const oneOf = (words: string) => `(?:${words})(?!\\p{L})`;
+const GENERAL_WORDS = RegExp(`(?<!\\p{L})${oneOf(GENERAL.join('|'))}`, 'giu');
+const ASKS = RegExp(`^\\P{L}*(?:${oneOf(ASKED.join('|'))}|(?:${oneOf(OPEN)}\\P{L}*)+$)`, 'iu');
 
 /** Whether a row of a list asks about something else than a piece of work. `isAlone` says that it has nothing but this title. */
 export function isSectionTitle(text: string, isAlone: boolean): boolean {
   const title = text.normalize('NFC').trim();
-  return SECTION.test(title) || (isAlone && SECTION_ALONE.test(title));
+  const rest = title.replace(GENERAL_WORDS, '');
+  return title.endsWith('?') || ASKS.test(rest) || (isAlone && rest !== title && !/\p{L}/u.test(rest));
 }
 
-const AREA = /^\P{L}*(?:công tác|công việc|nhiệm vụ|hoạt động|lĩnh vực|mảng|việc|đã|đang|chưa)(?!\p{L})/iu;
+const AREA = /^\P{L}*(?:công tác|hoạt động|lĩnh vực|mảng|đã|đang|chưa)(?!\p{L})/iu;
 
 /** Whether a row may be the heading of those below it: "1 | Công tác tổ chức" above "- Kết nạp 2 đoàn viên". */
 export const isAreaTitle = (text: string) => AREA.test(text.normalize('NFC')) || isSectionTitle(text, true);
