@@ -787,7 +787,6 @@ describe('the report of an earlier month as the form', () => {
       [],
     ],
     ['what no question does', { A7: 3, B7: 'Họp', A8: 4, B8: 'Bạn cần gì?' }, ['Bạn cần gì?']],
-    ['what no title over a dash does', { A7: 3, B7: 'Gương tốt', B8: '-' }, ['Gương tốt', '-']],
   ])('gives up framed lines that say %s', (_, cells, rest) => {
     const first = { A5: 1, B5: 'Lương', C5: 'Tốt', A6: 2, B6: 'Kho' };
     const left = Object.entries(cleared({ ...first, ...cells }, [5, 6, 7, 8]));

@@ -20,7 +20,7 @@ import {
   unrepeatableFormula,
 } from './filling/list-lines';
 import {
-  areAsked,
+  areDuties,
   beginsAnew,
   emptyOldLines,
   forgetFirstLine,
@@ -28,7 +28,7 @@ import {
   lastOldLine,
   type OldList,
   oldListOf,
-  rowsGone,
+  oldRows,
   rowsLeft,
   rowsText,
 } from './filling/old-lines';
@@ -215,19 +215,16 @@ function clearList(
     if (rows.length > 0) warnings?.add(code, isOnlySheet ? rowsText(rows) : `${name}: ${rowsText(rows)}`);
   };
   const last = lastOldLine(sheet, lines);
-  if (areAsked(sheet, lines, last)) {
-    // The lines of last month may stand below what is asked, and may have been counted anew.
-    const isAgain = beginsAnew(sheet, lines, last + 1);
-    const rows = rowsLeft(sheet, lines, row - 1);
-    tell('listOldLines', isAgain ? rows.filter((left) => left <= last) : rows);
+  const rows = oldRows(sheet, lines, last);
+  if (areDuties(sheet, lines, last)) {
+    tell('listOldLines', rows);
     beginBelow(workbook, lines, last, items);
-    if (isAgain) clearList(workbook, { ...list, row: last + 1 }, items, warnings);
+    clearList(workbook, { ...list, row: last + 1 }, items, warnings);
     return;
   }
-  const gone = rowsGone(sheet, lines, last);
   const left = rowsLeft(sheet, lines, last);
-  const keepsWords = forgetFirstLine(sheet, lines, last > row ? gone.slice(1) : left);
-  tell('listClearedLines', gone);
+  const keepsWords = forgetFirstLine(sheet, lines, last > row ? rows.slice(1) : left);
+  tell('listClearedLines', rows);
   tell('listOldLines', keepsWords ? [row, ...left] : left);
   if (last === row) return;
   const editor = new SheetEditor(workbook, name);

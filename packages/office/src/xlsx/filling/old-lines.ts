@@ -113,116 +113,85 @@ function isStep(sheet: Sheet, lines: OldList, row: number): boolean {
   return first !== undefined && STEP.test(textOf(sheet, first).normalize('NFC'));
 }
 
-/** Whether a text is in capitals or in bold, and the first line is not. */
-function standsOut(sheet: Sheet, { row }: OldList, cell: CellAddress): boolean {
-  const isLoud = (one: CellAddress) => {
-    const text = textOf(sheet, one);
-    return text === text.toUpperCase() || sheet.workbook.styles.describe(sheet.styleIndex(one)).font.bold;
-  };
-  return isLoud(cell) && !isLoud({ ...cell, row });
-}
-
-const isQuestion = (sheet: Sheet, { texts }: OldList, row: number) =>
-  texts.some((column) => textOf(sheet, { row, column }).trim().endsWith('?'));
-
 /**
- * Whether a row begins something else than work: a total, "4 Khó khăn", a question, "PHÒNG KẾ TOÁN", "5 Công tác tổ chức" above
- * "- Kết nạp 2 đoàn viên", or whatever stands above a dash to write behind.
+ * Whether a row begins something else than work: a total, "4 | Khó khăn", "PHÒNG KẾ TOÁN", or "5 | Công tác tổ chức" above
+ * "- Kết nạp 2 đoàn viên".
  */
 function endsLines(sheet: Sheet, lines: OldList, row: number): boolean {
   const textIn = (cell: CellAddress) => textOf(sheet, cell).normalize('NFC').trim();
-  const hasWord = (cell: CellAddress) => /\p{L}{2}/u.test(textIn(cell));
   const cells = filledCells(sheet, lines, row);
-  const index = cells.findIndex(hasWord);
+  const index = cells.findIndex((cell) => /\p{L}{2}/u.test(textIn(cell)));
   const first = cells[index];
   if (!first) return false;
   const title = textIn(first);
   // "Nhân viên | | Quản lý" has no result.
   const isResult = (cell: CellAddress) => isSaid(sheet, cell) && !isSectionTitle(textIn(cell), true);
   const isAlone = !cells.slice(index + 1).some(isResult);
-  const isOverSteps = isStep(sheet, lines, row + 1);
-  const isOpen = isOverSteps && !filledCells(sheet, lines, row + 1).some(hasWord);
-  const isArea = (isOverSteps || /^\d/.test(title)) && isAreaTitle(title);
-  if (isAlone && (isOpen || isArea || standsOut(sheet, lines, first))) return true;
-  const isAsked = title.endsWith('?') && !isQuestion(sheet, lines, lines.row);
-  return isAsked || isSectionTitle(title, isAlone) || cells.some((cell) => SURE_TOTAL.test(textIn(cell)));
+  const isCapital = (text: string) => text === text.toUpperCase();
+  const standsOut = isCapital(title) && !isCapital(textIn({ ...first, row: lines.row }));
+  const isArea = isAreaTitle(title) && (/^\d/.test(title) || isStep(sheet, lines, row + 1));
+  const isTotal = cells.some((cell) => SURE_TOTAL.test(textIn(cell)));
+  return isTotal || isSectionTitle(title, isAlone) || (isAlone && (standsOut || isArea));
 }
 
 const isFramed = (sheet: Sheet, { columns }: OldList, row: number) =>
   [...columns].every((column) => isRuled(sheet, { row, column }));
 
+/** Whether a row is in the frame of the list, or has a day where the first line has one. */
+const isLikeFirst = (sheet: Sheet, lines: OldList, row: number) =>
+  isDated(sheet, lines, row) || (isFramed(sheet, lines, lines.row) && isFramed(sheet, lines, row));
+
 /**
  * The last line of an earlier filling; the list row itself where there are no others. The lines are those that count on from
- * the first, whatever they leave empty, with what belongs to them and the empty rows between them. Without a number, or behind
- * an empty row, they are sure only in the frame of the list, or with a day where the first line has one.
+ * the first, whatever they leave empty, with the steps and the empty rows between them. Without a number, or behind an empty
+ * row, they are sure only in the frame of the list, or with a day where the first line has one.
  */
 export function lastOldLine(sheet: Sheet, lines: OldList): number {
   const { row, end } = lines;
   const [column] = lines.numbers;
-  const counter = column ?? lines.runs[0]!.start;
   if (!isFilledLine(sheet, lines, row)) return row;
-  // "2. Khó khăn" begins a section below the lines 1 and 2.
-  const signsIn = (line: number) => textOf(sheet, { row: line, column: counter }).replace(/\d+/, '');
-  const hasFrame = isFramed(sheet, lines, row);
   let last = row;
   let count = 1;
-  let isApart = !column;
+  let hasToBeLike = column === undefined;
   for (let next = row + 1; next <= end; next += 1) {
     const cells = filledCells(sheet, lines, next);
-    const number = numberIn(sheet, { row: next, column: counter }, count);
-    if (column && cells.every((cell) => cell.column === column && number > 0)) {
-      isApart = true;
+    if (cells.length === 0) {
+      hasToBeLike = true;
       continue;
     }
-    if (!isFilledLine(sheet, lines, next) || endsLines(sheet, lines, next)) break;
-    const isNear = hasFrame && isFramed(sheet, lines, next);
-    const hasDay = isDated(sheet, lines, next);
-    if (isApart && !isNear && !hasDay) break;
-    const isMarked = hasDay || isStep(sheet, lines, next);
-    if (number > 0 && column) {
-      // Who takes a line out, or adds one, may not have numbered the others anew.
-      const countsOn = number === count + 1 || (isNear && number > 1 && number >= count);
-      if (!countsOn || signsIn(next) !== signsIn(row)) break;
+    const isLike = isLikeFirst(sheet, lines, next);
+    if ((hasToBeLike && !isLike) || !isFilledLine(sheet, lines, next) || endsLines(sheet, lines, next)) break;
+    const number = column ? numberIn(sheet, { row: next, column }, count) : count + 1;
+    // Who takes a line out may not have numbered the others anew.
+    if (number === count + 1 || (number > count && isLike)) {
       last = next;
       count = number;
-      isApart = false;
-    } else if (column) {
-      if (!isMarked && cells[0]!.column === column) break;
-      if (isMarked && isNear && !isApart) last = next;
-    } else {
-      // "2 | Nhiệm vụ khác" stands over the next lines, where these have no numbers.
-      if (number > 0 && !isMarked && !(numberIn(sheet, { row, column: counter }) > 0)) break;
-      last = next;
-    }
+    } else if (isStep(sheet, lines, next)) {
+      if (isLike) last = next;
+    } else if (cells[0]!.column === column) break;
   }
   return last;
 }
 
-/** What came of the work: a report always tells the first two. */
-const OUTCOMES: readonly (string | null)[] = ['task.status', 'task.progress', 'task.done', 'task.notes'];
-
 /**
- * Whether the lines of a list are questions of a superior, or duties: the list has a column for what came of them, and nobody
- * has written a word or a day about any. What was asked, by whom and how often may stand there.
+ * Whether the lines are duties that a superior has listed: the list has a column for what came of them, but nobody has written
+ * anything there, or a day.
  */
-export function areAsked(sheet: Sheet, lines: OldList, last: number): boolean {
+export function areDuties(sheet: Sheet, lines: OldList, last: number): boolean {
   const above = headingRow(sheet, lines);
-  const sourceOf = (column: number) => headingOf(sheet.displayText(sheet.anchor({ row: above, column })));
-  const answers = [...lines.columns].filter((column) => OUTCOMES.includes(sourceOf(column)));
-  const isTold = answers.some((column) => OUTCOMES.indexOf(sourceOf(column)) < 2);
-  const rows = rowsBelow(lines.row - 1, last);
-  const isWritten = (cell: CellAddress) => answers.includes(cell.column) || isDay(sheet, cell);
+  const isForResults = (column: number) => {
+    const source = headingOf(sheet.displayText(sheet.anchor({ row: above, column })));
+    return source === 'task.status' || source === 'task.progress';
+  };
+  const results = [...lines.columns].filter(isForResults);
   const isOpen = (row: number) =>
-    !isStep(sheet, lines, row) && !filledCells(sheet, lines, row).some(isWritten);
-  const areQuestions = rows.every((row) => isQuestion(sheet, lines, row));
-  return rows.length > 1 && (areQuestions || (isTold && rows.every(isOpen)));
+    !isDated(sheet, lines, row) && !results.some((column) => isSaid(sheet, { row, column }));
+  return results.length > 0 && last > lines.row && rowsBelow(lines.row - 1, last).every(isOpen);
 }
 
-/** Whether a row below the lines is the first of others, which count from 1 again. */
-export function beginsAnew(sheet: Sheet, lines: OldList, row: number): boolean {
-  const isFirst = lines.numbers.some((column) => numberIn(sheet, { row, column }) === 1);
-  return isFirst && isFilledLine(sheet, lines, row) && !endsLines(sheet, lines, row);
-}
+/** Whether the lines of a list count from 1 again in a row. */
+export const beginsAnew = (sheet: Sheet, { numbers }: OldList, row: number) =>
+  numbers.some((column) => numberIn(sheet, { row, column }) === 1);
 
 /** "9–11, 14" */
 export function rowsText(rows: readonly number[]): string {
@@ -231,34 +200,25 @@ export function rowsText(rows: readonly number[]): string {
   return starts.map((row, index) => (row === ends[index] ? String(row) : `${row}–${ends[index]}`)).join(', ');
 }
 
-/** The rows that give way, down to the last old line: the first is written anew. */
-export const rowsGone = (sheet: Sheet, lines: OldList, last: number) =>
+/** The rows of the old lines. */
+export const oldRows = (sheet: Sheet, lines: OldList, last: number) =>
   isFilledLine(sheet, lines, lines.row) ? rowsBelow(lines.row - 1, last) : [];
 
 /**
- * The rows that stay but may be old lines too: what is numbered, dated or marked like one, what says more than one thing right
- * below the list or in a frame like its own, and what isn't known as something else next to them. Only somebody who reads them
- * can tell them from remarks, signatures and the plan for the next month.
+ * The rows that stay but may be old lines too: what is marked like one, and what stands next to them or in their frame and isn't
+ * known as something else. Only somebody who reads them can tell them from remarks and the plan for the next month.
  */
 export function rowsLeft(sheet: Sheet, lines: OldList, last: number): number[] {
-  const left: number[] = [];
-  if (!isFilledLine(sheet, lines, lines.row)) return left;
+  if (!isFilledLine(sheet, lines, lines.row)) return [];
   const column = lines.numbers[0] ?? lines.runs[0]!.start;
-  const hasFrame = isFramed(sheet, lines, lines.row);
-  const sizeOf = (row: number) => filledCells(sheet, lines, row).length;
   let gap = last + 1;
-  while (sizeOf(gap) > 0) gap += 1;
-  for (const row of rowsBelow(last, lines.end)) {
-    if (!isFilledLine(sheet, lines, row)) continue;
-    const isCounted = numberIn(sheet, { row, column }) > 0;
-    const isMarked = isStep(sheet, lines, row) || isDated(sheet, lines, row);
-    const isIn = hasFrame && isFramed(sheet, lines, row);
-    const saysMore = sizeOf(row) > 1 && (isIn || row < gap);
-    const isNext = row < gap || left.at(-1) === row - 1 || (isIn && lines.numbers.length === 0);
-    const isUnknown = isNext && isIn === hasFrame && !endsLines(sheet, lines, row);
-    if (isCounted || isMarked || saysMore || isUnknown) left.push(row);
-  }
-  return left;
+  while (filledCells(sheet, lines, gap).length > 0) gap += 1;
+  return rowsBelow(last, lines.end).filter((row) => {
+    if (!isFilledLine(sheet, lines, row)) return false;
+    const isMarked = numberIn(sheet, { row, column }) > 0 || isStep(sheet, lines, row);
+    const isNear = row < gap || isLikeFirst(sheet, lines, row);
+    return isMarked || (isNear && !endsLines(sheet, lines, row));
+  });
 }
 
 const rowsBelow = (row: number, last: number) =>
