@@ -16,7 +16,7 @@ const GENERAL = [
   'công tác|công việc|việc|nhiệm vụ|hoạt động|nội dung|thông tin|vấn đề|kết quả|hiệu quả|tiến độ|hạn chế|lịch|thời gian',
   '(?:tự )?(?:đánh giá|nhận xét|xếp loại|chấm điểm)|xác nhận|phê duyệt|thi đua|khen thưởng|k[ỷỉ] luật|mua sắm|ghi chú',
   'góp ý|đóng góp|ý kiến|yêu cầu|hỗ trợ|chỉ đạo|phản hồi|phản ánh|(?:hướng )?(?:khắc phục|giải quyết|xử l[ýí])|thực hiện',
-  'các|một số|phần|mục|và|về|từ|cho|đối|trên|trong|ngoài|được|giao|chuyển|sang|chung|thêm|mới|bổ sung|thường xuyên|xảy ra',
+  'các|một số|phần|mục|và|về|từ|cho|đối|trên|trong|ngoài|được|giao|chuyển|sang|chung|thêm|mới|bổ sung|thường xuyên|xảy ra|nếu có',
   'tháng|tuần|quý|năm|k[ỳì]|này|trước|đầu|cuối|[ivx]+',
   'lãnh đạo|cấp trên|quản l[ýí]|ban giám \\p{L}+|giám đốc|chủ tịch|phó|trưởng|phòng|tổ|công ty',
 ];

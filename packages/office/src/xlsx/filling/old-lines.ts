@@ -134,6 +134,9 @@ function endsLines(sheet: Sheet, lines: OldList, row: number): boolean {
   return isTotal || isSectionTitle(title, isAlone) || (isAlone && (standsOut || isArea));
 }
 
+const isQuestion = (sheet: Sheet, { texts }: OldList, row: number) =>
+  texts.some((column) => textOf(sheet, { row, column }).trim().endsWith('?'));
+
 const isFramed = (sheet: Sheet, { columns }: OldList, row: number) =>
   [...columns].every((column) => isRuled(sheet, { row, column }));
 
@@ -160,7 +163,9 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
       continue;
     }
     const isLike = isLikeFirst(sheet, lines, next);
-    if ((hasToBeLike && !isLike) || !isFilledLine(sheet, lines, next) || endsLines(sheet, lines, next)) break;
+    const areQuestions = [row, next].every((line) => isQuestion(sheet, lines, line));
+    const isOther = !isFilledLine(sheet, lines, next) || (endsLines(sheet, lines, next) && !areQuestions);
+    if (isOther || (hasToBeLike && !isLike)) break;
     const number = column ? numberIn(sheet, { row: next, column }, count) : count + 1;
     // Who takes a line out may not have numbered the others anew.
     if (number === count + 1 || (number > count && isLike)) {
@@ -174,8 +179,8 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
 }
 
 /**
- * Whether the lines are duties that a superior has listed: the list has a column for what came of them, but nobody has written
- * anything there, or a day.
+ * Whether the lines are questions or duties that a superior has listed: these have a column for what came of them, but nobody
+ * has written anything there, or a day.
  */
 export function areDuties(sheet: Sheet, lines: OldList, last: number): boolean {
   const above = headingRow(sheet, lines);
@@ -186,7 +191,9 @@ export function areDuties(sheet: Sheet, lines: OldList, last: number): boolean {
   const results = [...lines.columns].filter(isForResults);
   const isOpen = (row: number) =>
     !isDated(sheet, lines, row) && !results.some((column) => isSaid(sheet, { row, column }));
-  return results.length > 0 && last > lines.row && rowsBelow(lines.row - 1, last).every(isOpen);
+  const rows = rowsBelow(lines.row - 1, last);
+  const areOpen = results.length > 0 && rows.every(isOpen);
+  return rows.length > 1 && (areOpen || rows.every((row) => isQuestion(sheet, lines, row)));
 }
 
 /** Whether the lines of a list count from 1 again in a row. */
