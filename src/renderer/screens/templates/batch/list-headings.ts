@@ -82,6 +82,8 @@ function headingRows(
   return { start, end };
 }
 
+const namesPeople = (text: string) => titlesOf(text).some(({ usual, further }) => usual === NAME && further);
+
 /** What the lowest row says above each column, and what all say together: "Cũ" below "Chỉ số" is "Chỉ số cũ". */
 function textsAbove(headings: readonly ReadRow[]): { lowest: string[]; whole: string[] } {
   const [lowest, whole]: [string[], string[]] = [[], []];
@@ -90,26 +92,12 @@ function textsAbove(headings: readonly ReadRow[]): { lowest: string[]; whole: st
     for (const [place, cell] of cells.entries()) {
       if (cell !== null) text = textOf(cell);
       lowest[place] = textOf(cell) || (lowest[place] ?? '');
-      if (!whole[place]?.endsWith(text)) whole[place] = `${whole[place] ?? ''} ${text}`;
+      const above = whole[place] ?? '';
+      const both = namesPeople(above) ? `${text} ${above}` : `${above} ${text}`;
+      whole[place] = above.endsWith(text) ? above : both;
     }
   }
-  return { lowest, whole: whole.map((text) => text ?? '') };
-}
-
-/** "Ngày sinh" below "Người thân", which stands above several columns, is "Ngày sinh Người thân". */
-function withPeopleAbove(headings: readonly ReadRow[]): ReadRow[] {
-  const people: string[] = [];
-  return headings.map(({ number, cells }, row) => ({
-    number,
-    cells: cells.map((cell, place) => {
-      const text = textOf(cell);
-      const isAbove = row < headings.length - 1 && cells[place + 1] === null && titleOf(text).usual === NAME;
-      if (cell === null) people[place] ??= people[place - 1]!;
-      else if (isAbove) people[place] = text;
-      if (cell === null || isAbove) return isAbove ? '' : cell;
-      return text && people[place] ? `${text} ${people[place]}` : cell;
-    }),
-  }));
+  return { lowest, whole };
 }
 
 /** The columns of the list below a heading: a merged one covers several, and names often stand in two. */
@@ -144,24 +132,25 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
   if (!found) return null;
 
   const headings = rows.slice(found.start, found.end);
-  const { lowest: texts } = textsAbove(headings);
-  const downwards = withPeopleAbove(headings);
-  const upwards = downwards.toReversed();
-  const { whole } = textsAbove(downwards);
-  const closest = closestHeadings([...upwards.map(({ cells }) => cells.map(textOf)), whole], names, [
-    whole,
-    textsAbove(upwards).whole,
-  ]);
+  const { lowest: texts, whole } = textsAbove(headings);
+  const upwards = headings.toReversed();
+  // "Người đại diện" above "Họ tên" and "Chức vụ" is no column of names.
+  const own = upwards.map(({ cells }, row) =>
+    cells
+      .map(textOf)
+      .map((text, place) => (row > 0 && cells[place + 1] === null && namesPeople(text) ? '' : text)),
+  );
+  const closest = closestHeadings([...own, whole], names);
   if (closest.size === 0) return null;
   const places: Places = new Map();
   for (const [column, { row, place }] of closest) {
-    const heading = headings.at(-1 - row);
+    const heading = upwards[row];
     places.set(column, heading ? spanOf(column, place, heading, texts) : [place]);
   }
   const said = new Set(whole.flatMap((text) => titlesOf(text)).map(({ usual }) => usual));
   const foreign = names.filter(
     ({ column, titles }) =>
-      !places.has(column) && titles.some(({ usual, further }) => further.length === 0 && said.has(usual)),
+      !places.has(column) && titles.some(({ usual, further }) => further === '' && said.has(usual)),
   );
   const isSure =
     places.size > 1 || texts.some((text) => isCounterHeading(text) || WHOLE_NAME.test(titleOf(text).plain));

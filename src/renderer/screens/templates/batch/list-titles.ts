@@ -3,71 +3,20 @@ import { DEPARTMENT } from '@qor/core/report-suggestions';
 import { normalizeSearchText } from '@qor/core/text';
 
 /**
- * Reads what the heading of a column or the name of a field says: which detail, and whose. Offices shorten both as they like,
- * so they are compared word by word.
+ * What the heading of a column or the name of a field says: a detail, and most often whose it is. Offices write both in many
+ * ways, which are read as one.
  */
 export interface Title {
-  /** Without a note such as "(đồng)". */
-  text: string;
+  /** As they are written, and without accents. */
   letters: string;
-  /** Without accents. */
   plain: string;
-  words: readonly string[];
-  /** Those that tell it from others. */
-  core: readonly string[];
-  /** Which of the usual details it begins like, how close that is, and what else it says: most often whose it is. */
+  /** Which of the usual details it is, or -1, and how close it comes to what forms ask. */
   usual: number;
   rank: number;
-  further: readonly string[];
+  /** What it says in words without accents, and what of that the usual detail doesn't. */
+  said: string;
+  further: string;
 }
-
-/**
- * How lists begin the headings of what forms ask of everybody, letters only and without accents, the closest first: "Đơn vị"
- * may be the whole factory.
- */
-const USUAL: readonly (readonly RegExp[])[] = [
-  [/^(?:ho(?:chudem)?(?:va)?ten(?!dem|lot)|(?:full|employee)name|(?:ten|name)$)/],
-  [/^(?:chuc(?:vu|danh)|position|jobtitle)/, /^vitri/],
-  [/^phong(?:ban|(?:congtac)?$)/, new RegExp(`^(?:${DEPARTMENT}|dept$)`), /^donvi(?:congtac)?$/],
-  [/^(?:(?:ten)?congty|company)/],
-  [/^(?:diachi)?email/],
-  [/^(?:(?:so)?dienthoai|so?dt|dt|didong|phone|mobile|tel$)/],
-  [/^(?:so)?(?:(?:cmnd|cmt|hochieu)(?:so)?)*(?:cccd|cancuoc(?:congdan)?|(?:so)?dinhdanh)/],
-  [/^(?:stk|(?:so)?(?:taikhoan|tk(?=$|nganhang|nh)))/],
-  [/^(?:mst|masothue)/],
-  [/^(?:bien(?:so|kiemsoat)|bks)(?:xe)?/],
-];
-export const NAME = 0;
-export const FIRST_CONTACT = 4;
-/** E-mails and telephones. */
-export const CONTACTS = [4, 5];
-const MOST_RANKS = 3;
-/** Posts, e-mails, telephones and identity cards. */
-const PERSONAL = [1, 4, 5, 6];
-const NEUTRAL =
-  'thongtin|canhan|chinhquyen|didong|dd|lienhe|lienlac|hien(?:tai|nay)|(?:noi)?(?:congtac|lamviec)|congviec|neuco|batbuoc|cua(?:anhchi|ban)';
-
-/**
- * What such headings go on with, or stand below. Whatever else they say makes them those of something else, as in "Vị trí
- * ngồi", or of somebody else: "Email quản lý".
- */
-const FURTHER: readonly RegExp[] = [
-  '',
-  'chuc(?:vu|danh)|vitri|vieclam|nhiemvu|nghenghiep|chuyenmon|(?:ung|du)tuyen|tuyendung|donvi|phongban|bophan|dang(?:giu)?|damnhiem|moi|doan(?:the)?|hoi|congdoan|chi(?:bo|doan|hoi)|theohdld',
-  'phong|ban|bophan|khoa|donvi|name',
-  'donvi|coquan|name',
-  'email|congty|congvu|coquan|noibo|(?:de)?nhan(?:thongbao|tin)|moi|address',
-  'dienthoai|zalo|chinh(?:chu)?|dangdung|de(?=lienhe)|ban|coquan|moi|nha(?:rieng)?|number|\\d',
-  'cccd|cmnd|cmt|congdan|cancuoc|hochieu|so|moi|\\d',
-  'nganhang|nh|chuyenkhoan|(?:de)?nhan(?:luong|tien)|luong|so|\\d',
-  'tncn|doanhnghiep|dn|cty|congty|so',
-  'xe(?:may)?|oto|dangky',
-].map((words) => new RegExp(`^(?:${words}|${NEUTRAL})*$`));
-/** A form that asks for "Điện thoại liên hệ" takes any, but one that asks for "Chức vụ mới" doesn't. */
-const ANY = new RegExp(`^(?:(?:ung|du)tuyen|${NEUTRAL})*$`);
-
-/** A Vietnamese word without its accents is one syllable, which "class" and "name" are not. */
-const SYLLABLE = /^(?:[cgknpt]h|ngh?|gi|qu|tr|[bcdghklmnprstvx])?[aeiouy]{1,3}(?:ch|n[gh]|[cmnpt])?$/;
 
 /**
  * Who may be meant by "Họ và tên", those first whom the others serve: where a list names both, it is about the customers,
@@ -75,104 +24,137 @@ const SYLLABLE = /^(?:[cgknpt]h|ngh?|gi|qu|tr|[bcdghklmnprstvx])?[aeiouy]{1,3}(?
  */
 const ROLES = [
   'khách, khách hàng, khách thuê, khách mời, khách mua, khách trọ, hành khách, học sinh, thí sinh, võ sinh, thực tập sinh, nghiên cứu sinh, học viên, hội viên, sinh viên, ứng viên, đoàn viên, đảng viên, đội viên, thành viên, xã viên, tổ viên, cộng tác viên, vận động viên, tình nguyện viên, bệnh nhân, người bệnh, người học, người thuê, người vay, người mua, người dự thi, người dự tuyển, người tham gia, người tham dự, người tạm trú, người cao tuổi, người khuyết tật, trẻ, trẻ em, cháu, em, bé, cư dân, công dân, cử tri, cổ đông, đại biểu, bạn đọc, độc giả, cầu thủ',
-  'nhân viên, người lao động, công nhân, công nhân viên, cán bộ, cán bộ nhân viên, cán bộ công nhân viên, công chức, viên chức',
-  'giáo viên, giảng viên, lái xe, tài xế, chủ hộ, chủ nhà, chủ căn hộ, chủ trọ, chủ đất, chủ xe, chủ nuôi, chủ cơ sở, chủ cửa hàng',
-];
-/** Also by their initials. "Trẻ em" has none that are no word. */
-const ROLE_OF = new Map(
-  ROLES.flatMap((names, role) =>
-    names.split(', ').flatMap((text) => {
-      const name = normalizeSearchText(text);
-      const initials = name.replace(/\B\w| /g, '');
-      return [name, ...(initials.length > 1 && !SYLLABLE.test(initials) ? [initials] : [])].map(
-        (own) => [own, role] as const,
-      );
-    }),
-  ),
+  'nhân viên, người lao động, công nhân, công nhân viên, cán bộ nhân viên, cán bộ công nhân viên, công chức, viên chức',
+  'cán bộ, giáo viên, giảng viên, lái xe, tài xế, chủ hộ, chủ nhà, chủ căn hộ, chủ trọ, chủ đất, chủ xe, chủ nuôi, chủ cơ sở, chủ cửa hàng',
+].map((names) => normalizeSearchText(names).split(', '));
+/** Others of whom lists say something. */
+const OTHERS = normalizeSearchText(
+  'phụ huynh, đại diện, thân nhân, bác sĩ, gia sư, giám thị, huấn luyện viên, kỹ thuật viên, hướng dẫn viên, tư vấn viên, cố vấn, quản lý, kế toán, thủ kho, thủ quỹ, giám đốc, phó giám đốc, hiệu trưởng, tổ trưởng, đội trưởng, nhóm trưởng, lớp trưởng, trưởng nhóm, trưởng đoàn, trưởng phòng, trưởng ban, trưởng khoa, trưởng thôn, trưởng xóm, trưởng bản, phó đoàn, bí thư, chủ tịch, bên a, bên b, bên mua, bên bán, bên thuê, bên cho thuê',
+).split(', ');
+const PEOPLE = [...ROLES.flat(), ...OTHERS];
+/** "Nhân viên kinh doanh", but "Khách sạn" is nobody. */
+const SOMEBODY = new RegExp(
+  `^(?:${PEOPLE.join('|')}|tho|shipper|(?:(?:cha|bo|me|vo|chong|con)(?: |$))+)$|^(?:nguoi|${PEOPLE.filter((name) => name.includes(' ')).join('|')}) `,
 );
-/** Others of whom lists and forms say something. */
-const OTHERS =
-  /^(?:nguoi|phu huynh|nhan vien|khach hang|can bo|hoc sinh|dai dien|than nhan|(?:huan luyen|ky thuat|huong dan) vien|bac si|gia su|giam thi|(?:truong|pho) doan|doi truong|ben (?:a|b|mua|ban|thue|cho thue))(?= |$)|^(?:(?:cha|bo|me|vo|chong|con) ?)+$/;
-const SPEAKERS = /^(?:ph|phhs|phu huynh|(?:nguoi )?(?:giam ho|dai dien|lien he)|cha|bo|me)(?= |$)/;
-/** How letters address whoever gets them. */
-const ADDRESSED =
-  /^(?:(?:quy )?(?:ong ba|ong|ba|anh chi|anh|chi|khach|vi)|cu|bac|co|chu|em|chau|ban|dong chi)$/;
 
-export const GIVEN_NAME = 'ten';
-/** "Họ và tên" and "Họ tên" are one, and so are "Ngày, tháng, năm sinh" and "Ngày sinh". Tones stand late here: "ngaỳ". */
-const FILLER = /(?<=^h[ọo])v[àa](?=t[êe]n)|(?<=^nga[yỳ])th[áa]ngn[ăa]m(?=\p{L})/u;
-/** "Sinh ngày", "CCCD số" */
-const LATE_WORD = /^(.*\S)\s+(ngày|số)\s*:?$/iu;
+/** Beside other words also those of two letters, which alone may be anything. */
+const SHORTENED: Record<string, string> = {
+  ...{ nv: 'nhan vien', hs: 'hoc sinh', sv: 'sinh vien', hv: 'hoc vien', kh: 'khach hang', bn: 'benh nhan' },
+  ...{ gv: 'giao vien', ph: 'phu huynh', phhs: 'phu huynh', nld: 'nguoi lao dong', cbnv: 'can bo nhan vien' },
+  ...{ gvcn: 'giao vien chu nhiem', nvkd: 'nhan vien kinh doanh', ctv: 'cong tac vien', sbd: 'so bao danh' },
+  ...{ bs: 'bac si', tk: 'tai khoan' },
+  ...{ msnv: 'ma nhan vien', mssv: 'ma sinh vien', mshs: 'ma hoc sinh', mshv: 'ma hoc vien' },
+};
+/** "Sinh ngày" and "Ngày, tháng, năm sinh" are "Ngày sinh". */
+const SAME: readonly (readonly [RegExp, string])[] = [
+  [/^(.+) (ngay|so)$/, '$2 $1'],
+  [/^ngay thang nam /, 'ngay '],
+  [/^ma so /, 'ma '],
+  [/luong cb$/, 'luong co ban'],
+];
+/** "Ngày hết hạn" is "Hết hạn", "Số phòng" is "Phòng", and "Nơi ở hiện nay" is "Nơi ở". But "Số ngày" is no day. */
+const NEEDLESS =
+  /^ngay (?!sinh )(?=\S+ )|^so (?=(?:phong|ban|ghe|giuong|quay|lo|can ho|nha)$)|(?<=^\S+ \S+(?: \S+)?) (?:hien nay|hien tai|cong tac|lien he|lien lac)$/;
 
-const lettersOf = (text: string) => markName(text).replace(/[^\p{L}\d]/gu, '');
-/** "Mã số" is "Mã", and "MSNV" so "MNV". */
-const wordsOf = (text: string) =>
-  normalizeSearchText(text)
-    .replace(/\bma so\b/g, 'ma')
-    .replace(/\bms(?=\w)/g, 'm')
-    .split(/[^\p{L}\d]+/u)
-    .filter(Boolean);
+const NEUTRAL =
+  'thongtin|canhan|rieng|chinhquyen|didong|dd|lienhe|lienlac|hien(?:tai|nay)|(?:noi)?(?:congtac|lamviec)|congviec|neuco|batbuoc|cua(?:anhchi|ban)|(?:ung|du)tuyen';
 
-/** The last words, as many as make up some letters. */
-function lastWords(words: readonly string[], letters: string): readonly string[] {
-  let start = words.length;
-  let rest = letters;
-  while (rest && start > 0 && rest.endsWith(words[start - 1]!)) {
-    start -= 1;
-    rest = rest.slice(0, -words[start]!.length);
-  }
-  return rest ? [letters] : words.slice(start);
-}
-
-const roleOf = (people: readonly string[]) => ROLE_OF.get(people.join(' '));
-export const isRole = (people: readonly string[]) => roleOf(people) !== undefined;
-/** Whether such people are meant beside "Họ và tên": "SĐT nhân viên", but not "SĐT giáo viên" or "SĐT chủ nhà". */
-export const isAnybody = (people: readonly string[]) => (roleOf(people) ?? ROLES.length) < ROLES.length - 1;
+const anyOf = (words: readonly string[], times = '') => new RegExp(`^(?:${words.join('|')})${times}$`);
 
 /**
- * What may be left out: "Ngày hết hạn" is "Hết hạn", "Số phòng" is "Phòng", and "Nơi ở hiện nay" is "Nơi ở". But "Ngày cấp" is
- * no "Cấp", nor "Số ngày" a day.
+ * How lists begin the headings of what forms ask of everybody, letters only, the closest first: "Đơn vị" may be the whole
+ * factory. Then what they may go on with. Whatever else they say makes them those of something else, as in "Vị trí ngồi", or
+ * of somebody else: "Email quản lý".
  */
-const NEEDLESS =
-  /^ngay (?=\S+ )|^so (?=(?:phong|ban|ghe|giuong|quay|lo|can ho|nha)$)|(?<=^\S+ \S+(?: \S+)?) (?:hien nay|hien tai|cong tac|lien he|lien lac|phu trach)$/;
-export const coreOf = (words: readonly string[]) => {
-  const text = words.join(' ');
-  return NEEDLESS.test(text) ? text.replace(NEEDLESS, '').split(' ') : words;
-};
+const USUAL = (
+  [
+    [['ho(?:chudem)?(?:va)?ten(?!dem|lot)|(?:full|employee)name', '(?:ten|name)$']],
+    [
+      ['chuc(?:vu|danh)|position|jobtitle', 'vitri'],
+      'chuc(?:vu|danh)|vitri|vieclam|nhiemvu|nghenghiep|chuyenmon|tuyendung|donvi|phongban|bophan|danggiu|damnhiem|moi|theohdld',
+      'dang|doan(?:the)?|hoi|congdoan|chi(?:bo|doan|hoi)',
+    ],
+    [
+      ['phong(?:ban|(?:congtac)?$)', `${DEPARTMENT}|dept$`, 'donvi(?:congtac)?$'],
+      'phong|ban|bophan|khoa|donvi|name',
+    ],
+    [['(?:ten)?congty|company'], 'donvi|coquan|name'],
+    [['(?:diachi)?email'], 'email|congty|congvu|coquan|noibo|(?:de)?nhan(?:thongbao|tin)|moi|address'],
+    [
+      ['(?:so)?dienthoai|so?dt|didong|phone|mobile|tel$'],
+      'dienthoai|zalo|chinh(?:chu)?|dangdung|de(?=lienhe)|ban|coquan|moi|nha(?:rieng)?|number|\\d',
+    ],
+    [
+      ['(?:so)?(?:(?:cmnd|cmt|hochieu)(?:so)?)*(?:cccd|cancuoc(?:congdan)?|(?:so)?dinhdanh)'],
+      'cccd|cmnd|cmt|congdan|cancuoc|hochieu|so|moi|\\d',
+    ],
+    [
+      ['stk|(?:so)?(?:taikhoan|tk(?=$|nganhang|nh))'],
+      'nganhang|nh|chuyenkhoan|(?:de)?nhan(?:luong|tien)|luong|so|\\d',
+    ],
+    [['mst|ma(?:so)?thue'], 'tncn|doanhnghiep|dn|cty|congty|so'],
+    [['(?:bien(?:so|kiemsoat)|bks)(?:xe)?'], 'xe(?:may)?|oto|dangky'],
+  ] as const
+).map(([beginnings, ...further]) => ({
+  beginnings: beginnings.map((beginning) => new RegExp(`^(?:${beginning})`)),
+  further:
+    further.length > 0
+      ? ['', ...further].map((_, index) => anyOf([NEUTRAL, ...further.slice(0, index)], '*'))
+      : [...ROLES.map((names) => anyOf(names.map((name) => name.replaceAll(' ', '')))), /./],
+}));
+export const NAME = 0;
+/** E-mails and telephones. */
+const CONTACTS = [4, 5];
+/** Posts, e-mails, telephones, identity cards and accounts. */
+const PERSONAL = [1, 4, 5, 6, 7];
+
+const SPEAKERS = /^(?:phu huynh|(?:nguoi )?(?:giam ho|dai dien|lien he)|cha|bo|me)(?= |$)/;
+/** How letters address whoever gets them. */
+const ADDRESSED = /^(?:(?:quy)?(?:ongba|ong|ba|anhchi|anh|chi|khach|vi)|cu|bac|co|chu|em|chau|ban|dongchi)$/;
+
+export const GIVEN_NAME = 'ten';
+
+function wordsOf(text: string): string {
+  // "DT" is an area.
+  const parts = text.replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ').replace(/(?<!\p{L})đt/iu, 'điện thoại');
+  const words = normalizeSearchText(parts).match(/[\p{L}\d]+/gu) ?? [];
+  const full = words.map((word) => (words.length > 1 || word.length > 2 ? SHORTENED[word] : null) ?? word);
+  return SAME.reduce((said, [way, other]) => said.replace(way, other), full.join(' '));
+}
 
 export function titleOf(heading: string): Title {
   const [note = ''] = /\s*\([^)]*\)?\s*$/.exec(heading) ?? [];
-  const text = heading.slice(0, heading.length - note.length).replace(LATE_WORD, '$2 $1');
-  const letters = lettersOf(text).replace(FILLER, '');
-  const plain = normalizeSearchText(letters);
+  const text = heading.slice(0, heading.length - note.length);
+  const letters = markName(text).replace(/[^\p{L}\d]/gu, '');
   const words = wordsOf(text);
-  const usual = USUAL.findIndex((beginnings) => beginnings.some((beginning) => beginning.test(plain)));
-  const title = { text, letters, plain, words, core: coreOf(words), usual, rank: 0, further: words };
-  if (usual < 0) {
-    const named = words[0] === GIVEN_NAME ? words.slice(1) : words;
-    // "HS" alone may be a factor.
-    const isClear = named !== words || SYLLABLE.test(words[0] ?? '');
-    const isPerson = (isClear && isRole(named)) || OTHERS.test(named.join(' '));
-    return { ...title, words: named, core: coreOf(named), usual: isPerson ? NAME : usual, further: named };
+  const title = { letters, plain: normalizeSearchText(letters), said: words.replace(NEEDLESS, ''), rank: 0 };
+
+  const joined = words.replaceAll(' ', '');
+  for (const [usual, { beginnings }] of USUAL.entries()) {
+    const rank = beginnings.findIndex((beginning) => beginning.test(joined));
+    if (rank < 0) continue;
+    const rest = joined.slice(beginnings[rank]!.exec(joined)![0].length);
+    const further = [...words.matchAll(/\S+/g)].map(({ index }) => words.slice(index));
+    const own = further.find((end) => end.replaceAll(' ', '') === rest) ?? rest;
+    // "Điện thoại (phụ huynh)"
+    const whose = usual !== NAME && SOMEBODY.test(wordsOf(note)) ? ` ${wordsOf(note)}` : '';
+    return { ...title, usual, rank, said: title.said + whose, further: (own + whose).trim() };
   }
-  const rank = USUAL[usual]!.findIndex((beginning) => beginning.test(plain));
-  const more = plain.slice(USUAL[usual]![rank]!.exec(plain)![0].length);
-  // "Điện thoại (phụ huynh)"
-  const noted = usual < FIRST_CONTACT ? [] : wordsOf(note);
-  return {
-    ...title,
-    words: [...words, ...noted],
-    rank,
-    further: [...lastWords(words, more), ...noted],
-  };
+
+  const named = words.replace(/^ten /, '');
+  if (!SOMEBODY.test(named)) return { ...title, usual: -1, further: title.said.replace(/^ten /, '') };
+  const isRole = ROLES.some((names) => names.includes(named));
+  return { ...title, usual: NAME, rank: isRole ? 0 : Number.POSITIVE_INFINITY, further: named };
 }
 
 /** Of a field, which may also be called as a letter addresses whoever gets it. */
 export function fieldTitleOf(name: string): Title {
   const title = titleOf(name);
-  return ADDRESSED.test(title.words.join(' ')) ? { ...title, usual: NAME, further: [] } : title;
+  return ADDRESSED.test(title.plain) ? { ...title, usual: NAME, rank: 0, further: '' } : title;
 }
 
+/** A Vietnamese word without its accents is one syllable, which "class" and "name" are not. */
+const SYLLABLE = /^(?:[cgknpt]h|ngh?|gi|qu|tr|[bcdghklmnprstvx])?[aeiouy]{1,3}(?:ch|n[gh]|[cmnpt])?$/;
 const isEnglish = (text: string) =>
   text
     .toLowerCase()
@@ -184,109 +166,58 @@ const MOST_LETTERS = 200;
 
 /** "Lớp / Class" may be found as either, also with a line for each. */
 export function titlesOf(heading: string): Title[] {
-  if (heading.length > MOST_LETTERS) return [];
+  if (!heading || heading.length > MOST_LETTERS) return [];
   const halves = heading.split(/\/|\n(?=\p{Lu})/u);
   const isBilingual = halves.length === 2 && halves.filter(isEnglish).length === 1;
   return [heading, ...(isBilingual ? halves : [])].map(titleOf);
 }
 
-/** How many words "NV" stands for, or none. */
-function shortened(short: string, words: readonly string[]): number {
-  const isShort = short.length > 1 && short.length <= words.length && !SYLLABLE.test(short);
-  return isShort && [...short].every((letter, index) => words[index]![0] === letter) ? short.length : 0;
-}
+/** How close it comes to what forms ask who say nothing further. */
+const closenessOf = ({ usual, further }: Title) =>
+  USUAL[usual]?.further.findIndex((words) => words.test(further.replaceAll(' ', ''))) ?? -1;
 
-/** Whether two texts say the same words, of which either may shorten some: "Mã NV" is "Mã nhân viên". */
-function areSame(one: readonly string[], other: readonly string[]): boolean {
-  if (one.length === 0 || other.length === 0) return one.length === other.length;
-  if (one[0] === other[0]) return areSame(one.slice(1), other.slice(1));
-  const [own, others] = [shortened(other[0]!, one), shortened(one[0]!, other)];
-  return own + others > 0 && areSame(one.slice(own || 1), other.slice(others || 1));
-}
+export const isRole = (title: Title) => title.usual === NAME && closenessOf(title) in ROLES;
 
-/** Whether two texts mean the same people: "PHHS" and "phụ huynh", "đại diện" and "người đại diện". */
-export function areSamePeople(one: readonly string[], other: readonly string[]): boolean {
-  const [short, long] = one.length < other.length ? [one, other] : [other, one];
-  const [first = ''] = short;
-  if (areSame(short, long)) return true;
-  if (long[0] === 'nguoi' && long.length > 2 && areSame(short, long.slice(1))) return true;
-  const isLonger = short.length === 1 && first.length > long.length && !SYLLABLE.test(first);
-  return isLonger && shortened(first.slice(0, long.length), long) > 0;
-}
-
-/** Whether the first say of the others only how these begin: "khách" of "khách hàng", "nhân viên" of "nhân viên bán hàng". */
-export const areShorter = (short: readonly string[], long: readonly string[]) =>
-  (short.length > 1 || short[0] === 'khach') &&
-  long.some((_, index) => index > 0 && areSame(short, long.slice(0, index)));
-
-/** Whether nothing that it says makes it the detail of something or somebody else. */
-export const isPlain = ({ usual, further }: Title) => FURTHER[usual]?.test(further.join('')) === true;
+/** Whom "SĐT nhân viên" may name beside "Họ và tên": somebody else has a "SĐT giáo viên" or "SĐT chủ nhà". */
+export const ANYBODY = ROLES.slice(0, 2).flat();
 
 /**
  * Whether it names somebody who may have details of their own. "Tên" only serves to sort. Pupils are reached by the telephone
  * of their parents, and companies by that of whoever speaks for them.
  */
 export const isSomebody = ({ usual, plain, further }: Title, isContact: boolean) =>
-  usual === NAME && plain !== GIVEN_NAME && !(isContact && SPEAKERS.test(further.join(' ')));
-
+  usual === NAME && plain !== GIVEN_NAME && !(isContact && SPEAKERS.test(further));
+export const isContact = ({ usual }: Title) => CONTACTS.includes(usual);
 /** Whether such a detail stands right behind the name. "SĐT nhà" may stand anywhere. */
 export const isPersonal = ({ usual, plain, further }: Title) =>
-  (PERSONAL.includes(usual) && further.length === 0) || /^(?:ngay|nam)sinh$/.test(plain);
+  (PERSONAL.includes(usual) && further === '') || /^(?:ngay|nam)sinh$/.test(plain);
 
-/** "TT" is no "Thành tiền", and "STT" no "Số tiền thuế". */
-const isClear = ({ words }: Title) => words.length > 1 || !/^(?:..|stt)$/.test(words[0] ?? '');
+/** "Tiền thuê" is no "Tiền thuế", but either may be written without accents. */
+const areApart = (name: Title, heading: Title) =>
+  name.plain === heading.plain && [name, heading].every(({ letters, plain }) => letters !== plain);
 
-const spellingOf = ({ text }: Title) =>
-  new Map(text.split(/[^\p{L}\p{M}\d]+/u).map((word) => [normalizeSearchText(word), markName(word)]));
+const initialsOf = (words: string) => words.replace(/\B\w| /g, '');
+/** "Họ tên NB" are those of the "Người bệnh", and the "Nhân viên phụ trách" are "Nhân viên". */
+const arePart = (people: string, others: string) =>
+  others.startsWith(`${people} `) || initialsOf(people) === others;
 
-/** Whether a name and a heading say the same, with the same accents or with none. */
-function areSameWords(name: Title, heading: Title): boolean {
-  const said = heading.usual === NAME && name.usual !== NAME ? heading.further : heading.core;
-  if (!isClear(name) || !isClear(heading) || !areSame(name.core, said)) return false;
-  if ([name, heading].some(({ letters, plain }) => letters === plain)) return true;
-  const spelling = spellingOf(heading);
-  return [...spellingOf(name)].every(([plain, word]) => (spelling.get(plain) ?? word) === word);
-}
+const FARTHEST = 9;
+/** More than those by which any usual detail begins. */
+const MOST_RANKS = 3;
 
-/** Of those that "Họ và tên" may mean. */
-const FARTHEST_PEOPLE = 6 + ROLES.length;
-
-/** How far the heading of somebody's name is from "Họ và tên" on a form. */
-function distanceOfPeople({ words, further }: Title): number {
-  if (further.length === 0) return Number(words.join('') === GIVEN_NAME);
-  const role = roleOf(further);
-  if (role !== undefined) return 2 + role;
-  // "Họ tên phụ huynh", "Nhân viên kinh doanh"
-  const isName = further.length < words.length || isRole(further.slice(0, 2));
-  return isName ? 2 + ROLES.length : Number.POSITIVE_INFINITY;
-}
-
-/**
- * How far a heading is from the name of a field, or infinitely. Either may be written without accents, but "Tiền thuê" is no
- * "Tiền thuế". `isMain` says that the field names those whom the whole form is about.
- */
+/** How far a heading is from the name of a field, or infinitely. `isMain` says that the whole form is about those people. */
 export function distanceOf(name: Title, heading: Title, isMain = false): number {
-  if (name.letters === heading.letters) return 1;
-  if (name.plain === heading.plain && [name.letters, heading.letters].includes(name.plain)) return 2;
-  if (areSameWords(name, heading)) return 3;
-  if (name.usual === NAME && heading.usual === NAME) {
-    const isNamed = name.further.length > 0;
-    if (isNamed && areSamePeople(name.further, heading.further)) return 3;
-    const role = roleOf(heading.further);
-    const isMeant =
-      isMain && (heading.further.length === 0 || (role !== undefined && role === roleOf(name.further)));
-    if (isMeant || !isNamed) return 4 + distanceOfPeople(heading);
-    const isPart = areShorter(name.further, heading.further) || areShorter(heading.further, name.further);
-    return isPart ? FARTHEST_PEOPLE : Number.POSITIVE_INFINITY;
+  if (name.letters === heading.letters && name.further === heading.further) return 0;
+  if (areApart(name, heading)) return Number.POSITIVE_INFINITY;
+  if (name.said === heading.said) return 1;
+  if (name.usual !== heading.usual) return Number.POSITIVE_INFINITY;
+  if (name.further && name.further === heading.further) return 1;
+  const [own, other] = [closenessOf(name), closenessOf(heading)];
+  if (name.further) {
+    if (name.usual === NAME && arePart(name.further, heading.further)) return FARTHEST;
+    const isOpen = name.usual === NAME ? isMain : own === 0 && name.rank === heading.rank;
+    if (!isOpen || (heading.further && other !== own)) return Number.POSITIVE_INFINITY;
   }
-  if (name.usual < 0 || name.usual !== heading.usual) return Number.POSITIVE_INFINITY;
-  if (name.further.length > 0) {
-    const isAny =
-      ANY.test(name.further.join('')) && heading.further.length === 0 && name.rank === heading.rank;
-    return isAny || areSamePeople(name.further, heading.further) ? 3 : Number.POSITIVE_INFINITY;
-  }
-  // "SĐT" is meant, and not "SĐT nhà" that stands before it.
-  if (heading.further.length === 0) return 4 + heading.rank;
-  if (ANY.test(heading.further.join(''))) return 4 + MOST_RANKS;
-  return isPlain(heading) ? 5 + MOST_RANKS : Number.POSITIVE_INFINITY;
+  if (!heading.further) return 2 + heading.rank;
+  return other < 0 ? Number.POSITIVE_INFINITY : 2 + heading.rank + MOST_RANKS + other;
 }
