@@ -66,22 +66,15 @@ export function namesOf(columns: readonly BatchColumn[]): Named[] {
 }
 
 /** How a heading may call people: "SĐT khách" is that of the "Khách thuê". */
-function callings(people: string): string[] {
-  const words = people.split(' ');
-  const parts = words.map((_, index) => words.slice(0, words.length - index).join(' '));
-  return parts.filter((part) => part.includes(' ') || part === people || part === 'khach');
-}
+const callings = (people: string) => [people, /^(?:khach|\S+ \S+)/.exec(people)?.[0] ?? people];
 
-/** "SĐT học sinh" is "SĐT" where that is asked of the pupils. In other details only whole words are surely people. */
-function withoutPeople(title: Title, people: readonly string[]): Title {
-  const own = people.find(
-    (some) =>
-      ` ${title.further} `.includes(` ${some} `) &&
-      (title.usual >= 0 || title.plain.includes(some.replaceAll(' ', ''))),
-  );
-  if (!own || title.further === own) return own && title.usual > NAME ? { ...title, further: '' } : title;
-  const further = ` ${title.further} `.replace(new RegExp(`( cua)? ${own} `), ' ').trim();
-  return { ...title, further };
+/** "SĐT học sinh" is "SĐT" where that is asked of the pupils. In other details "HS" may be anything. */
+function withoutPeople(title: Title, people: RegExp): Title {
+  const { usual, plain, further } = title;
+  const text = usual > NAME ? ` ${further}` : further;
+  const own = people.exec(text)?.[0];
+  if (!own || (usual < 0 && !plain.includes(own.replaceAll(' ', '')))) return title;
+  return { ...title, further: text.replace(own, '').trim() };
 }
 
 /** The closest heading wins, whichever column comes first, and of equal ones that in the first row. The last row says all that stands above each column. */
@@ -125,11 +118,11 @@ export function closestHeadings(
   function distanceFromName(at: number, headings: readonly Title[], place: number): number {
     const isReached = headings.some(isContact);
     const name = whole.findLastIndex(
-      (own, index) => index <= place && own.some((title) => isSomebody(title, isReached)),
+      (own, index) => index <= place && (index === at || own.some((title) => isSomebody(title, isReached))),
     );
-    if (name < 0 || texts[name] === texts[at] || (name <= at && at <= place)) return 0;
+    if (name < 0 || texts[name] === texts[at]) return 0;
     const isNext = whole.slice(name + 1, place).every((own) => own.some(isPersonal));
-    return headings.some(isPersonal) && (isNext || place < at) ? Number.POSITIVE_INFINITY : FAR;
+    return isNext && headings.some(isPersonal) ? Number.POSITIVE_INFINITY : FAR;
   }
 
   function measureDetail({ titles: names, owner }: Named): Measure {
@@ -138,19 +131,19 @@ export function closestHeadings(
     const at = owner ? (found.get(owner.column)?.place ?? -1) : subject;
     const called = [...(owner?.titles ?? []), ...(people[at] ?? [])].flatMap(({ further }) => further || []);
     // "SĐT NV" stands beside "Họ và tên", unless the employees have a column of their own.
-    const others = people.flatMap((own, place) =>
-      place === at ? [] : own.flatMap(({ further }) => callings(further)),
-    );
+    const others = people.flat().flatMap(({ further }) => callings(further));
     const own =
       called.length > 0 ? called.flatMap(callings) : ANYBODY.filter((some) => !others.includes(some));
     own.sort((one, other) => other.length - one.length);
-    const asked = [...names, ...names.map((name) => withoutPeople(name, own))];
+    const pattern = new RegExp(` (?:cua )?(?:${own.join('|')})(?= |$)`);
+    const asked = names.map((name) => withoutPeople(name, pattern));
     return (headings, place) => {
-      const plain = headings.map((heading) => withoutPeople(heading, own));
-      const distance = closest(asked, [...headings, ...plain]);
+      const plain = headings.map((heading) => withoutPeople(heading, pattern));
+      const distance = closest(asked, plain);
       const isSaid = plain.some((heading, index) => heading !== headings[index]);
-      const isSure = isSaid || !Number.isFinite(distance);
-      return isSure ? distance : distance + distanceFromName(at, headings, place);
+      return isSaid || !Number.isFinite(distance)
+        ? distance
+        : distance + distanceFromName(at, headings, place);
     };
   }
 
