@@ -314,26 +314,22 @@ function joined(lists: readonly SheetList[], columns: readonly BatchColumn[]) {
   return { records, places: new Map(found) };
 }
 
-/** People may stand in several lists of a sheet. One that lacks the first column of the fullest lists something else. */
+/** People may stand in several lists of a sheet. One that names nobody lists something else. */
 function findList(
   { rows, hidden }: Omit<ReadSheet, 'name'>,
   columns: readonly BatchColumn[],
 ): FoundList | null {
   const fullest = findHeadings(rows, columns);
   if (!fullest) return null;
-  const named = [...fullest.places].sort(([, [one]], [, [other]]) => one! - other!);
-  const [name] =
-    named.find(([{ field }]) => field?.source === 'displayName') ??
-    named.find(([{ field }]) => field) ??
-    named[0]!;
+  const { people } = fullest;
   const unseen = new Set(hidden);
   const taken: SheetList[] = [];
   let others = 0;
   for (const [index, { rows: own, heading }] of separateLists(rows, fullest).entries()) {
     const headings = findHeadings(index ? own.slice(0, MOST_HEADING_ROWS) : own, columns);
     const { end, texts } = headings ?? { end: heading + 1, texts: own[heading]!.cells.map(textOf) };
-    const found = findRecords(own.slice(end), texts, unseen, headings?.places.get(name)?.[0]);
-    if (headings?.places.has(name)) {
+    const found = findRecords(own.slice(end), texts, unseen, headings?.places.get(people)?.[0]);
+    if (headings?.places.has(people)) {
       const places = ownPlaces(headings.places, texts, found.records);
       taken.push({ ...found, places, end, top: own[end - 1]!.number });
     } else others += found.records.length;

@@ -1,4 +1,3 @@
-import { isCounterHeading } from '@qor/core/report-suggestions';
 import type { BatchColumn } from './batch-rows';
 import {
   ANYBODY,
@@ -36,14 +35,18 @@ export interface Naming {
   place: number;
 }
 
-/** How far the headings of a place are from a column, or infinitely. */
-type Measure = (headings: readonly Title[], place: number) => number;
-
 /** More than between any two headings. */
 const FAR = 20;
 
+/** How far the headings of a place are from a column, or infinitely. */
+type Measure = (headings: readonly Title[], place: number) => number;
+
+const closest = (names: readonly Title[], headings: readonly Title[], isMain = false) =>
+  Math.min(...names.flatMap((name) => headings.map((heading) => distanceOf(name, heading, isMain))));
+
 const isName = ({ usual }: Title) => usual === NAME;
 
+/** The columns of a batch with what they say, and whose details they are. */
 export function namesOf(columns: readonly BatchColumn[]): Named[] {
   const all = columns.map(
     (column): Named => ({ column, titles: column.names.map(column.field ? fieldTitleOf : titleOf) }),
@@ -66,7 +69,7 @@ export function namesOf(columns: readonly BatchColumn[]): Named[] {
 }
 
 /** How a heading may call people: "SĐT khách" is that of the "Khách thuê". */
-const callings = (people: string) => [people, /^(?:khach|\S+ \S+)/.exec(people)?.[0] ?? people];
+const callings = ({ further }: Title) => [further, /^(?:khach|\S+ \S+)/.exec(further)?.[0] ?? further];
 
 /** "SĐT học sinh" is "SĐT" where that is asked of the pupils. In other details "HS" may be anything. */
 function withoutPeople(title: Title, people: RegExp): Title {
@@ -77,7 +80,10 @@ function withoutPeople(title: Title, people: RegExp): Title {
   return { ...title, further: text.replace(own, '').trim() };
 }
 
-/** The closest heading wins, whichever column comes first, and of equal ones that in the first row. The last row says all that stands above each column. */
+/**
+ * The closest heading wins, whichever column comes first, and of equal ones that in the first row. The last row says all
+ * that stands above each column.
+ */
 export function closestHeadings(
   rows: readonly (readonly string[])[],
   columns: readonly Named[],
@@ -91,12 +97,12 @@ export function closestHeadings(
   function find(named: readonly Named[], measureOf: (one: Named) => Measure): void {
     const pairs = named.flatMap((one) => {
       const { column } = one;
-      const measure = measureOf(one);
+      const distanceTo = measureOf(one);
       return titles.flatMap((headings, row) =>
         headings.flatMap((own, place) => {
           // "Số" below "CCCD" or above "Passport" is no number of a document.
           if (!own[0]?.letters || (!column.field && row < rows.length - 1)) return [];
-          const distance = measure(column.field ? own : own.slice(0, 1), place);
+          const distance = distanceTo(column.field ? own : own.slice(0, 1), place);
           return Number.isFinite(distance) ? [{ column, distance, row, place }] : [];
         }),
       );
@@ -111,39 +117,35 @@ export function closestHeadings(
     }
   }
 
-  const closest = (names: readonly Title[], headings: readonly Title[], isMain = false) =>
-    Math.min(...names.flatMap((name) => headings.map((heading) => distanceOf(name, heading, isMain))));
-
-  /** Behind a name stand the details of whoever is called so. `at` is the place of the name that is meant. */
+  /**
+   * Behind a name stand the details of whoever is called so. How much farther that makes a place from those of whoever stands
+   * in the column `at`: right behind another name stands nothing of theirs.
+   */
   function distanceFromName(at: number, headings: readonly Title[], place: number): number {
     const isReached = headings.some(isContact);
     const name = whole.findLastIndex(
       (own, index) => index <= place && (index === at || own.some((title) => isSomebody(title, isReached))),
     );
     if (name < 0 || texts[name] === texts[at]) return 0;
-    const isNext = whole.slice(name + 1, place).every((own) => own.some(isPersonal));
-    return isNext && headings.some(isPersonal) ? Number.POSITIVE_INFINITY : FAR;
+    const isNext = [...whole.slice(name + 1, place), headings].every((own) => own.some(isPersonal));
+    return isNext ? Number.POSITIVE_INFINITY : FAR;
   }
 
   function measureDetail({ titles: names, owner }: Named): Measure {
     // Where the form names nobody, those are meant whom the list begins with.
-    const subject = texts.findIndex((text) => text.trim() && !isCounterHeading(text));
+    const subject = people.findIndex(({ length }) => length > 0);
     const at = owner ? (found.get(owner.column)?.place ?? -1) : subject;
-    const called = [...(owner?.titles ?? []), ...(people[at] ?? [])].flatMap(({ further }) => further || []);
+    const called = [...(owner?.titles ?? []), ...(people[at] ?? [])].filter(({ further }) => further);
     // "SĐT NV" stands beside "Họ và tên", unless the employees have a column of their own.
-    const others = people.flat().flatMap(({ further }) => callings(further));
-    const own =
+    const others = people.flat().flatMap(callings);
+    const calls =
       called.length > 0 ? called.flatMap(callings) : ANYBODY.filter((some) => !others.includes(some));
-    own.sort((one, other) => other.length - one.length);
-    const pattern = new RegExp(` (?:cua )?(?:${own.join('|')})(?= |$)`);
+    calls.sort((one, other) => other.length - one.length);
+    const pattern = new RegExp(` (?:cua )?(?:${calls.join('|')})(?= |$)`);
     const asked = names.map((name) => withoutPeople(name, pattern));
     return (headings, place) => {
-      const plain = headings.map((heading) => withoutPeople(heading, pattern));
-      const distance = closest(asked, plain);
-      const isSaid = plain.some((heading, index) => heading !== headings[index]);
-      return isSaid || !Number.isFinite(distance)
-        ? distance
-        : distance + distanceFromName(at, headings, place);
+      const own = headings.map((heading) => withoutPeople(heading, pattern));
+      return closest(asked, own) + distanceFromName(at, headings, place);
     };
   }
 

@@ -19,6 +19,8 @@ interface ListHeadings {
   /** What heads each column of the list. */
   texts: string[];
   places: Places;
+  /** The column of those whom the list is about. */
+  people: BatchColumn;
   /** The details that it only tells of somebody or something else. */
   foreign: BatchColumn[];
   /** Whether no record could say the same by chance, as one does that says "Nam" where a column is called so. */
@@ -147,6 +149,8 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
     const heading = upwards[row];
     places.set(column, heading ? spanOf(column, place, heading, texts) : [place]);
   }
+  const inOrder = [...places.keys()].sort((one, other) => places.get(one)![0]! - places.get(other)![0]!);
+  const main = names.find(({ isMain }) => isMain)?.column;
   const said = new Set(whole.flatMap((text) => titlesOf(text)).map(({ usual }) => usual));
   const foreign = names.filter(
     ({ column, titles }) =>
@@ -158,6 +162,7 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
     end: found.end + Number(areColumnNumbers(rows[found.end])),
     texts,
     places,
+    people: inOrder.find((column) => column === main) ?? inOrder.find(({ field }) => field) ?? inOrder[0]!,
     foreign: foreign.map(({ column }) => column),
     isSure,
   };
