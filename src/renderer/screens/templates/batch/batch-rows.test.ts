@@ -261,7 +261,7 @@ it.each<[string, string, string[], string]>([
 
      |Lan`,
     ['An|||9.000.000', 'Bình|||8.000.000', 'Cúc|||', 'Dung|||7.000.000'],
-    'Không lấy 5 dòng: 3 dòng tổng cộng, 2 dòng dưới bảng (Giáo viên chủ nhiệm, Lan).',
+    'Không lấy 5 dòng: 3 dòng tổng cộng, 2 dòng dưới bảng (Lan).',
   ],
   [
     'with notes, somebody who came late and a signature right below them',
@@ -272,7 +272,7 @@ it.each<[string, string, string[], string]>([
      |Cúc
      ||Hiệu trưởng`,
     ['An|Thủ kho||', 'Cúc|||'],
-    'Không lấy 3 dòng: 3 dòng tên nhóm hoặc tiêu đề.',
+    'Không lấy 3 dòng: 2 dòng tên nhóm hoặc tiêu đề, 1 dòng dưới bảng.',
   ],
   [
     'without numbers, of whom some stand behind empty rows',
@@ -285,7 +285,7 @@ it.each<[string, string, string[], string]>([
      Giáo viên chủ nhiệm||Hiệu trưởng
      Lan||Hải`,
     ['An||1990-03-05|9.000.000', 'Bình||1990-03-06|', 'Cúc|||'],
-    'Không lấy 2 dòng: 2 dòng dưới bảng (Giáo viên chủ nhiệm, Lan).',
+    'Không lấy 2 dòng: 2 dòng dưới bảng.',
   ],
   [
     'with people below it of whom less is known, and signatures',
@@ -352,7 +352,7 @@ it.each<[string, string, string[], string]>([
      |Chủ tọa:|Thư ký:
      |Lan|Hải`,
     ['An|Thủ kho||'],
-    'Không lấy 2 dòng: 2 dòng dưới bảng (Lan).',
+    'Không lấy 2 dòng: 2 dòng dưới bảng.',
   ],
   [
     'above somebody who took the money, of whom as much is known',

@@ -36,7 +36,7 @@ export interface Naming {
 }
 
 /** More than between any two headings. */
-const FAR = 20;
+const FAR = 30;
 
 /** How far the headings of a place are from a column, or infinitely. */
 type Measure = (headings: readonly Title[], place: number) => number;

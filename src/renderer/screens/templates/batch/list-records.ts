@@ -35,7 +35,9 @@ const OF_GROUPS = new RegExp(`(?<!\\p{L})(?:${GROUPS})(?!\\p{L})`, 'iu');
 const SUBTOTALS = [/^Cộng (?!tác|đồng)\p{Ll}/u, new RegExp(`^tổng (?:${GROUPS})(?!\\p{L})`, 'iu')];
 /** An average, a count, or a sum that goes on from page to page. "Trung Bình" is somebody. */
 const OTHER_TOTAL =
-  /^(?:Trung bình|TRUNG BÌNH|Bình quân|BÌNH QUÂN|S[ốĩ] (?:dòng|người|lượng|số)|(?:Mang|MANG|Chuyển|CHUYỂN) (?:sang|SANG|trang|TRANG)|Lũy kế|LŨY KẾ)(?!\p{L})/u;
+  /^(?:Trung bình|TRUNG BÌNH|Bình quân|BÌNH QUÂN|S[ốĩ] (?:dòng|người|lượng|số)|(?:Mang|MANG|Chuyển|CHUYỂN) (?:sang|SANG|trang|TRANG)|(?:Trang|TRANG) (?:trước|TRƯỚC)|Lũy kế|LŨY KẾ)(?!\p{L})/u;
+/** Where nobody stands yet. */
+const VACANT = /^\(?(?:(?:còn|để|bỏ|phòng) )?(?:trống|khuyết)\)?$/iu;
 /** What ends a table: the amount in words and notes, then the day and who signs. */
 const NOTES = /^\(?(?:(?:số tiền )?(?:viết )?bằng chữ|(?:ghi chú|lưu ý|tổng hợp|thống kê|trong đó)\s*:)/iu;
 const ENDING =
@@ -43,11 +45,11 @@ const ENDING =
 
 /** Who signs above a name: whoever stands there is nobody of the list. */
 const SIGNER =
-  'chủ (?:tọa|trì)|thư ký|thủ quỹ|đại diện|xác nhận|người (?:lập|chi|giao|phát|kiểm|duyệt|viết|tổng hợp|báo cáo|phụ trách|(?:thu|nhận) tiền)';
+  'chủ (?:tọa|trì)|thư ký|thủ quỹ|đại diện|xác nhận|người (?:lập|chi|giao|liên hệ|phát|kiểm|duyệt|viết|tổng hợp|báo cáo|phụ trách|(?:thu|nhận) tiền)';
 const SIGNERS = new RegExp(`^(?:${SIGNER})(?!\\p{L})`, 'iu');
-/** Who else signs. Without the above, two of them below an empty row end a table: one may be a department or a post. */
+/** Who else signs, where nobody of whom most is known follows: it may also be a group, or a post. */
 const SIGNING = new RegExp(
-  `^(?:${SIGNER}|kế toán|(?:phó |tổng )*giám đốc|thủ (?:trưởng|kho)|(?:hiệu )?trưởng|cán bộ|lãnh đạo)(?!\\p{L})`,
+  `^(?:${SIGNER}|kế toán|(?:phó |tổng )*giám đốc|thủ (?:trưởng|kho)|(?:hiệu |tổ )?trưởng|bí thư|giáo viên|giám (?:khảo|thị)|cán bộ|lãnh đạo)(?!\\p{L})`,
   'iu',
 );
 /** Whoever stands below such a line belongs to the list, also where only the name is known. */
@@ -106,13 +108,12 @@ function endOf(
     if (index === 0 || counts[index]) return false;
     const texts = cells.map(textOf).filter(Boolean);
     const [first = ''] = texts;
-    const isLine = texts.length === 1 && first.endsWith(':') && !GROUP.test(first);
+    const isEnding = (text: string) => text.endsWith(':') || SIGNING.test(text);
+    const isLine = texts.length === 1 && isEnding(first) && !GROUP.test(first);
     const isHeading =
       texts.length > 1 &&
       !texts.some((text) => startsWithDigit(text) || text === name) &&
-      (headings.includes(first) ||
-        texts.some((text) => COUNTED.test(text)) ||
-        texts.every((text) => text.endsWith(':')));
+      (headings.includes(first) || texts.some((text) => COUNTED.test(text)) || texts.every(isEnding));
     if (!isLine && !isHeading) return false;
 
     const next = counts.slice(index).find(Boolean);
@@ -168,6 +169,7 @@ export function findRecords(
     const { cells } = row;
     const texts = cells.map(textOf);
     const count = texts[counter] ?? '';
+    if (VACANT.test(texts[nameAt ?? first] ?? '')) return 'blank';
     if (isCounted(row) && index < end) {
       const own = texts.filter((text, place) => text !== '' && place !== counter);
       return own.every((text) => readFigure(text)?.value === 0) ? 'blank' : null;
@@ -189,9 +191,8 @@ export function findRecords(
 
     // Who signs below a table has no figures there.
     const hasFigures = filled.some(startsWithDigit);
-    const areSigners = words.length > 1 && words.every((text) => SIGNING.test(text));
     isNoted ||= NOTES.test(label);
-    isSigned ||= ENDING.test(label) || (areSigners && isApart(row, index));
+    isSigned ||= ENDING.test(label) || (words.length > 1 && words.every((text) => SIGNING.test(text)));
     isBelow &&= !fillsMost(row, usual) || (isNumbered && !hasFigures);
     if (isBelow || index >= end || ((isNoted || isSigned) && !hasFigures)) {
       const name = texts[nameAt ?? first] ?? '';

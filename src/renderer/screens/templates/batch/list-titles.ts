@@ -218,5 +218,5 @@ export function distanceOf(name: Title, heading: Title, isMain = false): number 
     if (!isOpen || (heading.further && other !== own)) return Number.POSITIVE_INFINITY;
   }
   if (!heading.further) return 1 + heading.rank;
-  return other < 0 ? Number.POSITIVE_INFINITY : 1 + heading.rank + MOST_RANKS + other;
+  return other < 0 ? Number.POSITIVE_INFINITY : 1 + heading.rank + MOST_RANKS * (1 + other);
 }
