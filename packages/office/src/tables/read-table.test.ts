@@ -93,14 +93,15 @@ it.each([
   expect(typeof read === 'string' ? read : read?.value).toBe(expected);
 });
 
-it.each([
+it.each<[string, string, number?]>([
   ['<c s="2"><v>46086</v></c>', '2026-05-03'],
   ['<c s="2"><v>46096</v></c>', '2026-03-05'],
   ['<c s="2"><v>46086</v></c><c s="2"><f>DATE(2026,3,15)</f><v>46096</v></c>', '2026-05-03'],
   ['', '2026-03-05'],
-])('reads a day beside a column with the typed 15/3/2026 and %s as %s', (cells, expected) => {
-  const day = '<c s="2"><v>46086</v></c>';
-  const days = `<row>${day}${text('B1', '15/3/2026')}</row><row>${day}${cells}</row>`;
+  ['<c s="2"><v>46086</v></c>', '05/03/2026?', 46086],
+])('reads a day beside a column with the typed 15/3/2026 and %s as %s', (cells, expected, next = 46087) => {
+  const [day, other] = [46086, next].map((serial) => `<c s="2"><v>${serial}</v></c>`);
+  const days = `<row>${day}${text('B1', '15/3/2026')}</row><row>${other}${cells}</row>`;
   expect(cellsOf(packageOf([data(days)]).save())[0]?.[0]).toMatchObject({ value: expected });
 });
 

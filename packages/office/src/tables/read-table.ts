@@ -1,6 +1,4 @@
 import type { CellAddress } from '@qor/core/cells';
-import { sum } from '@qor/core/numbers';
-import { readTypedMoment } from '@qor/core/typed-moments';
 import { parseNumber } from '@qor/core/typed-numbers';
 import { tooLarge } from '../archive';
 import { serialToDate } from '../formula/date-serials';
@@ -13,6 +11,7 @@ import { heightOf } from '../xlsx/rows';
 import type { Sheet } from '../xlsx/sheet';
 import { Workbook } from '../xlsx/workbook';
 import { attribute, first, invalidFile } from '../xml';
+import { MONTH_FIRST, restoreTypedDays } from './typed-days';
 
 /** More than any batch takes, so that whoever reads a list can tell how many of its rows are left. */
 const MAX_ROWS = 5000;
@@ -29,7 +28,7 @@ const MAX_CHARACTERS = 50_000_000;
  */
 export type ReadCell = string | Reading | null;
 
-interface Reading {
+export interface Reading {
   text: string;
   value: string;
 }
@@ -50,20 +49,6 @@ export interface ReadSheet {
 
 const CLOCK_CODES = /[hs]/i;
 const ELAPSED = /\[[hms]+\]/i;
-/** Behind hours, "mm" are minutes. */
-const MONTH_FIRST = /^[^dy]*(?<!m|h[^a-z]*)mm?[^a-z]+d/i;
-const TYPED_DAY = /^(?:1[3-9]|2\d|3[01])[/-](?:0?[1-9]|1[0-2])[/-]/;
-/** Earlier days stay texts everywhere, as 30/2/1990 does. */
-const FIRST_YEAR = '1900';
-/** A program that expects the month first would have taken it for a day. */
-const EITHER_DAY = /^(?:0?[1-9]|1[0-2])[/-](?:0?[1-9]|1[0-2])[/-]\d/;
-const WRITTEN_DAY = /^\d+[/.-]\d+[/.-]\d/;
-const AMBIGUOUS_DAY = /^\d+-\d+-(?:0\d|1[0-2])/;
-const LATE_DAY = /^\d{4}-\d\d-(?:1[3-9]|[23]\d)/;
-/** Formulas that count from another day, as those with TODAY() and EDATE() do. */
-const WORKING_OUT = /[+*/-]|\b(?:TODAY|NOW|DATE|DATEVALUE|EDATE|EOMONTH|WORKDAY)\b/i;
-/** A text, or the name of a sheet. */
-const QUOTED = /"[^"]*"|'[^']*'/g;
 /** What formats for accounts show for 0. */
 const DASH = /^[-–—][^\p{L}\d]*(?:đ|vnđ|vnd)?$/iu;
 /** A number too long for its format: the identity number 1.20301E+11. */
@@ -142,96 +127,6 @@ const lengthOf = (cell: ReadCell) => (typeof cell === 'string' ? cell : (cell?.t
 /** A row that only shares the cells of the row above it says nothing of its own. */
 const isFilled = (sheet: Sheet, row: number) =>
   sheet.cellsIn(row).some((cell) => cell.column <= MAX_COLUMNS && sheet.displayText(cell).trim() !== '');
-
-/** The days of a column that were typed, or those that its formulas show. */
-interface DayColumn {
-  /** Those that may be turned, each with its format. */
-  dates: { cell: Reading; format: number }[];
-  /** How many stand above 12 as days, which no turned one does, and how many stayed texts since there is no such month. */
-  kept: number;
-  late: number;
-  /** Whether no text is a day that the program would have taken. */
-  isLocal: boolean;
-  isFormula: boolean;
-  /** Whether a formula works the days out, and doesn't only repeat typed ones. */
-  isWorkedOut: boolean;
-}
-
-function dayColumns(sheet: Sheet, rows: readonly ReadRow[]): DayColumn[] {
-  const { styles } = sheet.workbook;
-  const columns = new Map<string, DayColumn>();
-  for (const { number, cells } of rows) {
-    for (const [index, cell] of cells.entries()) {
-      const value = typeof cell === 'string' ? cell : (cell?.value ?? '');
-      if (!WRITTEN_DAY.test(value)) continue;
-      const address = sheet.anchor({ row: number, column: index + 1 });
-      const format = sheet.styleIndex(address);
-      const formula = sheet.formula(address);
-      const key = `${index} ${formula !== null}`;
-      const column = columns.get(key) ?? {
-        ...{ dates: [], kept: 0, late: 0, isLocal: true },
-        ...{ isFormula: formula !== null, isWorkedOut: false },
-      };
-      columns.set(key, column);
-      column.isWorkedOut ||= WORKING_OUT.test(formula?.replace(QUOTED, '') ?? '');
-      if (typeof storedValue(sheet, address) === 'number') {
-        if (LATE_DAY.test(value)) column.kept += 1;
-        if (cell && typeof cell !== 'string') column.dates.push({ cell, format });
-      } else if (!styles.keepsText(format)) {
-        const { date, isWhole } = readTypedMoment(value);
-        // "15/1/2027 (dự kiến)" is a text in any program.
-        if (!isWhole) continue;
-        if (TYPED_DAY.test(value) && (date ?? '') >= FIRST_YEAR) column.late += 1;
-        column.isLocal &&= !EITHER_DAY.test(value);
-      }
-    }
-  }
-  return [...columns.values()];
-}
-
-/** One real day may stand above the list, or be pasted among typed ones. */
-const isKept = ({ kept, late, isLocal }: DayColumn) => kept > 0 && (kept >= late || !isLocal);
-
-/**
- * Whether a program has turned the days of these columns, undefined where nobody can know. `kept` others show that it may
- * expect the day first: beside them, few texts among many real days are slips.
- */
-function areTurned(columns: readonly DayColumn[], kept: number): boolean | undefined {
-  const texts = sum(columns.map(({ late }) => late));
-  const dates = sum(columns.map((column) => column.dates.length));
-  if (texts === 0 || kept === 0) return texts > 0;
-  if (texts < kept || (texts === 1 && dates > 2) || dates > 4 * texts) return false;
-  return (texts > 1 && dates <= 2 * texts) || undefined;
-}
-
-/**
- * Where days are typed day first, a spreadsheet program that expects the month first keeps 15/3/2026 as a text and
- * takes 5/3/2026 for the third of May. The sheet still shows 5/3/2026, and the short date of other computers 03/05/2026.
- * A column with a real day above 12 wasn't turned, and one that shows nothing is judged by those that do. Days of which
- * nobody can know are no value for a field of days, so that the user is asked.
- */
-function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
-  const { styles } = sheet.workbook;
-  const columns = dayColumns(sheet, rows);
-  const kept = columns.filter((column) => isKept(column) && !column.isFormula).length;
-  // Days that another program wrote are texts in their whole column.
-  const mixed = columns.filter((column) => column.dates.length > 0 && !isKept(column) && column.late > 0);
-  for (const column of columns) {
-    if (isKept(column) || column.isWorkedOut) continue;
-    const isTurned = column.kept > 0 ? undefined : areTurned(mixed, kept);
-    if (isTurned === false) continue;
-    for (const { cell, format } of column.dates) {
-      const isMonthFirst = MONTH_FIRST.test(bare(styles.formatCode(format)));
-      const isTyped = isMonthFirst || (column.isLocal && styles.isLocalDate(format));
-      const turned = cell.value.replace(/-(\d+)-(\d+)/, '-$2-$1');
-      if (!isTyped || !AMBIGUOUS_DAY.test(cell.value) || turned === cell.value) continue;
-      if (isTurned) {
-        cell.text = cell.text.replace(/^(\d+)\/(\d+)/, '$2/$1');
-        cell.value = turned;
-      } else cell.value = `${cell.text}?`;
-    }
-  }
-}
 
 /**
  * Lists hide what no longer counts, such as last month's salary: whoever looks for a heading meets those in sight first. A
