@@ -113,7 +113,7 @@ const SAME: readonly (readonly [RegExp, string])[] = [
 ];
 /** "Ngày hết hạn" is "Hết hạn", "Số phòng" is "Phòng", and "Nơi ở hiện nay" is "Nơi ở". But "Số ngày" is no day. */
 const NEEDLESS =
-  /^ngay (?!sinh )(?=\S+ )|^so (?=(?:phong|ban|ghe|giuong|quay|lo|can ho|nha)$)|(?<=^\S+ \S+(?: \S+)?) (?:hien nay|hien tai|cong tac|lien he|lien lac)$/;
+  /^ngay (?!sinh )(?=\S+ )|^(?:muc|(?:so )?tien) (?=\S+ \S)|^so (?=(?:phong|ban|ghe|giuong|quay|lo|can ho|nha)$)|(?<=^\S+ \S+(?: \S+)?) (?:hien nay|hien tai|cong tac|lien he|lien lac)$/;
 
 function wordsOf(text: string): string {
   // "DT" is an area.
