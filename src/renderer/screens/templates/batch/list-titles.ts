@@ -106,9 +106,9 @@ const SHORTENED: Record<string, string> = {
 };
 /** "Sinh ngày" and "Ngày, tháng, năm sinh" are "Ngày sinh". */
 const SAME: readonly (readonly [RegExp, string])[] = [
-  [/^(.+) (ngay|so)$/, '$2 $1'],
+  [/^(?!bien |ma )(.+) (ngay|so)$/, '$2 $1'],
   [/^ngay thang nam /, 'ngay '],
-  [/^ma so /, 'ma '],
+  [/^ma so(?= |$)/, 'ma'],
   [/luong cb$/, 'luong co ban'],
 ];
 /** "Ngày hết hạn" is "Hết hạn", "Số phòng" is "Phòng", and "Nơi ở hiện nay" is "Nơi ở". But "Số ngày" is no day. */
