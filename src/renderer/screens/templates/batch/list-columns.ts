@@ -3,7 +3,6 @@ import {
   ANYBODY,
   distanceOf,
   fieldTitleOf,
-  isContact,
   isPersonal,
   isRole,
   isSomebody,
@@ -44,7 +43,7 @@ type Measure = (headings: readonly Title[], place: number) => number;
 const closest = (names: readonly Title[], headings: readonly Title[], isMain = false) =>
   Math.min(...names.flatMap((name) => headings.map((heading) => distanceOf(name, heading, isMain))));
 
-const isName = ({ usual }: Title) => usual === NAME;
+const isName = ({ detail }: Title) => detail === NAME;
 
 /** The columns of a batch with what they say, and whose details they are. */
 export function namesOf(columns: readonly BatchColumn[]): Named[] {
@@ -58,7 +57,7 @@ export function namesOf(columns: readonly BatchColumn[]): Named[] {
     people.find(({ titles }) => titles.some(isRole));
   if (main) main.isMain = true;
   // "Đại lý" and "Nghệ sĩ" have details, too.
-  const first = people[0] ?? asked.find(({ titles }) => titles.every(({ usual }) => usual < 0));
+  const first = people[0] ?? asked.find(({ titles }) => titles.every(({ detail }) => !detail));
   let owner = first;
   for (const one of all) {
     one.isOwner = one === first || people.includes(one);
@@ -73,10 +72,10 @@ const callings = ({ further }: Title) => [further, /^(?:khach|\S+ \S+)/.exec(fur
 
 /** "SĐT học sinh" is "SĐT" where that is asked of the pupils. In other details "HS" may be anything. */
 function withoutPeople(title: Title, people: RegExp): Title {
-  const { usual, plain, further } = title;
-  const text = usual > NAME ? ` ${further}` : further;
+  const { detail, plain, further } = title;
+  const text = detail && detail !== NAME ? ` ${further}` : further;
   const own = people.exec(text)?.[0];
-  if (!own || (usual < 0 && !plain.includes(own.replaceAll(' ', '')))) return title;
+  if (!own || (!detail && !plain.includes(own.replaceAll(' ', '')))) return title;
   return { ...title, further: text.replace(own, '').trim() };
 }
 
@@ -122,7 +121,7 @@ export function closestHeadings(
    * in the column `at`: right behind another name stands nothing of theirs.
    */
   function distanceFromName(at: number, headings: readonly Title[], place: number): number {
-    const isReached = headings.some(isContact);
+    const isReached = headings.some(({ detail }) => detail?.isContact);
     const name = whole.findLastIndex(
       (own, index) => index <= place && (index === at || own.some((title) => isSomebody(title, isReached))),
     );

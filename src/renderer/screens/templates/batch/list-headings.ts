@@ -42,7 +42,7 @@ function areParts({ cells: above }: ReadRow, { cells }: ReadRow): boolean {
   let heading = -1;
   return cells.every((cell, place) => {
     if (above[place] !== null) heading = place;
-    const isCovered = above[heading + 1] === null && titleOf(textOf(above[heading])).usual !== NAME;
+    const isCovered = above[heading + 1] === null && titleOf(textOf(above[heading])).detail !== NAME;
     return !textOf(cell) || (isCovered && /^\D/.test(textOf(cell)));
   });
 }
@@ -84,7 +84,8 @@ function headingRows(
   return { start, end };
 }
 
-const namesPeople = (text: string) => titlesOf(text).some(({ usual, further }) => usual === NAME && further);
+const namesPeople = (text: string) =>
+  titlesOf(text).some(({ detail, further }) => detail === NAME && further);
 
 /** What the lowest row says above each column, and what all say together: "Cũ" below "Chỉ số" is "Chỉ số cũ". */
 function textsAbove(headings: readonly ReadRow[]): { lowest: string[]; whole: string[] } {
@@ -151,10 +152,11 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
   }
   const inOrder = [...places.keys()].sort((one, other) => places.get(one)![0]! - places.get(other)![0]!);
   const main = names.find(({ isMain }) => isMain)?.column;
-  const said = new Set(whole.flatMap((text) => titlesOf(text)).map(({ usual }) => usual));
+  const said = new Set(whole.flatMap((text) => titlesOf(text)).map(({ detail }) => detail));
   const foreign = names.filter(
     ({ column, titles }) =>
-      !places.has(column) && titles.some(({ usual, further }) => further === '' && said.has(usual)),
+      !places.has(column) &&
+      titles.some(({ detail, further }) => detail && further === '' && said.has(detail)),
   );
   const isSure =
     places.size > 1 || texts.some((text) => isCounterHeading(text) || WHOLE_NAME.test(titleOf(text).plain));

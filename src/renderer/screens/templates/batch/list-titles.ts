@@ -10,8 +10,8 @@ export interface Title {
   /** As they are written, and without accents. */
   letters: string;
   plain: string;
-  /** Which of the usual details it is, or -1, and how close it comes to what forms ask. */
-  usual: number;
+  /** Which of the usual details it is, and how close it comes to what forms ask. */
+  detail: Detail | undefined;
   rank: number;
   /** What it says in words without accents, and what of that the usual detail doesn't. */
   said: string;
@@ -38,72 +38,92 @@ const SOMEBODY = new RegExp(`^(?:${PEOPLE})$|^(?:nguoi|${PEOPLE.replace(/(?<=^|\
 const NEUTRAL =
   'thông tin|cá nhân|riêng|chính quyền|di động|dd|liên hệ|liên lạc|hiện tại|hiện nay|nơi|công tác|làm việc|công việc|nếu có|bắt buộc|của anh chị|của bạn|ứng tuyển|dự tuyển';
 
-/** A regular expression of words, between which marks such as {{hoten}} have no spaces. */
-const wordsPattern = (words: string) => normalizeSearchText(words).replaceAll(' ', ' ?');
+interface Detail {
+  /** How lists begin its headings, the closest first: "Đơn vị" may be the whole factory. */
+  beginnings: readonly RegExp[];
+  /**
+   * What these may go on with, the closest first. Whatever else they say makes them those of something else, as in "Vị trí
+   * ngồi", or of somebody else: "Email quản lý".
+   */
+  further: readonly RegExp[];
+  /** Whether it stands right behind the name of whoever it is of, and whether it serves to reach them. */
+  isPersonal: boolean;
+  isContact: boolean;
+}
 
-/**
- * How lists begin the headings of what forms ask of everybody, the closest first: "Đơn vị" may be the whole factory. Then
- * what they may go on with. Whatever else they say makes them those of something else, as in "Vị trí ngồi", or of somebody
- * else: "Email quản lý".
- */
-const USUAL = [
-  [['họ (?:chữ đệm )?(?:và )?tên(?! đệm| lót)|full name|employee name', '(?:tên|name)$'], ...ROLES, '.'],
-  [
+/** Marks such as {{hoten}} have no spaces. */
+const patternOf = (words: string) => normalizeSearchText(words).replaceAll(' ', ' ?');
+
+function detailOf(beginnings: string[], further: string[], stands?: 'behind names' | 'for contact'): Detail {
+  return {
+    beginnings: beginnings.map((words) => new RegExp(`^(?:${patternOf(words)})`)),
+    further: further.map((_, index) => {
+      const words = further.slice(0, index + 1).join('|');
+      return new RegExp(`^(?:(?:${patternOf(words)}) ?){0,6}$`);
+    }),
+    isPersonal: stands !== undefined,
+    isContact: stands === 'for contact',
+  };
+}
+
+export const NAME = detailOf(
+  ['họ (?:chữ đệm )?(?:và )?tên(?! đệm| lót)|full name|employee name', '(?:tên|name)$'],
+  [...ROLES, '.*'],
+);
+/** What forms ask of everybody. */
+const DETAILS = [
+  NAME,
+  detailOf(
     ['chức vụ|chức danh|position|job title', 'vị trí'],
-    NEUTRAL,
-    'chức vụ|chức danh|vị trí|việc làm|nhiệm vụ|nghề nghiệp|chuyên môn|tuyển dụng|đơn vị|phòng ban|bộ phận|đang giữ|đảm nhiệm|mới|theo hdld',
-    'đảng|đoàn|đoàn thể|hội|công đoàn|chi bộ|chi đoàn|chi hội',
-  ],
-  [
+    [
+      NEUTRAL,
+      'chức vụ|chức danh|vị trí|việc làm|nhiệm vụ|nghề nghiệp|chuyên môn|tuyển dụng|đơn vị|phòng ban|bộ phận|đang giữ|đảm nhiệm|mới|theo hdld',
+      'đảng|đoàn|đoàn thể|hội|công đoàn|chi bộ|chi đoàn|chi hội',
+    ],
+    'behind names',
+  ),
+  detailOf(
     ['phòng ban|phòng(?: công tác)?$', `${DEPARTMENT}|dept$`, 'đơn vị(?: công tác)?$'],
-    NEUTRAL,
-    'phòng|ban|bộ phận|khoa|đơn vị|name',
-  ],
-  [['(?:tên )?công ty|company'], NEUTRAL, 'đơn vị|cơ quan|name'],
-  [
+    [NEUTRAL, 'phòng|ban|bộ phận|khoa|đơn vị|name'],
+  ),
+  detailOf(['(?:tên )?công ty|company'], [NEUTRAL, 'đơn vị|cơ quan|name']),
+  detailOf(
     ['(?:địa chỉ )?e ?mail'],
-    NEUTRAL,
-    'email|công ty|công vụ|cơ quan|nội bộ|để|nhận|thông báo|tin|mới|address',
-  ],
-  [
+    [NEUTRAL, 'email|công ty|công vụ|cơ quan|nội bộ|để|nhận|thông báo|tin|mới|address'],
+    'for contact',
+  ),
+  detailOf(
     ['(?:số )?điện thoại|so? ?dt|di động|phone|mobile|tel$'],
-    NEUTRAL,
-    'điện thoại|zalo|chính|chính chủ|đang dùng|để|bàn|cơ quan|mới|nhà|number|\\d',
-  ],
-  [
+    [NEUTRAL, 'điện thoại|zalo|chính|chính chủ|đang dùng|để|bàn|cơ quan|mới|nhà|number|\\d'],
+    'for contact',
+  ),
+  detailOf(
     ['(?:số )?(?:(?:cmnd|cmt|hộ chiếu) (?:số )?)*(?:cccd|căn cước(?: công dân)?|định danh)'],
-    NEUTRAL,
-    'cccd|cmnd|cmt|công dân|căn cước|hộ chiếu|số|mới|\\d',
-  ],
-  [['stk|(?:số )?tài khoản'], NEUTRAL, 'ngân hàng|nh|chuyển khoản|để|nhận|lương|tiền|số|\\d'],
-  [['mst|mã (?:số )?thuế'], NEUTRAL, 'tncn|doanh nghiệp|dn|cty|công ty|số'],
-  [['biển số(?: xe)?|biển kiểm soát|bks'], NEUTRAL, 'xe|xe máy|ô tô|đăng ký'],
-].map(([beginnings, ...further]) => ({
-  beginnings: [beginnings!].flat().map((beginning) => new RegExp(`^(?:${wordsPattern(beginning)})`)),
-  further: further.map((_, index) => {
-    const words = wordsPattern(further.slice(0, index + 1).join('|'));
-    return new RegExp(`^(?:(?:${words}) ?)*$`);
-  }),
-}));
-export const NAME = 0;
-/** E-mails and telephones. */
-const CONTACTS = [4, 5];
-/** Posts, e-mails, telephones, identity cards and accounts. */
-const PERSONAL = [1, 4, 5, 6, 7];
+    [NEUTRAL, 'cccd|cmnd|cmt|công dân|căn cước|hộ chiếu|số|mới|\\d'],
+    'behind names',
+  ),
+  detailOf(
+    ['stk|(?:số )?tài khoản'],
+    [NEUTRAL, 'ngân hàng|nh|chuyển khoản|để|nhận|lương|tiền|số|\\d'],
+    'behind names',
+  ),
+  detailOf(['mst|mã (?:số )?thuế'], [NEUTRAL, 'tncn|doanh nghiệp|dn|cty|công ty|số']),
+  detailOf(['biển số(?: xe)?|biển kiểm soát|bks'], [NEUTRAL, 'xe|xe máy|ô tô|đăng ký']),
+];
 
 const SPEAKERS = /^(?:phu huynh|(?:nguoi )?(?:giam ho|dai dien|lien he)|cha|bo|me)(?= |$)/;
 /** How letters address whoever gets them. */
 const ADDRESSED =
   /^(?:(?:quy )?(?:ong ba|ong|ba|anh chi|anh|chi|khach|vi)|cu|bac|co|chu|em|chau|ban|dong chi)$/;
 
-/** Beside other words also those of two letters, which alone may be anything. */
-const SHORTENED: Record<string, string> = {
-  ...{ nv: 'nhan vien', hs: 'hoc sinh', sv: 'sinh vien', hv: 'hoc vien', kh: 'khach hang', bn: 'benh nhan' },
-  ...{ gv: 'giao vien', ph: 'phu huynh', phhs: 'phu huynh', nld: 'nguoi lao dong', cbnv: 'can bo nhan vien' },
-  ...{ gvcn: 'giao vien chu nhiem', nvkd: 'nhan vien kinh doanh', ctv: 'cong tac vien', bs: 'bac si' },
-  ...{ msnv: 'ma nhan vien', mssv: 'ma sinh vien', mshs: 'ma hoc sinh', mshv: 'ma hoc vien' },
-  ...{ sbd: 'so bao danh', tk: 'tai khoan' },
-};
+/** What stands for several words. Two letters only do beside others. */
+const SHORTENED = new Map(
+  normalizeSearchText(
+    'nv nhân viên|hs học sinh|sv sinh viên|hv học viên|kh khách hàng|bn bệnh nhân|gv giáo viên|ph phụ huynh|phhs phụ huynh|nld người lao động|cbnv cán bộ nhân viên|gvcn giáo viên chủ nhiệm|nvkd nhân viên kinh doanh|ctv cộng tác viên|bs bác sĩ|msnv mã nhân viên|mssv mã sinh viên|mshs mã học sinh|mshv mã học viên|sbd số báo danh|tk tài khoản',
+  )
+    .split('|')
+    .map((entry) => [entry.split(' ', 1)[0]!, entry.slice(entry.indexOf(' ') + 1)]),
+);
 /** "Sinh ngày" and "Ngày, tháng, năm sinh" are "Ngày sinh". */
 const SAME: readonly (readonly [RegExp, string])[] = [
   [/^(?!bien |ma )(.+) (ngay|so)$/, '$2 $1'],
@@ -119,7 +139,9 @@ function wordsOf(text: string): string {
   // "DT" is an area.
   const parts = text.replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ').replace(/(?<!\p{L})đt/iu, 'điện thoại');
   const words = normalizeSearchText(parts).match(/[\p{L}\d]+/gu) ?? [];
-  const full = words.map((word) => (words.length > 1 || word.length > 2 ? SHORTENED[word] : null) ?? word);
+  const full = words.map(
+    (word) => (words.length > 1 || word.length > 2 ? SHORTENED.get(word) : null) ?? word,
+  );
   return SAME.reduce((said, [way, other]) => said.replace(way, other), full.join(' '));
 }
 
@@ -130,25 +152,25 @@ export function titleOf(heading: string): Title {
   const words = wordsOf(text);
   const title = { letters, plain: normalizeSearchText(letters), said: words.replace(NEEDLESS, ''), rank: 0 };
 
-  for (const [usual, { beginnings }] of USUAL.entries()) {
-    const rank = beginnings.findIndex((beginning) => beginning.test(words));
+  for (const detail of DETAILS) {
+    const rank = detail.beginnings.findIndex((beginning) => beginning.test(words));
     if (rank < 0) continue;
-    const rest = words.replace(beginnings[rank]!, '').trim();
+    const rest = words.replace(detail.beginnings[rank]!, '').trim();
     // "Điện thoại (phụ huynh)"
-    const whose = usual !== NAME && SOMEBODY.test(wordsOf(note)) ? ` ${wordsOf(note)}` : '';
-    return { ...title, usual, rank, said: title.said + whose, further: (rest + whose).trim() };
+    const whose = detail !== NAME && SOMEBODY.test(wordsOf(note)) ? ` ${wordsOf(note)}` : '';
+    return { ...title, detail, rank, said: title.said + whose, further: (rest + whose).trim() };
   }
 
   const named = words.replace(/^ten /, '');
-  if (!SOMEBODY.test(named)) return { ...title, usual: -1, further: title.said.replace(/^ten /, '') };
+  if (!SOMEBODY.test(named)) return { ...title, detail: undefined, further: title.said.replace(/^ten /, '') };
   const isRole = ROLES.some((names) => names.split('|').includes(named));
-  return { ...title, usual: NAME, rank: isRole ? 0 : Number.POSITIVE_INFINITY, further: named };
+  return { ...title, detail: NAME, rank: isRole ? 0 : Number.POSITIVE_INFINITY, further: named };
 }
 
 /** Of a field, which may also be called as a letter addresses whoever gets it. */
 export function fieldTitleOf(name: string): Title {
   const title = titleOf(name);
-  return ADDRESSED.test(title.said) ? { ...title, usual: NAME, rank: 0, further: '' } : title;
+  return ADDRESSED.test(title.said) ? { ...title, detail: NAME, rank: 0, further: '' } : title;
 }
 
 export const GIVEN_NAME = 'ten';
@@ -173,10 +195,10 @@ export function titlesOf(heading: string): Title[] {
 }
 
 /** Of what it goes on with, how close that is to what forms ask who say nothing further. */
-const closenessOf = ({ usual, further }: Title) =>
-  USUAL[usual]?.further.findIndex((words) => words.test(further)) ?? -1;
+const closenessOf = ({ detail, further }: Title) =>
+  detail?.further.findIndex((words) => words.test(further)) ?? -1;
 
-export const isRole = (title: Title) => title.usual === NAME && closenessOf(title) in ROLES;
+export const isRole = (title: Title) => title.detail === NAME && closenessOf(title) in ROLES;
 
 /** Whom "SĐT nhân viên" may name beside "Họ và tên": somebody else has a "SĐT giáo viên" or "SĐT chủ nhà". */
 export const ANYBODY = ROLES.slice(0, 2).flatMap((names) => names.split('|'));
@@ -185,12 +207,12 @@ export const ANYBODY = ROLES.slice(0, 2).flatMap((names) => names.split('|'));
  * Whether it names somebody who may have details of their own. "Tên" only serves to sort. Pupils are reached by the telephone
  * of their parents, and companies by that of whoever speaks for them.
  */
-export const isSomebody = ({ usual, said, further }: Title, isContact: boolean) =>
-  usual === NAME && said !== GIVEN_NAME && !(isContact && SPEAKERS.test(further));
-export const isContact = ({ usual }: Title) => CONTACTS.includes(usual);
+export const isSomebody = ({ detail, said, further }: Title, isContact: boolean) =>
+  detail === NAME && said !== GIVEN_NAME && !(isContact && SPEAKERS.test(further));
+
 /** Whether such a detail stands right behind the name. "SĐT nhà" may stand anywhere. */
-export const isPersonal = ({ usual, said, further }: Title) =>
-  (PERSONAL.includes(usual) && further === '') || /^(?:ngay|nam) sinh$/.test(said);
+export const isPersonal = ({ detail, said, further }: Title) =>
+  (detail?.isPersonal && further === '') || /^(?:ngay|nam) sinh$/.test(said);
 
 /** "Tiền thuê" is no "Tiền thuế", but either may be written without accents. */
 const areApart = (name: Title, heading: Title) =>
@@ -209,12 +231,12 @@ const MOST_RANKS = 3;
 export function distanceOf(name: Title, heading: Title, isMain = false): number {
   if (areApart(name, heading)) return Number.POSITIVE_INFINITY;
   if (name.said === heading.said) return 0;
-  if (name.usual !== heading.usual) return Number.POSITIVE_INFINITY;
+  if (name.detail !== heading.detail) return Number.POSITIVE_INFINITY;
   if (name.further && name.further === heading.further) return 0;
   const [own, other] = [closenessOf(name), closenessOf(heading)];
   if (name.further) {
-    if (name.usual === NAME && arePart(name.further, heading.further)) return 1;
-    const isOpen = name.usual === NAME ? isMain : own === 0 && name.rank === heading.rank;
+    if (name.detail === NAME && arePart(name.further, heading.further)) return 1;
+    const isOpen = name.detail === NAME ? isMain : own === 0 && name.rank === heading.rank;
     if (!isOpen || (heading.further && other !== own)) return Number.POSITIVE_INFINITY;
   }
   if (!heading.further) return 1 + heading.rank;
