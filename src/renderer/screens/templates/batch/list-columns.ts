@@ -1,3 +1,4 @@
+import { normalizeSearchText } from '@qor/core/text';
 import type { BatchColumn } from './batch-rows';
 import {
   ANYBODY,
@@ -40,8 +41,13 @@ const FAR = 30;
 /** How far the headings of a place are from a column, or infinitely. */
 type Measure = (headings: readonly Title[], place: number) => number;
 
-const closest = (names: readonly Title[], headings: readonly Title[], isMain = false) =>
-  Math.min(...names.flatMap((name) => headings.map((heading) => distanceOf(name, heading, isMain))));
+function closest(names: readonly Title[], headings: readonly Title[], isMain = false): number {
+  let least = Number.POSITIVE_INFINITY;
+  for (const name of names) {
+    for (const heading of headings) least = Math.min(least, distanceOf(name, heading, isMain));
+  }
+  return least;
+}
 
 const isName = ({ detail }: Title) => detail === NAME;
 
@@ -72,10 +78,10 @@ const callings = ({ further }: Title) => [further, /^(?:khach|\S+ \S+)/.exec(fur
 
 /** "SĐT học sinh" is "SĐT" where that is asked of the pupils. In other details "HS" may be anything. */
 function withoutPeople(title: Title, people: RegExp): Title {
-  const { detail, plain, further } = title;
+  const { detail, text: heading, further } = title;
   const text = detail && detail !== NAME ? ` ${further}` : further;
   const own = people.exec(text)?.[0];
-  if (!own || (!detail && !plain.includes(own.replaceAll(' ', '')))) return title;
+  if (!own || (!detail && !normalizeSearchText(heading).includes(own.trim()))) return title;
   return { ...title, further: text.replace(own, '').trim() };
 }
 
@@ -100,7 +106,7 @@ export function closestHeadings(
       return titles.flatMap((headings, row) =>
         headings.flatMap((own, place) => {
           // "Số" below "CCCD" or above "Passport" is no number of a document.
-          if (!own[0]?.letters || (!column.field && row < rows.length - 1)) return [];
+          if (!own[0]?.said || (!column.field && row < rows.length - 1)) return [];
           const distance = distanceTo(column.field ? own : own.slice(0, 1), place);
           return Number.isFinite(distance) ? [{ column, distance, row, place }] : [];
         }),
@@ -130,7 +136,8 @@ export function closestHeadings(
     return isNext ? Number.POSITIVE_INFINITY : FAR;
   }
 
-  function measureDetail({ titles: names, owner }: Named): Measure {
+  /** Where the owner of details stands, and what their headings may call them. */
+  function ownerIn(owner: Named | undefined): { at: number; people: RegExp } {
     // Where the form names nobody, those are meant whom the list begins with.
     const subject = people.findIndex(({ length }) => length > 0);
     const at = owner ? (found.get(owner.column)?.place ?? -1) : subject;
@@ -140,12 +147,7 @@ export function closestHeadings(
     const calls =
       called.length > 0 ? called.flatMap(callings) : ANYBODY.filter((some) => !others.includes(some));
     calls.sort((one, other) => other.length - one.length);
-    const pattern = new RegExp(` (?:cua )?(?:${calls.join('|')})(?= |$)`);
-    const asked = names.map((name) => withoutPeople(name, pattern));
-    return (headings, place) => {
-      const own = headings.map((heading) => withoutPeople(heading, pattern));
-      return closest(asked, own) + distanceFromName(at, headings, place);
-    };
+    return { at, people: new RegExp(` (?:cua )?(?:${calls.join('|')})(?= |$)`) };
   }
 
   find(
@@ -154,9 +156,18 @@ export function closestHeadings(
       (headings) =>
         closest(names, headings, isMain),
   );
-  find(
-    columns.filter(({ isOwner }) => !isOwner),
-    measureDetail,
-  );
+  const details = columns.filter(({ isOwner }) => !isOwner);
+  const owners = new Map([...new Set(details.map(({ owner }) => owner))].map((one) => [one, ownerIn(one)]));
+  find(details, ({ titles: names, owner }) => {
+    const { at, people: own } = owners.get(owner)!;
+    const asked = names.map((name) => withoutPeople(name, own));
+    return (headings, place) => {
+      const distance = closest(
+        asked,
+        headings.map((heading) => withoutPeople(heading, own)),
+      );
+      return Number.isFinite(distance) ? distance + distanceFromName(at, headings, place) : distance;
+    };
+  });
   return found;
 }

@@ -30,9 +30,9 @@ interface ListHeadings {
 /** A list may have thousands of records, but its headings stand near the top of the sheet. */
 const MOST_ROWS_ABOVE = 100;
 
-const WHOLE_NAME = /^ho(?:chudem)?(?:va)?ten(?!dem|lot)/;
-const FAMILY_NAME = /^ho(?:va)?(?:(?:ten|chu)?(?:dem|lot))?$/;
-const MIDDLE_NAME = /^(?:ten|chu)?(?:dem|lot)$/;
+const WHOLE_NAME = /^ho (?:chu dem )?(?:va )?ten(?! dem| lot)/;
+const FAMILY_NAME = /^ho(?: va)?(?:(?: ten| chu)? (?:dem|lot))?$/;
+const MIDDLE_NAME = /^(?:ten |chu )?(?:dem|lot)$/;
 
 /** No heading begins with a digit, and a record that says "Nhân viên" seems to name a column. */
 const countHeadings = ({ cells }: ReadRow) => cells.filter((cell) => /^\D/.test(textOf(cell))).length;
@@ -108,10 +108,10 @@ function spanOf({ header }: BatchColumn, place: number, { cells }: ReadRow, text
   const span = [place];
   while (cells[place + span.length] === null) span.push(place + span.length);
   if (span.length > 1) return span;
-  const plainAt = (index: number) => titleOf(texts[index] ?? '').plain;
+  const plainAt = (index: number) => titleOf(texts[index] ?? '').said;
   const own = plainAt(place);
   const family = MIDDLE_NAME.test(plainAt(place - 1)) ? place - 2 : place - 1;
-  const isSplit = own === GIVEN_NAME && titleOf(header).plain !== own && FAMILY_NAME.test(plainAt(family));
+  const isSplit = own === GIVEN_NAME && titleOf(header).said !== own && FAMILY_NAME.test(plainAt(family));
   if (isSplit) return Array.from({ length: place - family + 1 }, (_, index) => family + index);
   const isUnmerged = WHOLE_NAME.test(own) && texts[place + 1] === '' && texts.slice(place + 1).some(Boolean);
   return isUnmerged ? [place, place + 1] : span;
@@ -159,7 +159,7 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
       titles.some(({ detail, further }) => detail && further === '' && said.has(detail)),
   );
   const isSure =
-    places.size > 1 || texts.some((text) => isCounterHeading(text) || WHOLE_NAME.test(titleOf(text).plain));
+    places.size > 1 || texts.some((text) => isCounterHeading(text) || WHOLE_NAME.test(titleOf(text).said));
   return {
     end: found.end + Number(areColumnNumbers(rows[found.end])),
     texts,

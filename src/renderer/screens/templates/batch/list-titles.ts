@@ -7,9 +7,8 @@ import { normalizeSearchText } from '@qor/core/text';
  * ways, which are read as one.
  */
 export interface Title {
-  /** As they are written, and without accents. */
-  letters: string;
-  plain: string;
+  /** Without a note such as "(đồng)". */
+  text: string;
   /** Which of the usual details it is, and how close it comes to what forms ask. */
   detail: Detail | undefined;
   rank: number;
@@ -113,16 +112,18 @@ const DETAILS = [
 
 const SPEAKERS = /^(?:phu huynh|(?:nguoi )?(?:giam ho|dai dien|lien he)|cha|bo|me)(?= |$)/;
 /** How letters address whoever gets them. */
-const ADDRESSED =
-  /^(?:(?:quy )?(?:ong ba|ong|ba|anh chi|anh|chi|khach|vi)|cu|bac|co|chu|em|chau|ban|dong chi)$/;
+const ADDRESSES = normalizeSearchText(
+  'ông bà|ông|bà|anh chị|anh|chị|khách|vị|cụ|bác|cô|chú|em|cháu|bạn|đồng chí',
+);
+const ADDRESSED = new RegExp(`^(?:quy )?(?:${ADDRESSES})$`);
 
 /** What stands for several words. Two letters only do beside others. */
-const SHORTENED = new Map(
+const SHORTENED: Record<string, string> = Object.fromEntries(
   normalizeSearchText(
     'nv nhân viên|hs học sinh|sv sinh viên|hv học viên|kh khách hàng|bn bệnh nhân|gv giáo viên|ph phụ huynh|phhs phụ huynh|nld người lao động|cbnv cán bộ nhân viên|gvcn giáo viên chủ nhiệm|nvkd nhân viên kinh doanh|ctv cộng tác viên|bs bác sĩ|msnv mã nhân viên|mssv mã sinh viên|mshs mã học sinh|mshv mã học viên|sbd số báo danh|tk tài khoản',
   )
     .split('|')
-    .map((entry) => [entry.split(' ', 1)[0]!, entry.slice(entry.indexOf(' ') + 1)]),
+    .map((entry) => entry.split(/ (.*)/)),
 );
 /** "Sinh ngày" and "Ngày, tháng, năm sinh" are "Ngày sinh". */
 const SAME: readonly (readonly [RegExp, string])[] = [
@@ -136,28 +137,25 @@ const NEEDLESS =
   /^ngay (?!sinh )(?=\S+ )|^(?:muc|(?:so )?tien) (?=\S+ \S)|^so (?=(?:phong|ban|ghe|giuong|quay|lo|can ho|nha)$)|(?<=^\S+ \S+(?: \S+)?) (?:hien nay|hien tai|cong tac|lien he|lien lac)$/;
 
 function wordsOf(text: string): string {
-  // "DT" is an area.
+  // Without accents "ĐT" would be "DT", which is an area.
   const parts = text.replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ').replace(/(?<!\p{L})đt/iu, 'điện thoại');
   const words = normalizeSearchText(parts).match(/[\p{L}\d]+/gu) ?? [];
-  const full = words.map(
-    (word) => (words.length > 1 || word.length > 2 ? SHORTENED.get(word) : null) ?? word,
-  );
+  const full = words.map((word) => (words.length > 1 || word.length > 2 ? SHORTENED[word] : null) ?? word);
   return SAME.reduce((said, [way, other]) => said.replace(way, other), full.join(' '));
 }
 
 export function titleOf(heading: string): Title {
   const [note = ''] = /\s*\([^)]*\)?\s*$/.exec(heading) ?? [];
   const text = heading.slice(0, heading.length - note.length);
-  const letters = markName(text).replace(/[^\p{L}\d]/gu, '');
   const words = wordsOf(text);
-  const title = { letters, plain: normalizeSearchText(letters), said: words.replace(NEEDLESS, ''), rank: 0 };
+  const title = { text, said: words.replace(NEEDLESS, ''), rank: 0 };
 
   for (const detail of DETAILS) {
     const rank = detail.beginnings.findIndex((beginning) => beginning.test(words));
     if (rank < 0) continue;
     const rest = words.replace(detail.beginnings[rank]!, '').trim();
     // "Điện thoại (phụ huynh)"
-    const whose = detail !== NAME && SOMEBODY.test(wordsOf(note)) ? ` ${wordsOf(note)}` : '';
+    const whose = note && detail !== NAME && SOMEBODY.test(wordsOf(note)) ? ` ${wordsOf(note)}` : '';
     return { ...title, detail, rank, said: title.said + whose, further: (rest + whose).trim() };
   }
 
@@ -214,11 +212,13 @@ export const isSomebody = ({ detail, said, further }: Title, isContact: boolean)
 export const isPersonal = ({ detail, said, further }: Title) =>
   (detail?.isPersonal && further === '') || /^(?:ngay|nam) sinh$/.test(said);
 
+const lettersOf = (text: string) => markName(text).replace(/[^\p{L}\d]/gu, '');
 /** "Tiền thuê" is no "Tiền thuế", but either may be written without accents. */
-const areApart = (name: Title, heading: Title) =>
-  name.letters !== heading.letters &&
-  name.plain === heading.plain &&
-  [name, heading].every(({ letters, plain }) => letters !== plain);
+function areAlike(...titles: [Title, Title]): boolean {
+  const [one, other] = titles.map(({ text }) => lettersOf(text)) as [string, string];
+  const plain = normalizeSearchText(one);
+  return one === other || plain !== normalizeSearchText(other) || one === plain || other === plain;
+}
 
 /** "Họ tên NB" are those of the "Người bệnh", and the "Nhân viên phụ trách" are "Nhân viên". */
 const arePart = (people: string, others: string) =>
@@ -229,8 +229,7 @@ const MOST_RANKS = 3;
 
 /** How far a heading is from the name of a field, or infinitely. `isMain` says that the whole form is about those people. */
 export function distanceOf(name: Title, heading: Title, isMain = false): number {
-  if (areApart(name, heading)) return Number.POSITIVE_INFINITY;
-  if (name.said === heading.said) return 0;
+  if (name.said === heading.said) return areAlike(name, heading) ? 0 : Number.POSITIVE_INFINITY;
   if (name.detail !== heading.detail) return Number.POSITIVE_INFINITY;
   if (name.further && name.further === heading.further) return 0;
   const [own, other] = [closenessOf(name), closenessOf(heading)];
