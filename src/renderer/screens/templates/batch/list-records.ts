@@ -27,7 +27,7 @@ const COUNT = /^\d+(?:\.\d+)*[.)]?$/;
 const LETTER = /^(?:[IVXLC]+|\p{Lu})[.)]?$/u;
 
 const GROUPS =
-  'phòng|ban|tổ|đội|bộ phận|khối|xưởng|phân xưởng|chi nhánh|nhóm|khoa|đơn vị|khu vực|khu phố|thôn|ấp|xóm|bản|buôn|lớp|ca|kíp|đợt|chi (?:bộ|hội|đoàn)';
+  'phòng|ban|tổ|đội|bộ phận|khối|xưởng|phân xưởng|chi nhánh|nhóm|khoa|đơn vị|khu vực|khu phố|thôn|ấp|xóm|bản|buôn|lớp|bàn(?=\\s\\d)|ca|kíp|đợt|chi (?:bộ|hội|đoàn)';
 const GROUP = new RegExp(`^(?:${GROUPS})\\s`, 'iu');
 const OF_GROUPS = new RegExp(`(?<!\\p{L})(?:${GROUPS})(?!\\p{L})`, 'iu');
 

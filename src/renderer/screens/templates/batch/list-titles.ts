@@ -28,11 +28,11 @@ const ROLES = [
 ].map(normalizeSearchText);
 /** Others of whom lists say something. */
 const OTHERS = normalizeSearchText(
-  'cha|bố|mẹ|cha mẹ|bố mẹ|vợ|chồng|vợ chồng|con|phụ huynh|thân nhân|đại diện|bác sĩ|gia sư|giám thị|thợ|shipper|huấn luyện viên|kỹ thuật viên|hướng dẫn viên|tư vấn viên|cố vấn|quản lý|kế toán|thủ kho|thủ quỹ|giám đốc|phó giám đốc|hiệu trưởng|tổ trưởng|đội trưởng|nhóm trưởng|lớp trưởng|trưởng nhóm|trưởng đoàn|trưởng phòng|trưởng ban|trưởng khoa|trưởng thôn|trưởng xóm|trưởng bản|phó đoàn|bí thư|chủ tịch|bên a|bên b|bên mua|bên bán|bên thuê|bên cho thuê',
+  'cha|bố|mẹ|cha mẹ|bố mẹ|vợ|chồng|vợ chồng|con|phụ huynh|thân nhân|đại diện|bác sĩ|gia sư|giám thị|thợ|shipper|huấn luyện viên|kỹ thuật viên|hướng dẫn viên|tư vấn viên|cố vấn|quản lý|kế toán|thủ kho|thủ quỹ|giám đốc|phó giám đốc|hiệu trưởng|tổ trưởng|đội trưởng|nhóm trưởng|lớp trưởng|trưởng nhóm|trưởng đoàn|trưởng phòng|trưởng ban|trưởng khoa|trưởng thôn|trưởng xóm|trưởng bản|phó đoàn|bí thư|chủ tịch',
 );
 const PEOPLE = [...ROLES, OTHERS].join('|');
 /** "Nhân viên kinh doanh" is somebody, but not "Khách sạn". */
-const SOMEBODY = new RegExp(`^(?:${PEOPLE})$|^(?:nguoi|${PEOPLE.replace(/(?<=^|\|)\w+\|/g, '')}) `);
+const SOMEBODY = new RegExp(`^(?:${PEOPLE})$|^(?:nguoi|ben|${PEOPLE.replace(/(?<=^|\|)\w+\|/g, '')}) `);
 
 const NEUTRAL =
   'thông tin|cá nhân|riêng|chính quyền|di động|dd|liên hệ|liên lạc|hiện tại|hiện nay|nơi|công tác|làm việc|công việc|nếu có|bắt buộc|của anh chị|của bạn|ứng tuyển|dự tuyển';
