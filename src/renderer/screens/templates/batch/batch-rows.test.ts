@@ -486,6 +486,11 @@ it.each([
   ['Ông (Bà), Mã nhân viên, Thành tiền', 'TT|Mã NV|Họ và tên', 'c b -'],
   ['Tiền thuê, Số tiền thưởng, Mức lương CB', 'STT|Tiền thuế|Mức lương cơ bản', '- - c'],
   ['Nhà cung cấp, Điện thoại', 'Nhà cung cấp|Nhân viên mua hàng|SĐT nhân viên', 'a -'],
+  ['Họ tên học sinh, Điểm, Điện thoại', 'Họ tên|Điểm TV|SĐT NT', 'a - -'],
+  ['Tên khách hàng, Điện thoại', 'Họ tên|SĐT NV', 'a -'],
+  ['Họ và tên, Email', 'Họ tên|GVCN|Email', 'a -'],
+  ['Họ và tên, Chức vụ', 'Họ tên|Chức vụ Đảng|Chức vụ chuyên môn', 'a c'],
+  ['Bên nhận, Chức vụ', 'TT|Bên giao|Bên nhận|</TT|Họ tên|Họ tên|Chức vụ', 'c d'],
 ])('fills the marks %s below %s from %s', (marks, headings, expected) => {
   const places = marks.split(', ').map((token, index) => ({ sheet: 'Word', cell: `P${index + 1}`, token }));
   const made = fieldsFromPlaceholders(places, () => crypto.randomUUID()).map((field) =>
@@ -497,6 +502,15 @@ it.each([
   }));
   const [row] = rowsFromTable([{ name: '', rows, hidden: [] }], batchColumns(made, DEFAULT_PROFILE))!.rows;
   expect(made.map(({ id }) => row?.values[id] || '-').join(' ')).toBe(expected);
+});
+
+it('takes the people of several lists whose names stand behind other details', () => {
+  const labels = ['Số báo danh', 'Họ và tên'];
+  const made = labels.map((label) => newField({ id: label, sheet: 'Word', label }));
+  const lines = ['STT|SBD|Họ và tên', '1|01|An', '||Bình', 'STT|Họ và tên', '1|Cúc', '2|(trống)'];
+  const rows = lines.map((line, index) => ({ number: index + 1, cells: line.split('|') }));
+  const taken = rowsFromTable([{ name: '', rows, hidden: [] }], batchColumns(made, DEFAULT_PROFILE));
+  expect(taken?.rows.map(({ values }) => values['Họ và tên'])).toEqual(['An', 'Bình', 'Cúc']);
 });
 
 it.each([
