@@ -85,6 +85,7 @@ const DETAILS = [
     ['phòng ban|phòng(?: công tác)?$', `${DEPARTMENT}|dept$`, 'đơn vị(?: công tác)?$'],
     [NEUTRAL, 'phòng|ban|bộ phận|khoa|đơn vị|name'],
   ),
+  detailOf(['cơ quan'], [NEUTRAL]),
   detailOf(['(?:tên )?công ty|company'], [NEUTRAL, 'đơn vị|cơ quan|name']),
   detailOf(
     ['(?:địa chỉ )?e ?mail'],
@@ -106,6 +107,7 @@ const DETAILS = [
     [NEUTRAL, 'ngân hàng|nh|chuyển khoản|để|nhận|lương|tiền|số|\\d'],
     'behind names',
   ),
+  detailOf(['địa chỉ|address$', 'nơi ở|chỗ ở'], [NEUTRAL, 'thường trú|hộ khẩu|nhà']),
   detailOf(['mst|mã (?:số )?thuế'], [NEUTRAL, 'tncn|doanh nghiệp|dn|cty|công ty|số']),
   detailOf(['biển số(?: xe)?|biển kiểm soát|bks'], [NEUTRAL, 'xe|xe máy|ô tô|đăng ký']),
 ];
@@ -132,9 +134,9 @@ const SAME: readonly (readonly [RegExp, string])[] = [
   [/^ma so(?= |$)/, 'ma'],
   [/luong cb$/, 'luong co ban'],
 ];
-/** "Ngày hết hạn" is "Hết hạn", "Số phòng" is "Phòng", and "Nơi ở hiện nay" is "Nơi ở". But "Số ngày" is no day. */
+/** "Ngày hết hạn" is "Hết hạn", and "Số phòng" is "Phòng". But "Số ngày" is no day. */
 const NEEDLESS =
-  /^ngay (?!sinh )(?=\S+ )|^(?:muc|(?:so )?tien) (?=\S+ \S)|^so (?=(?:phong|ban|ghe|giuong|quay|lo|can ho|nha)$)|(?<=^\S+ \S+(?: \S+)?) (?:hien nay|hien tai|cong tac|lien he|lien lac)$/;
+  /^ngay (?!sinh )(?=\S+ )|^(?:muc|(?:so )?tien) (?=\S+ \S)|^so (?=(?:phong|ban|ghe|giuong|quay|lo|can ho|nha)$)/;
 
 function wordsOf(text: string): string {
   // Without accents "ĐT" would be "DT", which is an area.
