@@ -10,8 +10,8 @@ import type { Reading, ReadRow } from './read-table';
  * 5/3/2026 for the third of May. The sheet still shows 5/3/2026, and the short date of other computers 03/05/2026.
  *
  * Such texts tell that the days beside them were turned, also in columns without any. A column with a real day above 12
- * wasn't: where a sheet has both, many days with few texts are right, and the texts slips. Days of which nobody can know
- * are no value for a field of days, so that the user is asked.
+ * wasn't: where a sheet has both, few texts among many days are slips. Days of which nobody can know are no value for a
+ * field of days, so that the user is asked.
  */
 
 /** Behind hours, "mm" are minutes. */

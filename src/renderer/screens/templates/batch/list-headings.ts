@@ -1,5 +1,5 @@
 import { isCounterHeading } from '@qor/core/report-suggestions';
-import type { ReadRow } from '@qor/office/tables/read-table';
+import type { ReadCell, ReadRow } from '@qor/office/tables/read-table';
 import type { BatchColumn } from './batch-rows';
 import { closestHeadings, type Naming, namesOf } from './list-columns';
 import { textOf } from './list-records';
@@ -84,6 +84,7 @@ function headingRows(
   return { start, end };
 }
 
+/** "Người thân" stands above their details, but "Họ và tên" above parts of the name. */
 const namesPeople = (text: string) =>
   titlesOf(text).some(({ detail, further }) => detail === NAME && further);
 
@@ -108,10 +109,10 @@ function spanOf({ header }: BatchColumn, place: number, { cells }: ReadRow, text
   const span = [place];
   while (cells[place + span.length] === null) span.push(place + span.length);
   if (span.length > 1) return span;
-  const plainAt = (index: number) => titleOf(texts[index] ?? '').said;
-  const own = plainAt(place);
-  const family = MIDDLE_NAME.test(plainAt(place - 1)) ? place - 2 : place - 1;
-  const isSplit = own === GIVEN_NAME && titleOf(header).said !== own && FAMILY_NAME.test(plainAt(family));
+  const saidAt = (index: number) => titleOf(texts[index] ?? '').said;
+  const own = saidAt(place);
+  const family = MIDDLE_NAME.test(saidAt(place - 1)) ? place - 2 : place - 1;
+  const isSplit = own === GIVEN_NAME && titleOf(header).said !== own && FAMILY_NAME.test(saidAt(family));
   if (isSplit) return Array.from({ length: place - family + 1 }, (_, index) => family + index);
   const isUnmerged = WHOLE_NAME.test(own) && texts[place + 1] === '' && texts.slice(place + 1).some(Boolean);
   return isUnmerged ? [place, place + 1] : span;
@@ -138,10 +139,10 @@ export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchCo
   const { lowest: texts, whole } = textsAbove(headings);
   const upwards = headings.toReversed();
   // "Người đại diện" above "Họ tên" and "Chức vụ" is no column of names.
+  const isAbove = (cells: readonly ReadCell[], place: number) =>
+    cells[place + 1] === null && namesPeople(textOf(cells[place]));
   const own = upwards.map(({ cells }, row) =>
-    cells
-      .map(textOf)
-      .map((text, place) => (row > 0 && cells[place + 1] === null && namesPeople(text) ? '' : text)),
+    cells.map((cell, place) => (row > 0 && isAbove(cells, place) ? '' : textOf(cell))),
   );
   const closest = closestHeadings([...own, whole], names);
   if (closest.size === 0) return null;

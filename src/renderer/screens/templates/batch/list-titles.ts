@@ -198,7 +198,7 @@ export function titlesOf(heading: string): Title[] {
 const closenessOf = ({ detail, further }: Title) =>
   detail?.further.findIndex((words) => words.test(further)) ?? -1;
 
-export const isRole = (title: Title) => title.detail === NAME && closenessOf(title) in ROLES;
+export const isRole = (title: Title) => title.detail === NAME && closenessOf(title) < ROLES.length;
 
 /** Whom "SĐT nhân viên" may name beside "Họ và tên": somebody else has a "SĐT giáo viên" or "SĐT chủ nhà". */
 export const ANYBODY = ROLES.slice(0, 2).flatMap((names) => names.split('|'));
