@@ -4,6 +4,7 @@ import {
   ANYBODY,
   distanceOf,
   fieldTitleOf,
+  isContact,
   isPersonal,
   isRole,
   isSomebody,
@@ -127,7 +128,7 @@ export function closestHeadings(
    * in the column `at`: right behind another name stands nothing of theirs.
    */
   function distanceFromName(at: number, headings: readonly Title[], place: number): number {
-    const isReached = headings.some(({ detail }) => detail?.isContact);
+    const isReached = headings.some(isContact);
     const name = whole.findLastIndex(
       (own, index) => index <= place && (index === at || own.some((title) => isSomebody(title, isReached))),
     );

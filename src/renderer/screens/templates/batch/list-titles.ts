@@ -45,71 +45,58 @@ interface Detail {
    * ngồi", or of somebody else: "Email quản lý".
    */
   further: readonly RegExp[];
-  /** Whether it stands right behind the name of whoever it is of, and whether it serves to reach them. */
-  isPersonal: boolean;
-  isContact: boolean;
 }
 
 /** Marks such as {{hoten}} have no spaces. */
 const patternOf = (words: string) => normalizeSearchText(words).replaceAll(' ', ' ?');
 
-function detailOf(beginnings: string[], further: string[], stands?: 'behind names' | 'for contact'): Detail {
-  return {
-    beginnings: beginnings.map((words) => new RegExp(`^(?:${patternOf(words)})`)),
-    further: further.map((_, index) => {
-      const words = further.slice(0, index + 1).join('|');
-      return new RegExp(`^(?:(?:${patternOf(words)}) ?){0,6}$`);
-    }),
-    isPersonal: stands !== undefined,
-    isContact: stands === 'for contact',
-  };
-}
+const detailOf = (beginnings: string[], ...further: string[]): Detail => ({
+  beginnings: beginnings.map((words) => new RegExp(`^(?:${patternOf(words)})`)),
+  further: further.map((_, index) => {
+    const words = further.slice(0, index + 1).join('|');
+    return new RegExp(`^(?:(?:${patternOf(words)}) ?){0,6}$`);
+  }),
+});
+const usual = (beginnings: string[], ...further: string[]) => detailOf(beginnings, NEUTRAL, ...further);
 
 export const NAME = detailOf(
   ['họ (?:chữ đệm )?(?:và )?tên(?! đệm| lót)|full name|employee name', '(?:tên|name)$'],
-  [...ROLES, '.*'],
+  ...ROLES,
+  '.*',
 );
-/** What forms ask of everybody. */
+const CONTACTS = [
+  usual(['(?:địa chỉ )?e ?mail'], 'email|công ty|công vụ|cơ quan|nội bộ|để|nhận|thông báo|tin|mới|address'),
+  usual(
+    ['(?:số )?điện thoại|so? ?dt|di động|phone|mobile|tel$'],
+    'điện thoại|zalo|chính|chính chủ|đang dùng|để|bàn|cơ quan|mới|nhà|number|\\d',
+  ),
+];
+/** What stands right behind the name of whoever it is of. */
+const PERSONAL = [
+  ...CONTACTS,
+  usual(
+    ['chức vụ|chức danh|position|job title', 'vị trí'],
+    'chức vụ|chức danh|vị trí|việc làm|nhiệm vụ|nghề nghiệp|chuyên môn|tuyển dụng|đơn vị|phòng ban|bộ phận|đang giữ|đảm nhiệm|mới|theo hdld',
+    'đảng|đoàn|đoàn thể|hội|công đoàn|chi bộ|chi đoàn|chi hội',
+  ),
+  usual(
+    ['(?:số )?(?:(?:cmnd|cmt|hộ chiếu) (?:số )?)*(?:cccd|căn cước(?: công dân)?|định danh)'],
+    'cccd|cmnd|cmt|công dân|căn cước|hộ chiếu|số|mới|\\d',
+  ),
+  usual(['stk|(?:số )?tài khoản'], 'ngân hàng|nh|chuyển khoản|để|nhận|lương|tiền|số|\\d'),
+];
 const DETAILS = [
   NAME,
-  detailOf(
-    ['chức vụ|chức danh|position|job title', 'vị trí'],
-    [
-      NEUTRAL,
-      'chức vụ|chức danh|vị trí|việc làm|nhiệm vụ|nghề nghiệp|chuyên môn|tuyển dụng|đơn vị|phòng ban|bộ phận|đang giữ|đảm nhiệm|mới|theo hdld',
-      'đảng|đoàn|đoàn thể|hội|công đoàn|chi bộ|chi đoàn|chi hội',
-    ],
-    'behind names',
-  ),
-  detailOf(
+  ...PERSONAL,
+  usual(
     ['phòng ban|phòng(?: công tác)?$', `${DEPARTMENT}|dept$`, 'đơn vị(?: công tác)?$'],
-    [NEUTRAL, 'phòng|ban|bộ phận|khoa|đơn vị|name'],
+    'phòng|ban|bộ phận|khoa|đơn vị|name',
   ),
-  detailOf(['cơ quan'], [NEUTRAL]),
-  detailOf(['(?:tên )?công ty|company'], [NEUTRAL, 'đơn vị|cơ quan|name']),
-  detailOf(
-    ['(?:địa chỉ )?e ?mail'],
-    [NEUTRAL, 'email|công ty|công vụ|cơ quan|nội bộ|để|nhận|thông báo|tin|mới|address'],
-    'for contact',
-  ),
-  detailOf(
-    ['(?:số )?điện thoại|so? ?dt|di động|phone|mobile|tel$'],
-    [NEUTRAL, 'điện thoại|zalo|chính|chính chủ|đang dùng|để|bàn|cơ quan|mới|nhà|number|\\d'],
-    'for contact',
-  ),
-  detailOf(
-    ['(?:số )?(?:(?:cmnd|cmt|hộ chiếu) (?:số )?)*(?:cccd|căn cước(?: công dân)?|định danh)'],
-    [NEUTRAL, 'cccd|cmnd|cmt|công dân|căn cước|hộ chiếu|số|mới|\\d'],
-    'behind names',
-  ),
-  detailOf(
-    ['stk|(?:số )?tài khoản'],
-    [NEUTRAL, 'ngân hàng|nh|chuyển khoản|để|nhận|lương|tiền|số|\\d'],
-    'behind names',
-  ),
-  detailOf(['địa chỉ|address$', 'nơi ở|chỗ ở'], [NEUTRAL, 'thường trú|hộ khẩu|nhà']),
-  detailOf(['mst|mã (?:số )?thuế'], [NEUTRAL, 'tncn|doanh nghiệp|dn|cty|công ty|số']),
-  detailOf(['biển số(?: xe)?|biển kiểm soát|bks'], [NEUTRAL, 'xe|xe máy|ô tô|đăng ký']),
+  usual(['cơ quan']),
+  usual(['(?:tên )?công ty|company'], 'đơn vị|cơ quan|name'),
+  usual(['địa chỉ|address$', 'nơi ở|chỗ ở'], 'thường trú|hộ khẩu|nhà'),
+  usual(['mst|mã (?:số )?thuế'], 'tncn|doanh nghiệp|dn|cty|công ty|số'),
+  usual(['biển số(?: xe)?|biển kiểm soát|bks'], 'xe|xe máy|ô tô|đăng ký'),
 ];
 
 const SPEAKERS = /^(?:phu huynh|(?:nguoi )?(?:giam ho|dai dien|lien he)|cha|bo|me)(?= |$)/;
@@ -207,12 +194,13 @@ export const ANYBODY = ROLES.slice(0, 2).flatMap((names) => names.split('|'));
  * Whether it names somebody who may have details of their own. "Tên" only serves to sort. Pupils are reached by the telephone
  * of their parents, and companies by that of whoever speaks for them.
  */
-export const isSomebody = ({ detail, said, further }: Title, isContact: boolean) =>
-  detail === NAME && said !== GIVEN_NAME && !(isContact && SPEAKERS.test(further));
+export const isSomebody = ({ detail, said, further }: Title, isReached: boolean) =>
+  detail === NAME && said !== GIVEN_NAME && !(isReached && SPEAKERS.test(further));
 
+export const isContact = ({ detail }: Title) => CONTACTS.some((one) => one === detail);
 /** Whether such a detail stands right behind the name. "SĐT nhà" may stand anywhere. */
 export const isPersonal = ({ detail, said, further }: Title) =>
-  (detail?.isPersonal && further === '') || /^(?:ngay|nam) sinh$/.test(said);
+  (further === '' && PERSONAL.some((one) => one === detail)) || /^(?:ngay|nam) sinh$/.test(said);
 
 const lettersOf = (text: string) => markName(text).replace(/[^\p{L}\d]/gu, '');
 /** "Tiền thuê" is no "Tiền thuế", but either may be written without accents. */
