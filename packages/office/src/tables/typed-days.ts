@@ -89,7 +89,7 @@ export function restoreTypedDays(sheet: Sheet, rows: readonly ReadRow[]): void {
 
   for (const column of columns) {
     if (isKept(column)) continue;
-    const isSure = (right === 0 || texts > 1) && column.kept === 0 && !isOneDay(column);
+    const isSure = (right === 0 || texts > Math.min(2, dates)) && column.kept === 0 && !isOneDay(column);
     for (const { cell, format } of column.dates) {
       const isMonthFirst = MONTH_FIRST.test(bare(styles.formatCode(format)));
       const isTyped = isMonthFirst || (column.isLocal && styles.isLocalDate(format));

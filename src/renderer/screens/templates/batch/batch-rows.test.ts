@@ -490,6 +490,7 @@ it.each([
   ['Tên khách hàng, Điện thoại', 'Họ tên|SĐT NV', 'a -'],
   ['Họ và tên, Email', 'Họ tên|GVCN|Email', 'a -'],
   ['Họ và tên, Chức vụ', 'Họ tên|Chức vụ Đảng|Chức vụ chuyên môn', 'a c'],
+  ['Họ và tên, Họ tên chồng, Điện thoại', 'Họ tên|Họ tên chồng|SĐT chồng|SĐT', 'a b -'],
   ['Bên nhận, Chức vụ', 'TT|Bên giao|Bên nhận|</TT|Họ tên|Họ tên|Chức vụ', 'c d'],
 ])('fills the marks %s below %s from %s', (marks, headings, expected) => {
   const places = marks.split(', ').map((token, index) => ({ sheet: 'Word', cell: `P${index + 1}`, token }));

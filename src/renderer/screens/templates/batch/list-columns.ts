@@ -36,6 +36,8 @@ export interface Naming {
   place: number;
 }
 
+const COUPLE = /^(?:cha|ba|bo|me|vo|chong)$/;
+
 /** More than between any two headings. */
 const FAR = 30;
 
@@ -157,10 +159,17 @@ export function closestHeadings(
       (headings) =>
         closest(names, headings, isMain),
   );
+  const columnsOf = ({ detail }: Title) =>
+    whole.filter((headings) => headings.some((heading) => heading.detail === detail)).length;
   const details = columns.filter(({ isOwner }) => !isOwner);
   const owners = new Map([...new Set(details.map(({ owner }) => owner))].map((one) => [one, ownerIn(one)]));
   find(details, ({ titles: names, owner }) => {
     const { at, people: own } = owners.get(owner)!;
+    // Behind "Họ tên mẹ" a form may ask for the telephone of either parent, or of the child.
+    const isEither =
+      owner?.titles.some(({ further }) => COUPLE.test(further)) &&
+      names.some((name) => isContact(name) && !name.further && columnsOf(name) > 1);
+    if (isEither) return () => Number.POSITIVE_INFINITY;
     const asked = names.map((name) => withoutPeople(name, own));
     return (headings, place) => {
       const distance = closest(
