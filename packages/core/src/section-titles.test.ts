@@ -37,6 +37,7 @@ it('tells what superiors ask about below the work from work that begins with the
 it('takes a title for work where its row has a result, unless it says nothing but what is asked', () => {
   const sections = ['Tồn tại, hạn chế', 'Đề xuất, kiến nghị', 'Khó khăn của tổ', 'Kế hoạch tháng tới'];
   const work = [
+    'Nguyên nhân cháy kho',
     'Kế hoạch tháng 3',
     'Công nợ tháng 1',
     'Hồ sơ đề nghị thanh toán đợt 2',

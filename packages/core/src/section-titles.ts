@@ -24,7 +24,7 @@ const GENERAL = [
 /** With nothing but such words, these ask for something even where the row has an answer. */
 const OPEN = 'kiến nghị|đề xuất|đề nghị|tới|sau|tiếp(?: theo)?|khác|phát sinh|đột xuất|của .*';
 
-/** These do, whatever follows them. */
+/** These do, too, and whatever follows them where the row says nothing else: "Nguyên nhân cháy kho | Đã báo cáo" is work. */
 const ASKED = [
   'những|khó khăn|vướng mắc|tồn tại|tồn đọng|bất cập|trở ngại|thuận lợi|nguyên nhân|l[ýí] do|rủi ro|lưu ý|bài học',
   '(?:ưu|nhược|khuyết) điểm|tổng điểm|nguyện vọng|tâm tư|mong muốn|nhu cầu|nhận định|dự kiến|chấp hành|thái độ|tinh thần',
@@ -33,13 +33,15 @@ const ASKED = [
 
 const oneOf = (words: string) => `(?:${words})(?!\\p{L})`;
 const GENERAL_WORDS = RegExp(`(?<!\\p{L})${oneOf(GENERAL.join('|'))}`, 'giu');
-const ASKS = RegExp(`^\\P{L}*(?:${oneOf(ASKED.join('|'))}|(?:${oneOf(OPEN)}\\P{L}*)+$)`, 'iu');
+const ASKS = RegExp(`^\\P{L}*(?:${oneOf([OPEN, ...ASKED].join('|'))}\\P{L}*)+$`, 'iu');
+const ASKS_ALONE = RegExp(`^\\P{L}*${oneOf(ASKED.join('|'))}`, 'iu');
 
 /** Whether a row of a list asks about something else than a piece of work. `isAlone` says that it has nothing but this title. */
 export function isSectionTitle(text: string, isAlone: boolean): boolean {
   const title = text.normalize('NFC').trim();
   const rest = title.replace(GENERAL_WORDS, '');
-  return title.endsWith('?') || ASKS.test(rest) || (isAlone && rest !== title && !/\p{L}/u.test(rest));
+  const isGeneral = rest !== title && !/\p{L}/u.test(rest);
+  return title.endsWith('?') || ASKS.test(rest) || (isAlone && (isGeneral || ASKS_ALONE.test(rest)));
 }
 
 const AREA = /^\P{L}*(?:công tác|hoạt động|lĩnh vực|mảng|đã|đang|chưa)(?!\p{L})/iu;

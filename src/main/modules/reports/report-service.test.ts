@@ -171,9 +171,11 @@ it('tells of a month what was only written down after it, and ticked at once, as
   const planned = addTask('Lập biểu', { parentId });
   setClock('2024-04-01T09:00');
   tasks.update({ id: planned, dueDate: '2024-03-22' });
+  const meeting = addTask('Họp', { dueDate: '2024-03-29' });
   const noted = [
     planned,
-    addTask('Họp', { dueDate: '2024-03-29' }),
+    meeting,
+    addTask('Mời khách', { parentId: meeting }),
     addTask('Trình ký', { parentId, startDate: '2024-03-25', dueDate: '2024-03-27' }),
   ];
   for (const id of noted) setStatus(id, 'done');
@@ -190,7 +192,7 @@ it('tells of a month what was only written down after it, and ticked at once, as
         { title: 'Nộp', statusCategory: 'todo' },
       ],
     },
-    { title: 'Họp', progress: 1 },
+    { title: 'Họp', progress: 1, subtasks: [{ title: 'Mời khách', statusCategory: 'done' }] },
   ]);
 });
 

@@ -25,8 +25,12 @@ const unlessChanged = (column: string, changed: string, isAsNow = 'created_at >=
 const DATED_AT = `coalesce((
   SELECT max(created_at) FROM task_history WHERE task_id = now.id AND action = 'due'), created_at)`;
 
+/** When work was to be done. A step without a last day begins on the day on which it is written down, or with its task. */
+const DAY_OF_WORK = `coalesce(due_date, min(start_date, coalesce(
+  (SELECT coalesce(due_date, start_date) FROM tasks WHERE id = now.parent_id), start_date)))`;
+
 /** What was only written down after the period, as work of before its end, and ticked at once, had been done. */
-const TICKED_AT_ONCE = `coalesce(due_date, start_date) <= :periodTo AND ${DATED_AT} >= :periodEndMs
+const TICKED_AT_ONCE = `${DAY_OF_WORK} <= :periodTo AND ${DATED_AT} >= :periodEndMs
   AND completed_at < ${DATED_AT} + ${DAY_MS}`;
 
 /** The history has "2026-11-30 17:00", or the day alone. */

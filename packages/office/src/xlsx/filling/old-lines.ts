@@ -184,13 +184,13 @@ export function lastOldLine(sheet: Sheet, lines: OldList): number {
  */
 export function areDuties(sheet: Sheet, lines: OldList, last: number): boolean {
   const above = headingRow(sheet, lines);
-  const isForResults = (column: number) => {
-    const source = headingOf(sheet.displayText(sheet.anchor({ row: above, column })));
-    return source === 'task.status' || source === 'task.progress';
-  };
-  const results = [...lines.columns].filter(isForResults);
+  const sourceOf = (column: number) => headingOf(sheet.displayText(sheet.anchor({ row: above, column })));
+  const columnsOf = (...sources: (string | null)[]) =>
+    [...lines.columns].filter((column) => sources.includes(sourceOf(column)));
+  const results = columnsOf('task.status', 'task.progress');
+  const answers = [...results, ...columnsOf('task.notes')];
   const isOpen = (row: number) =>
-    !isDated(sheet, lines, row) && !results.some((column) => isSaid(sheet, { row, column }));
+    !isDated(sheet, lines, row) && !answers.some((column) => isSaid(sheet, { row, column }));
   const rows = rowsBelow(lines.row - 1, last);
   const areOpen = results.length > 0 && rows.every(isOpen);
   return rows.length > 1 && (areOpen || rows.every((row) => isQuestion(sheet, lines, row)));
