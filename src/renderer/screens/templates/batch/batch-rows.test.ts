@@ -490,6 +490,9 @@ it.each([
   ['Tên khách hàng, Điện thoại', 'Họ tên|SĐT NV', 'a -'],
   ['Họ và tên, Email', 'Họ tên|GVCN|Email', 'a -'],
   ['Họ và tên, Chức vụ', 'Họ tên|Chức vụ Đảng|Chức vụ chuyên môn', 'a c'],
+  ['Họ và tên, Chức vụ', 'Họ tên giáo viên|Chức vụ|Đảng viên', 'a b'],
+  ['Tên công ty, Điện thoại', 'Tên công ty|Kế toán|SĐT kế toán', 'a -'],
+  ['Họ và tên, Điện thoại', 'Họ tên|Sale|SĐT NV', 'a -'],
   ['Họ và tên, Họ tên chồng, Điện thoại', 'Họ tên|Họ tên chồng|SĐT chồng|SĐT', 'a b -'],
   ['Bên nhận, Chức vụ', 'TT|Bên giao|Bên nhận|</TT|Họ tên|Họ tên|Chức vụ', 'c d'],
 ])('fills the marks %s below %s from %s', (marks, headings, expected) => {
@@ -503,6 +506,13 @@ it.each([
   }));
   const [row] = rowsFromTable([{ name: '', rows, hidden: [] }], batchColumns(made, DEFAULT_PROFILE))!.rows;
   expect(made.map(({ id }) => row?.values[id] || '-').join(' ')).toBe(expected);
+});
+
+it('takes the people of a group whose line names a post that also signs', () => {
+  const { people } = take(
+    'Họ tên|Chức vụ\nAn|Trưởng phòng\nThư ký:|\nBình|Kế toán\nThành viên:|\nCúc|Lái xe',
+  );
+  expect(people).toEqual(['An|Trưởng phòng||', 'Bình|Kế toán||', 'Cúc|Lái xe||']);
 });
 
 it('takes the people of several lists whose names stand behind other details', () => {

@@ -5,10 +5,12 @@ import {
   distanceOf,
   fieldTitleOf,
   isContact,
+  isOrganisation,
   isPersonal,
   isRole,
   isSomebody,
   NAME,
+  SERVED,
   type Title,
   titleOf,
   titlesOf,
@@ -66,7 +68,8 @@ export function namesOf(columns: readonly BatchColumn[]): Named[] {
     people.find(({ titles }) => titles.some(isRole));
   if (main) main.isMain = true;
   // "Đại lý" and "Nghệ sĩ" have details, too.
-  const first = people[0] ?? asked.find(({ titles }) => titles.every(({ detail }) => !detail));
+  const first =
+    people[0] ?? asked.find(({ titles }) => titles.every((title) => !title.detail || isOrganisation(title)));
   let owner = first;
   for (const one of all) {
     one.isOwner = one === first || people.includes(one);
@@ -76,8 +79,14 @@ export function namesOf(columns: readonly BatchColumn[]): Named[] {
   return all;
 }
 
-/** How a heading may call people: "SĐT khách" is that of the "Khách thuê". */
-const callings = ({ further }: Title) => [further, /^(?:khach|\S+ \S+)/.exec(further)?.[0] ?? further];
+/** How a heading may call somebody: "SĐT khách" is that of the "Khách thuê", and "SĐT công ty" that of the "Tên công ty". */
+function callings(title: Title): string[] {
+  const name = isOrganisation(title) ? title.said.replace(/^ten /, '') : title.further;
+  return name ? [name, /^(?:khach|\S+ \S+)/.exec(name)?.[0] ?? name] : [];
+}
+
+/** Who looks after others: beside them, "SĐT NV" is theirs. */
+const HANDLERS = /phu trach|sale|kinh doanh|ban hang|quan ly|tu van/;
 
 /** "SĐT học sinh" is "SĐT" where that is asked of the pupils. In other details "HS" may be anything. */
 function withoutPeople(title: Title, people: RegExp): Title {
@@ -144,11 +153,11 @@ export function closestHeadings(
     // Where the form names nobody, those are meant whom the list begins with.
     const subject = people.findIndex(({ length }) => length > 0);
     const at = owner ? (found.get(owner.column)?.place ?? -1) : subject;
-    const called = [...(owner?.titles ?? []), ...(people[at] ?? [])].filter(({ further }) => further);
+    const called = [...(owner?.titles ?? []), ...(people[at] ?? [])].flatMap(callings);
     // "SĐT NV" stands beside "Họ và tên", unless the employees have a column of their own.
     const others = people.flat().flatMap(callings);
-    const calls =
-      called.length > 0 ? called.flatMap(callings) : ANYBODY.filter((some) => !others.includes(some));
+    const anybody = others.some((some) => HANDLERS.test(some)) ? SERVED : ANYBODY;
+    const calls = called.length > 0 ? called : anybody.filter((some) => !others.includes(some));
     calls.sort((one, other) => other.length - one.length);
     return { at, people: new RegExp(` (?:cua )?(?:${calls.join('|')})(?= |$)`) };
   }

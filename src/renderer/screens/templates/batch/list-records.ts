@@ -119,7 +119,8 @@ function endOf(
     const next = counts.slice(index).find(Boolean);
     if (next === (counts.slice(0, index).findLast(Boolean) ?? 0) + 1) return false;
     if (isHeading || (next && NOTES.test(first))) return true;
-    if (SIGNERS.test(first) && first.endsWith(':')) return true;
+    // One person may sign there, but several are a group: "Thư ký:", "Thành viên:".
+    if (SIGNERS.test(first) && rows.length <= index + 2) return true;
     if (JOINING.test(first)) return false;
     usual ??= usualCells(rows.slice(0, index), counter);
     const known = usual;

@@ -28,7 +28,7 @@ const ROLES = [
 ].map(normalizeSearchText);
 /** Others of whom lists say something. */
 const OTHERS = normalizeSearchText(
-  'cha|bố|mẹ|cha mẹ|bố mẹ|vợ|chồng|vợ chồng|con|phụ huynh|thân nhân|đại diện|bác sĩ|gia sư|giám thị|thợ|shipper|huấn luyện viên|kỹ thuật viên|hướng dẫn viên|tư vấn viên|cố vấn|quản lý|kế toán|thủ kho|thủ quỹ|giám đốc|phó giám đốc|hiệu trưởng|tổ trưởng|đội trưởng|nhóm trưởng|lớp trưởng|trưởng nhóm|trưởng đoàn|trưởng phòng|trưởng ban|trưởng khoa|trưởng thôn|trưởng xóm|trưởng bản|phó đoàn|bí thư|chủ tịch',
+  'sale|sales|cha|bố|mẹ|cha mẹ|bố mẹ|vợ|chồng|vợ chồng|con|phụ huynh|thân nhân|đại diện|bác sĩ|gia sư|giám thị|thợ|shipper|huấn luyện viên|kỹ thuật viên|hướng dẫn viên|tư vấn viên|cố vấn|quản lý|kế toán|thủ kho|thủ quỹ|giám đốc|phó giám đốc|hiệu trưởng|tổ trưởng|đội trưởng|nhóm trưởng|lớp trưởng|trưởng nhóm|trưởng đoàn|trưởng phòng|trưởng ban|trưởng khoa|trưởng thôn|trưởng xóm|trưởng bản|phó đoàn|bí thư|chủ tịch',
 );
 const PEOPLE = [...ROLES, OTHERS].join('|');
 /** "Nhân viên kinh doanh" is somebody, but not "Khách sạn". */
@@ -62,6 +62,7 @@ const usual = (beginnings: string[], ...further: string[]) => detailOf(beginning
 export const NAME = detailOf(
   ['họ (?:chữ đệm )?(?:và )?tên(?! đệm| lót)|full name|employee name', '(?:tên|name)$'],
   ...ROLES,
+  '(?!(?:người|cha|ba|bố|mẹ|vợ|chồng|con|thân nhân|quản lý)\\b).+',
   '.*',
 );
 const CONTACTS = [
@@ -85,15 +86,18 @@ const PERSONAL = [
   ),
   usual(['stk|(?:số )?tài khoản'], 'ngân hàng|nh|chuyển khoản|để|nhận|lương|tiền|số|\\d'),
 ];
-const DETAILS = [
-  NAME,
-  ...PERSONAL,
+const ORGANISATIONS = [
   usual(
     ['phòng ban|phòng(?: công tác)?$', `${DEPARTMENT}|dept$`, 'đơn vị(?: công tác)?$'],
     'phòng|ban|bộ phận|khoa|đơn vị|name',
   ),
   usual(['cơ quan']),
   usual(['(?:tên )?công ty|company'], 'đơn vị|cơ quan|name'),
+];
+const DETAILS = [
+  NAME,
+  ...PERSONAL,
+  ...ORGANISATIONS,
   usual(['địa chỉ|address$', 'nơi ở|chỗ ở'], 'thường trú|hộ khẩu|nhà'),
   usual(['mst|mã (?:số )?thuế'], 'tncn|doanh nghiệp|dn|cty|công ty|số'),
   usual(['biển số(?: xe)?|biển kiểm soát|bks'], 'xe|xe máy|ô tô|đăng ký'),
@@ -151,7 +155,12 @@ export function titleOf(heading: string): Title {
   const named = words.replace(/^ten /, '');
   if (!SOMEBODY.test(named)) return { ...title, detail: undefined, further: title.said.replace(/^ten /, '') };
   const isRole = ROLES.some((names) => names.split('|').includes(named));
-  return { ...title, detail: NAME, rank: isRole ? 0 : Number.POSITIVE_INFINITY, further: named };
+  return {
+    ...title,
+    detail: NAME,
+    rank: isRole ? (named === words ? UNNAMED : 0) : Number.POSITIVE_INFINITY,
+    further: named,
+  };
 }
 
 /** Of a field, which may also be called as a letter addresses whoever gets it. */
@@ -188,7 +197,8 @@ const closenessOf = ({ detail, further }: Title) =>
 export const isRole = (title: Title) => title.detail === NAME && closenessOf(title) < ROLES.length;
 
 /** Whom "SĐT nhân viên" may name beside "Họ và tên": somebody else has a "SĐT giáo viên" or "SĐT chủ nhà". */
-export const ANYBODY = ROLES.slice(0, 2).flatMap((names) => names.split('|'));
+export const SERVED = ROLES[0]!.split('|');
+export const ANYBODY = [...SERVED, ...ROLES[1]!.split('|')];
 
 /**
  * Whether it names somebody who may have details of their own. "Tên" only serves to sort. Pupils are reached by the telephone
@@ -197,6 +207,8 @@ export const ANYBODY = ROLES.slice(0, 2).flatMap((names) => names.split('|'));
 export const isSomebody = ({ detail, said, further }: Title, isReached: boolean) =>
   detail === NAME && said !== GIVEN_NAME && !(isReached && SPEAKERS.test(further));
 
+/** Whether it is an office or a company, which may have details of its own. */
+export const isOrganisation = ({ detail }: Title) => ORGANISATIONS.some((one) => one === detail);
 export const isContact = ({ detail }: Title) => CONTACTS.some((one) => one === detail);
 /** Whether such a detail stands right behind the name. "SĐT nhà" may stand anywhere. */
 export const isPersonal = ({ detail, said, further }: Title) =>
@@ -215,7 +227,9 @@ const arePart = (people: string, others: string) =>
   others.startsWith(`${people} `) || people.replace(/\B\w| /g, '') === others;
 
 /** More than those by which any usual detail begins. */
-const MOST_RANKS = 3;
+const MOST_RANKS = 4;
+/** "Đảng viên" may stand above crosses: it is further away than "Họ và tên giáo viên", and closer than "Họ tên người thu". */
+const UNNAMED = MOST_RANKS * ROLES.length + 1;
 
 /** How far a heading is from the name of a field, or infinitely. `isMain` says that the whole form is about those people. */
 export function distanceOf(name: Title, heading: Title, isMain = false): number {
@@ -229,5 +243,6 @@ export function distanceOf(name: Title, heading: Title, isMain = false): number 
     if (!isOpen || (heading.further && other !== own)) return Number.POSITIVE_INFINITY;
   }
   if (!heading.further) return 1 + heading.rank;
-  return other < 0 ? Number.POSITIVE_INFINITY : 1 + heading.rank + MOST_RANKS * (1 + other);
+  if (other < 0) return Number.POSITIVE_INFINITY;
+  return 1 + heading.rank + other * (heading.rank === UNNAMED ? 1 : MOST_RANKS) + MOST_RANKS;
 }
