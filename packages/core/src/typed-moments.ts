@@ -134,7 +134,6 @@ export function readTypedMoment(text: string, year?: number, kind: DayKind = 'ot
 }
 
 const DIGITS_ALONE = /^(\d{2})(\d{2})(\d{4}|\d{2})$/;
-
 const LAST_DAY_OF_YEAR = '12-31';
 
 /**
@@ -174,17 +173,13 @@ function addYear(monthAndDay: string, kind: DayKind, earliest: string): string |
  * and its month is never guessed. The marks between its parts may be missing, and its year where what the day is for
  * tells it. Without a year it is none before `earliest`, which may be "".
  */
-export function readTypedDay(
-  text: string,
-  earliest?: string,
-  kind: DayKind = earliest === undefined ? 'other' : 'deadline',
-): string | null {
+export function readTypedDay(text: string, earliest = '', kind: DayKind = 'other'): string | null {
   const typed = text.trim().replace(DIGITS_ALONE, '$1/$2/$3');
   const found = YEAR_FIRST.exec(typed) ?? DAY_FIRST.exec(typed);
   if (found?.[0] !== typed) return null;
   const { year, month = '', day = '' } = found.groups!;
   const monthAndDay = `${twoDigits(month)}-${twoDigits(day)}`;
-  if (!year) return addYear(monthAndDay, kind, earliest ?? '');
+  if (!year) return addYear(monthAndDay, kind, earliest);
   const key = `${wholeYear(year, kind)}-${monthAndDay}`;
   return isValidDateKey(key) ? key : null;
 }
