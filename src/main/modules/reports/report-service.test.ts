@@ -165,35 +165,37 @@ it('gives work that was written down after its month the steps that it got', () 
   expect(reports.get(march).work.items).toMatchObject([{ title: 'Ghi sau', subtasks: [{ title: 'Bước' }] }]);
 });
 
-it('tells of a month what was only written down after it, and ticked at once, as done', () => {
+it('tells of a month what was only written down after it as done on its own last day, but not what was late', () => {
   const { reports, addTask, setStatus, tasks, setClock } = openReports();
   const parentId = addTask('Quyết toán', { dueDate: '2024-03-28' });
-  const planned = addTask('Lập biểu', { parentId });
+  const late = addTask('Lập biểu', { parentId, dueDate: '2024-03-21' });
   setClock('2024-04-01T09:00');
-  tasks.update({ id: planned, dueDate: '2024-03-22' });
+  tasks.update({ id: late, dueDate: '2024-03-22' });
+  const slow = addTask('Nộp thuế', { dueDate: '2024-03-30' });
   const meeting = addTask('Họp', { dueDate: '2024-03-29' });
-  const noted = [
-    planned,
-    meeting,
-    addTask('Mời khách', { parentId: meeting }),
-    addTask('Trình ký', { parentId, startDate: '2024-03-25', dueDate: '2024-03-27' }),
-  ];
-  for (const id of noted) setStatus(id, 'done');
+  addTask('Trình ký', { parentId, startDate: '2024-03-25', dueDate: '2024-03-27' });
   const corrected = addTask('Lưu hồ sơ', { parentId, dueDate: '2024-03-31' });
   tasks.update({ id: corrected, startDate: '2024-04-15', dueDate: '2024-04-20' });
-  addTask('Nộp', { parentId, dueDate: '2024-03-31' });
-  expect(reports.get(march).work.items).toMatchObject([
+  const invited = addTask('Mời khách', { parentId: meeting });
+  setClock('2024-04-02T17:00');
+  for (const id of [late, meeting, invited]) setStatus(id, 'done');
+  setClock('2024-04-12T09:00');
+  setStatus(slow, 'done');
+
+  const { work, current, series } = reports.get(march);
+  expect(work.items).toMatchObject([
     {
       title: 'Quyết toán',
-      progress: 2 / 3,
       subtasks: [
-        { title: 'Lập biểu', statusCategory: 'done' },
-        { title: 'Trình ký', statusCategory: 'done' },
-        { title: 'Nộp', statusCategory: 'todo' },
+        { title: 'Lập biểu', statusCategory: 'todo', dueDate: '2024-03-21' },
+        { title: 'Trình ký', statusCategory: 'todo' },
       ],
     },
+    { title: 'Nộp thuế', statusCategory: 'in_progress', isOverdue: true },
     { title: 'Họp', progress: 1, subtasks: [{ title: 'Mời khách', statusCategory: 'done' }] },
   ]);
+  expect(current.tasks).toMatchObject({ counted: 3, done: 1, overdue: 2, onTime: 1, late: 0 });
+  expect(series.points.filter(({ completed }) => completed > 0)).toMatchObject([{ key: '2024-03-29' }]);
 });
 
 it('lists documents that have a date in the period or moved on in it', () => {
