@@ -67,8 +67,10 @@ export class Recount {
     this.#today = dayOf(now);
     this.#time = toTimeKey(new Date(now));
     this.#workspaces = db
-      .prepare<WorkspaceRow>('SELECT id, is_archived AS isArchived FROM workspaces WHERE deleted_at IS NULL')
-      .all();
+      .prepare<WorkspaceRow>(
+        `SELECT id, is_archived AND updated_at <= ? AS isArchived FROM workspaces WHERE deleted_at IS NULL`,
+      )
+      .all(now);
     this.#tasks = db
       .prepare<TaskRow>(
         `SELECT t.id, t.parent_id AS parent, t.workspace_id AS workspace, s.category, t.start_date AS start,

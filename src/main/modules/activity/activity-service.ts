@@ -1,4 +1,5 @@
 import { ACTIVITY_GROUPS, type ActivityGroup, ActivitySubject, EDITED_GROUP } from '@qor/core/activity';
+import { MAX_INSTANT } from '@qor/core/limits';
 import type { ValidPayload } from '../../../shared/ipc-contract';
 import type { ActivityEntry, ActivityList } from '../../../shared/records/activity';
 import type { Database, SqlValue } from '../../database/connection';
@@ -53,7 +54,7 @@ export class ActivityService {
 
 function conditions(subject: ActivitySubject, { workspaceId, group, period, search }: ActivityFilter) {
   const where = [scopeSql(workspaceId)];
-  const params: Record<string, SqlValue> = {};
+  const params: Record<string, SqlValue> = { end: MAX_INSTANT };
   if (workspaceId !== undefined) params.workspaceId = workspaceId;
   if (group) where.push(groupSql(group));
   if (period) {

@@ -7,7 +7,7 @@ import { prepared } from '../../database/statements';
 import { filteredTasks } from '../tasks/task-filter';
 import { tasksOf } from '../tasks/tasks-then';
 import { OVERDUE_SQL } from '../tasks/work-conditions';
-import { HERE_SQL, scopeSql } from '../workspaces/workspace-scope';
+import { HERE_SQL, IN_USE_SQL, scopeSql } from '../workspaces/workspace-scope';
 
 export interface WorkScope extends DateRange {
   workspaceId?: string | undefined;
@@ -46,7 +46,7 @@ export function countWorkspaces(db: Database, scope: WorkScope, now: number): Wo
   const countsOf = new Map(groups.map(({ id, ...counts }) => [id, counts]));
   return prepared<Pick<WorkProgress, 'id' | 'name' | 'color'> & { isArchived: number }>(
     db,
-    `SELECT w.id, w.name, w.color, w.is_archived AS isArchived FROM workspaces AS w
+    `SELECT w.id, w.name, w.color, NOT ${IN_USE_SQL} AS isArchived FROM workspaces AS w
      WHERE ${scopeSql(scope.workspaceId)} AND ${HERE_SQL} ORDER BY w.kind <> '${PERSONAL_KIND}', w.sort_order, w.id`,
   )
     .all(params)

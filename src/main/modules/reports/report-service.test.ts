@@ -134,7 +134,7 @@ it('counts work on the day it was made and on the day it was finished, in the pe
 });
 
 it('tells of a month that is over what its last evening told, whatever came after it', () => {
-  const { reports, addTask, setStatus, focus, tasks, setClock } = openReports();
+  const { reports, addTask, setStatus, focus, tasks, workspaces, workspaceId, setClock } = openReports();
   const before = { from: '2024-02-01', to: '2024-02-29' };
   const [finished, reopened, putOff, begun] = ['Xong sau', 'Mở lại', 'Dời hạn', 'Làm sau'].map((title) =>
     addTask(title, { startDate: '2024-03-10', dueDate: '2024-03-20' }),
@@ -154,6 +154,7 @@ it('tells of a month that is over what its last evening told, whatever came afte
   addTask('Bước thêm sau', { parentId: begun });
   expect(reports.get({ ...march, before })).toMatchObject(told);
   setStatus(reopened!, 'done');
+  workspaces.update({ id: workspaceId, isArchived: true });
   expect(reports.get({ ...march, before })).toMatchObject(told);
 });
 

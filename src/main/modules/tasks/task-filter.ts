@@ -3,6 +3,7 @@ import type { TaskFilter } from '@qor/core/payloads';
 import type { TaskTerm } from '@qor/core/tasks';
 import type { SqlValue } from '../../database/connection';
 import { type SqlCondition, searchCondition } from '../../database/search-condition';
+import { IN_USE_SQL } from '../workspaces/workspace-scope';
 import {
   clockParams,
   OPEN_SQL,
@@ -77,7 +78,7 @@ export function filteredTasks(filter: Partial<TaskFilter>, now: number, tasks = 
 function buildFilter(filter: Partial<TaskFilter>, now: number): SqlCondition<SqlValue> {
   const { parentId, period, presence, optionIds = [], term, search } = filter;
   const where = ['t.deleted_at IS NULL', 'w.deleted_at IS NULL'];
-  const params: Record<string, SqlValue> = clockParams(now);
+  const params: Record<string, SqlValue> = { ...clockParams(now), end: now + 1 };
 
   for (const [key, condition] of Object.entries(VALUE_CONDITIONS)) {
     const value = filter[key as keyof typeof VALUE_CONDITIONS];
@@ -87,7 +88,7 @@ function buildFilter(filter: Partial<TaskFilter>, now: number): SqlCondition<Sql
   }
   if (filter.activeFrom !== undefined) params.activeFromMs = startOfDay(filter.activeFrom);
   if (filter.activeTo !== undefined) params.activeEndMs = startOfDay(addDays(filter.activeTo, 1));
-  if (filter.workspaceId === undefined) where.push('w.is_archived = 0');
+  if (filter.workspaceId === undefined) where.push(IN_USE_SQL);
 
   if (parentId === null) where.push('t.parent_id IS NULL');
   else if (parentId !== undefined) {
