@@ -20,7 +20,10 @@ const WRITTEN_TASKS = `(
     ${LAST_NOON}, completed_at) AS done_at
   FROM tasks AS written)`;
 
-/** What a task had before its first change of that kind after the period: '' for nothing, null without a change. */
+/**
+ * What a task had before its first change of that kind after the period: '' for nothing, null without a change, and for what
+ * didn't exist yet.
+ */
 const earlier = (action: string) => `(
   SELECT coalesce(old_value, '') FROM task_history
   WHERE now.created_at < :periodEndMs AND task_id = now.id AND created_at >= :periodEndMs AND action = '${action}'
