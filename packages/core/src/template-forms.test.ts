@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { DEFAULT_TIME, type TimePart } from './moments';
 import { newField, type TemplateField } from './template-fields';
-import { headerColumns, normalizeBatchValue } from './template-forms';
+import { normalizeBatchValue } from './template-forms';
 
 const moment = (...parts: TimePart[]) => ({ type: 'dateTime', time: { ...DEFAULT_TIME, parts } }) as const;
 const DATE = moment('day', 'month', 'year');
@@ -46,10 +46,18 @@ it.each<[Partial<TemplateField> | object, string, string]>([
   expect(normalizeBatchValue(newField({ id: '', sheet: 'S', ...properties }), text)).toBe(expected);
 });
 
-it('matches headings whatever marks they carry', () => {
-  const columns = headerColumns(['STT', 'HỌ và  tên: *', 'Họ và tên'], ['Họ và tên', 'Số', 'STT']);
-  expect([...columns]).toEqual([
-    ['Họ và tên', 1],
-    ['STT', 0],
-  ]);
+it.each([
+  ['Điện thoại bố', '912000111', '0912000111'],
+  ['SĐT', '2438250000', '02438250000'],
+  ['Sdt', '1900561292', '1900561292'],
+  ['Tiền điện thoại', '912000111', '912000111'],
+  ['Số tài khoản', '912000111', '912000111'],
+  ['Số CMND/CCCD', '40188001122', '040188001122'],
+  ['Căn cước công dân', '1088001122', '001088001122'],
+  ['CCCD', '187654321', '187654321'],
+  ['CCCD/MST', '8012345678', '8012345678'],
+  ['CCCD, SĐT', '0912000111', '0912000111'],
+  ['Ngày cấp CCCD', '1088001122', '1088001122'],
+])('gives the field "%s" for the number %s the text "%s"', (label, text, expected) => {
+  expect(normalizeBatchValue(newField({ id: '', sheet: 'S', label }), text)).toBe(expected);
 });

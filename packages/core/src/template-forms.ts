@@ -2,6 +2,7 @@ import { isValidDateKey } from './dates';
 import { usesClock, usesDate } from './moments';
 import { contextValue, type SourceContext } from './source-context';
 import type { FieldValues, TemplateField } from './template-fields';
+import { says } from './text';
 import { areSpan, dayKindOf, readTypedMoment } from './typed-moments';
 
 const TICKS: ReadonlySet<string> = new Set(['x', '✓', '☑', 'có', 'co', 'true', '1', 'yes', 'đúng', 'dung']);
@@ -19,6 +20,16 @@ function readMoment({ time, label }: Pick<TemplateField, 'time' | 'label'>, text
   return usesClock(time) ? clock : '';
 }
 
+const isTelephone = says('^(?:số )?(?:điện thoại|sđt|đt|di động|phone|mobile|tel)');
+/** "CCCD/MST" may hold the number of a taxpayer, which has ten digits. */
+const isIdentityCard = says('^(?:số |thẻ )*(?:cccd|căn cước|định danh|cmnd|chứng minh)(?!.*(?:mst|thuế))');
+
+/** Sheets drop the zeros before a number. An identity card of nine digits is an old one, and has none. */
+function withLostZeros(label: string, text: string): string {
+  if (/^(?:[1-9]\d{8}|2\d{9})$/.test(text) && isTelephone(label)) return `0${text}`;
+  return /^[1-9]\d{9,10}$/.test(text) && isIdentityCard(label) ? text.padStart(12, '0') : text;
+}
+
 /** The value of a field from a cell of a table that the user pasted or loaded. */
 export function normalizeBatchValue(
   field: Pick<TemplateField, 'type' | 'time' | 'options' | 'label'>,
@@ -33,24 +44,11 @@ export function normalizeBatchValue(
       return field.options.find((option) => folded(option) === folded(value)) ?? value;
     case 'dateTime':
       return readMoment(field, value) ?? value;
+    case 'text':
+      return withLostZeros(field.label, value);
     default:
       return value;
   }
-}
-
-const foldHeader = (text: string) =>
-  folded(text)
-    .replace(/[\s*:]+/g, ' ')
-    .trim();
-
-/** Finds the columns of a table by their headings; names without a heading are left out. */
-export function headerColumns(headers: readonly string[], names: readonly string[]): Map<string, number> {
-  const columns = headers.map(foldHeader);
-  return new Map(
-    names
-      .map((name) => [name, columns.indexOf(foldHeader(name))] as const)
-      .filter(([, column]) => column >= 0),
-  );
 }
 
 /** What a form offers for a field before the user types. */

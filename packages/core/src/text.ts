@@ -16,6 +16,14 @@ export function normalizeSearchText(value: string): string {
     .trim();
 }
 
+/** A test for words in a caption. Marks may leave out accents and spaces, but "hàn" isn't "hạn". */
+export function says(words: string): (caption: string) => boolean {
+  const plain = words.normalize('NFD').replace(/\p{M}/gu, '').replaceAll('đ', 'd');
+  const written = `${words}|${plain}`.replaceAll(' ', ' ?');
+  const pattern = new RegExp(`(?<!\\p{L})(?:${written})(?!\\p{L})`, 'iu');
+  return (caption) => pattern.test(caption.normalize('NFC'));
+}
+
 /** Whether every word of the query occurs somewhere in the texts, in any order and also inside longer words. */
 export function matchesSearch(query: string, texts: readonly (string | null | undefined)[]): boolean {
   const text = normalizeSearchText(texts.filter(Boolean).join(' '));

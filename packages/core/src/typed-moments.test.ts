@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { parseDateKey } from './dates';
-import { type DayKind, dayKindOf, lacksYear, readTypedDay } from './typed-moments';
+import { areSpan, type DayKind, dayKindOf, lacksYear, readTypedDay } from './typed-moments';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 11, 27) }));
 afterEach(() => void vi.useRealTimers());
@@ -58,6 +58,9 @@ it.each([
   ['Ngày sinh của bố', '12/4/47', '1947-04-12'],
   ['Sinh viên thực tập đến ngày', '30/4/27', '2027-04-30'],
   ['Ngày sinh hoạt', '30/4/27', '2027-04-30'],
+  ['Ngày sinh viên nộp báo cáo', '15/1/27', '2027-01-15'],
+  ['Ngay hop phu huynh hoc sinh nam hoc moi', '15/1/27', '2027-01-15'],
+  ['Ngaysinh', '15/1/27', '1927-01-15'],
   ['Ngày vào Đảng', '3/2/76', '1976-02-03'],
   ['Hạn nộp', '5/1/20', null],
   ['Nghỉ đến ngày', '20/12', null],
@@ -66,4 +69,14 @@ it.each([
   ['Ngày hết hạn thuê vật tư', '1/12', null],
 ])('reads in the place "%s" the day "%s" as %s', (caption, text, day) => {
   expect(readTypedDay(text, undefined, dayKindOf(caption))).toBe(day);
+});
+
+it.each([
+  ['Bắt đầu làm việc từ ngày', 'Hạn nộp hồ sơ', false],
+  ['Từ ngày', 'Ngày công văn đến', false],
+  ['Từ ngày', 'Đến hết ngày', true],
+  ['Có hiệu lực từ', 'Có giá trị đến', true],
+  ['Ngày ký', 'Đến ngày', false],
+])('behind "%s" says of "%s" whether it ends a span: %s', (first, last, expected) => {
+  expect(areSpan(first, last)).toBe(expected);
 });

@@ -1,4 +1,5 @@
-import { daysBetween, isValidDateKey, laterDay, toDateKey } from './dates';
+import { daysBetween, isValidDateKey, toDateKey } from './dates';
+import { says } from './text';
 
 const YEAR_FIRST = /^(?<year>\d{4})-(?<month>\d{1,2})-(?<day>\d{1,2})(?!\d)/;
 const DAY_FIRST = /^(?<day>\d{1,2})[/.-](?<month>\d{1,2})(?:[/.-](?<year>\d{4}|\d{2}))?(?!\d|[/.-]\d)/;
@@ -74,28 +75,24 @@ const REACHES = {
 /** What a day is for. */
 export type DayKind = keyof typeof REACHES;
 
-/** A test for words in a caption. Marks may leave out the accents, but "hàn" isn't "hạn". */
-const says = (words: string) => new RegExp(`(?<!\\p{L})(?:${words})(?!\\p{L})`, 'u');
-
-const BEGINS = says('t[ừu]|b[ắa]t [đd][ầa]u');
-const KINDS_BY_CAPTION: readonly (readonly [RegExp, DayKind])[] = [
-  [says('d[ựu] ki[ếe]n'), 'end'],
-  [says('(?:ng[àa]y|th[áa]ng|n[ăa]m) sinh(?! ho[ạa]t)|sinh (?:ng[àa]y|n[ăa]m)|birth(?:day)?|dob'), 'birth'],
-  [BEGINS, 'other'],
-  [says('h[ạa]n|h[ếe]t|(?:hi[ệe]u l[ựu]c|gi[áa] tr[ịi]).* [đd][ếe]n'), 'validity'],
-  [says('[đd][ếe]n ng[àa]y|k[ếe]t th[úu]c'), 'end'],
+const begins = says('từ|bắt đầu');
+const ends = says('đến|hết|kết thúc');
+const KINDS_BY_CAPTION: readonly (readonly [is: (caption: string) => boolean, kind: DayKind])[] = [
+  // Not "Ngày sinh viên nộp báo cáo", "Ngày sinh dự kiến" and "Ngày tuyển sinh năm học mới".
+  [says('(?:ngày|tháng|năm) sinh(?! (?:viên|hoạt|nhật|dự))|^sinh (?:ngày|năm)|birth(?:day)?|dob'), 'birth'],
+  [begins, 'other'],
+  [says('hạn|hết|(?:hiệu lực|giá trị).* đến'), 'validity'],
+  [says('đến ngày|kết thúc|dự kiến'), 'end'],
 ];
-
-const folded = (caption: string) => caption.normalize('NFC').toLowerCase();
 
 /** What the day of a place in a form or of a column is for, as its caption says. */
 export function dayKindOf(caption: string): DayKind {
-  return KINDS_BY_CAPTION.find(([pattern]) => pattern.test(folded(caption)))?.[1] ?? 'other';
+  return KINDS_BY_CAPTION.find(([is]) => is(caption))?.[1] ?? 'other';
 }
 
 /** Whether two places that follow each other hold the first and the last day of one span: "Từ ngày", "Đến ngày". */
 export const areSpan = (first: string, last: string) =>
-  BEGINS.test(folded(first)) && ['end', 'validity'].includes(dayKindOf(last));
+  begins(first) && ends(last) && dayKindOf(last) !== 'other';
 
 /** Empty where two digits can't tell the year. */
 function wholeYear(year: string, kind: DayKind): string {
@@ -144,24 +141,17 @@ function addYear(monthAndDay: string, kind: DayKind, earliest: string): string |
   const today = toDateKey(new Date());
   const daysAround = (day: string) =>
     [-1, 0, 1].map((years) => `${Number(day.slice(0, 4)) + years}-${monthAndDay}`);
-  const firstFrom = (start: string) =>
-    daysAround(start).find((day) => day >= start && isValidDateKey(day)) ?? null;
+  const first = earliest && daysAround(earliest).find((day) => day >= earliest && isValidDateKey(day));
   const mayEndSpan = kind === 'end' || kind === 'validity';
-  if (earliest && mayEndSpan) return daysBetween(earliest, today) > YEAR ? null : firstFrom(earliest);
+  if (first && mayEndSpan) return daysBetween(earliest, today) > YEAR ? null : first;
 
   const { last, back, ahead, next } = REACHES[kind];
-  const reaches = [
-    [-last, -1],
-    [-back, ahead],
-    [1, next],
-  ] as const;
-  const isBounded = !daysAround(today).some((day) => day >= earliest && day <= today);
-  const [meant, other] = isBounded
-    ? [firstFrom(laterDay(earliest, today))]
-    : daysAround(today).filter((day, index) => {
-        const distance = daysBetween(today, day);
-        return isValidDateKey(day) && distance >= reaches[index]![0] && distance <= reaches[index]![1];
-      });
+  const isWithinReach = (day: string, year: number) => {
+    const distance = daysBetween(today, day);
+    const isNear = distance >= -[last, back, 0][year]! && distance <= [0, ahead, next][year]!;
+    return isNear && isValidDateKey(day);
+  };
+  const [meant, other] = first && first > today ? [first] : daysAround(today).filter(isWithinReach);
   if (!meant || other) return null;
   // In the last days of a year, contracts are made for the next one.
   const isEitherYear = monthAndDay === LAST_DAY_OF_YEAR && daysBetween(earliest || today, meant) < FORTNIGHT;

@@ -35,9 +35,11 @@ it('saves a day that was meant, and shows it in full', async () => {
   await userEvent.keyboard('5.4{Enter}');
   await expect.element(field).toHaveValue('05/04/2027');
   await userEvent.keyboard('6.4.26{Tab}');
+  await field.fill('2026-12-20');
+  await userEvent.keyboard('{Tab}');
   await field.clear();
   await userEvent.keyboard('{Tab}');
-  expect(onChange.mock.calls).toEqual([['2027-04-05'], ['2026-04-06'], [null]]);
+  expect(onChange.mock.calls).toEqual([['2027-04-05'], ['2026-04-06'], ['2026-12-20'], [null]]);
 });
 
 it('gives what is picked in the calendar, which the down arrow opens', async () => {

@@ -53,7 +53,7 @@ const textOf = (value: string | null) => (value && isValidDateKey(value) ? forma
 
 const SHORT_YEAR = /(?<=\d\D\d+)\D\d\d\s*$/;
 /** "5/1/20" may be on its way to 2027. */
-const HALF_YEAR = /(?:\d\D\d+\D|^\s*\d{4})(?:19|20)\s*$/;
+const HALF_YEAR = /^\s*(?:\d\d?\D\d\d?\D|\d{4})(?:19|20)\s*$/;
 
 function whyUnread(text: string): string {
   if (lacksYear(text)) return texts.lacksYear(text);

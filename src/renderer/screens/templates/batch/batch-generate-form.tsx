@@ -123,6 +123,7 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
         <Field label={uiTexts.template.documentDate}>
           <DateInput
             required
+            kind="document"
             value={documentDate || null}
             disabled={isRunning}
             onChange={(day) => setDocumentDate(day ?? '')}

@@ -332,6 +332,7 @@ function DocumentInfoCard({
         <Field label={texts.documentDate}>
           <DateInput
             required
+            kind="document"
             value={info.documentDate || null}
             onChange={(day) => setInfo({ ...info, documentDate: day ?? '' })}
             onUnread={() => setInfo({ ...info, documentDate: '' })}
