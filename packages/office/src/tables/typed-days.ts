@@ -60,7 +60,8 @@ function dayColumns(sheet: Sheet, rows: readonly ReadRow[]): DayColumn[] {
         if (cell && typeof cell !== 'string') column.dates.push({ cell, format });
         continue;
       }
-      const { date, isWhole } = readTypedMoment(value);
+      // Of a birth, two digits always tell some year.
+      const { date, isWhole } = readTypedMoment(value, undefined, 'birth');
       // "15/1/2027 (dự kiến)" is a text in any program.
       if (!isWhole || !date || date < FIRST_YEAR || styles.keepsText(format)) continue;
       if (Number.parseInt(value, 10) > MONTHS) column.late += 1;

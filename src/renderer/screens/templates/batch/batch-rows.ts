@@ -152,7 +152,7 @@ const PARTS_OF_SECOND = /(?<=:\d\d)\.\d+Z?$/;
  * days have an hour that nobody asks for.
  */
 function saysMore(text: string, { label, time }: TemplateField): boolean {
-  const { date, clock, isWhole } = readTypedMoment(text.replace(PARTS_OF_SECOND, ''));
+  const { date, clock, isWhole } = readTypedMoment(text.replace(PARTS_OF_SECOND, ''), undefined, 'birth');
   const losesHour = !usesClock(time) && clock !== null && !clock.startsWith('00:00');
   return date !== null && (!isWhole || (losesHour && !/ngay|date/.test(normalizeSearchText(label))));
 }
