@@ -24,10 +24,14 @@ const isTelephone = says('^(?:số )?(?:điện thoại|sđt|đt|di động|phon
 /** "CCCD/MST" may hold the number of a taxpayer, which has ten digits. */
 const isIdentityCard = says('^(?:số |thẻ )*(?:cccd|căn cước|định danh|cmnd|chứng minh)(?!.*(?:mst|thuế))');
 
-/** Sheets drop the zeros before a number. An identity card of nine digits is an old one, and has none. */
+/**
+ * A sheet that takes them for amounts drops their zeros, and may set their thousands apart. An identity card of nine digits
+ * is an old one, and has none.
+ */
 function withLostZeros(label: string, text: string): string {
-  if (/^(?:[1-9]\d{8}|2\d{9})$/.test(text) && isTelephone(label)) return `0${text}`;
-  return /^[1-9]\d{9,10}$/.test(text) && isIdentityCard(label) ? text.padStart(12, '0') : text;
+  const digits = text.replace(/[.,]/g, '');
+  if (/^(?:[1-9]\d{8}|2\d{9})$/.test(digits) && isTelephone(label)) return `0${digits}`;
+  return /^[1-9]\d{9,10}$/.test(digits) && isIdentityCard(label) ? digits.padStart(12, '0') : text;
 }
 
 /** The value of a field from a cell of a table that the user pasted or loaded. */

@@ -55,9 +55,9 @@ const TO_COME = [-5, 50] as const;
 
 const REACHES = {
   /** The date of a paper: some are signed for the days to come, and old ones are filed when a year ends. */
-  document: { last: 334, back: YEAR, ahead: QUARTER, next: FORTNIGHT, years: AROUND_TODAY },
+  document: { last: YEAR - QUARTER, back: YEAR, ahead: MONTH, next: FORTNIGHT, years: AROUND_TODAY },
   /** When something was done, also the period of a report, which may still run. */
-  finished: { last: 270, back: YEAR, ahead: QUARTER, next: NEVER, years: AROUND_TODAY },
+  finished: { last: YEAR - QUARTER, back: YEAR, ahead: QUARTER, next: NEVER, years: AROUND_TODAY },
   start: { last: MONTH, back: HALF_YEAR, ahead: HALF_YEAR, next: MONTH, years: AROUND_TODAY },
   deadline: { last: MONTH, back: FORTNIGHT, ahead: YEAR, next: HALF_YEAR, years: TO_COME },
   /** A day that has just passed is a slip. */
