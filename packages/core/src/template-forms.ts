@@ -24,10 +24,7 @@ const isTelephone = says('^(?:số )?(?:điện thoại|sđt|đt|di động|phon
 /** "CCCD/MST" may hold the number of a taxpayer, which has ten digits. */
 const isIdentityCard = says('^(?:số |thẻ )*(?:cccd|căn cước|định danh|cmnd|chứng minh)(?!.*(?:mst|thuế))');
 
-/**
- * A sheet that takes them for amounts drops their zeros, and may set their thousands apart. An identity card of nine digits
- * is an old one, and has none.
- */
+/** A sheet takes such numbers for amounts. An old identity card has nine digits, and lost none. */
 function withLostZeros(label: string, text: string): string {
   const digits = text.replace(/[.,]/g, '');
   if (/^(?:[1-9]\d{8}|2\d{9})$/.test(digits) && isTelephone(label)) return `0${digits}`;

@@ -19,8 +19,7 @@ export function normalizeSearchText(value: string): string {
 /** A test for words in a caption. Marks may leave out accents and spaces, but "hàn" isn't "hạn". */
 export function says(words: string): (caption: string) => boolean {
   const plain = words.normalize('NFD').replace(/\p{M}/gu, '').replaceAll('đ', 'd');
-  const written = `${words}|${plain}`.replaceAll(' ', ' ?');
-  const pattern = new RegExp(`(?<!\\p{L})(?:${written})(?!\\p{L})`, 'iu');
+  const pattern = new RegExp(`(?<!\\p{L})(?:${words}|${plain})(?!\\p{L})`.replaceAll(' ', ' ?'), 'iu');
   return (caption) => pattern.test(caption.normalize('NFC'));
 }
 
