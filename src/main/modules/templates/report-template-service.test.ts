@@ -80,8 +80,10 @@ it('names what the form still says of the month before, and changes no word of i
   const lines = {
     A4: 1,
     B4: 'Kho',
+    C4: 'Xong',
     A5: 2,
     B5: 'Lương',
+    C5: 'Xong',
     A6: 5,
     B6: 'Máy in hỏng',
     A8: 'Tổng cộng: 2 công việc',
@@ -93,10 +95,12 @@ it('names what the form still says of the month before, and changes no word of i
       A2: 'Kỳ báo cáo: Tháng 11 - Ngày lập: 30/11/2026',
       A3: 'STT',
       B3: 'Công việc',
+      C3: 'Kết quả',
       ...lines,
       ...total,
     },
-    'Tháng 10': { A1: 'BÁO CÁO THÁNG 10 NĂM 2026' },
+    'Tháng 10': { A1: 'BÁO CÁO THÁNG 10 NĂM 2026', A3: 'Công việc', B3: 'Kết quả', A4: 'Kho', B4: 'Xong' },
+    Bìa: { A1: 'Quý III năm 2026' },
   });
   const shared = { sheet: 'Tuần', cell: 'A2', source: 'report.period', detail: '', keepsText: true } as const;
   const content = {
@@ -110,7 +114,13 @@ it('names what the form still says of the month before, and changes no word of i
   expect(warningPlaces).toEqual({
     listClearedLines: ['Tuần: 4–5'],
     listOldLines: ['Tuần: 6'],
-    otherPeriod: [title, 'Kỳ báo cáo: Tháng 12 - Ngày lập: 30/11/2026', lines.A8, `${total.A9} ${total.B9}`],
+    otherPeriod: [
+      title,
+      'Kỳ báo cáo: Tháng 12 - Ngày lập: 30/11/2026',
+      lines.A8,
+      `${total.A9} ${total.B9}`,
+      'Quý III năm 2026',
+    ],
   });
   const { bytes, found } = await service.fill(content);
   expect(found).toEqual({ warnings, warningPlaces });
@@ -133,7 +143,7 @@ it.each<[string, TestCells, string[]]>([
   ['no progress, above a count', { A6: 'Số việc', B6: 12 }, ['100%', '50%']],
 ])('writes progress like earlier lines that have %s', async (_, cells, shown) => {
   const { service, id, values } = await open({
-    Tuần: { A1: 'Công việc', B1: '% hoàn thành', A2: 'Kho', A3: 'Lương', ...cells },
+    Tuần: { A1: 'Công việc', B1: '% hoàn thành', C1: 'Ghi chú', A2: 'Kho', A3: 'Lương', C2: 'Đủ', ...cells },
   });
   const rows = ['100%', '50%'].map((progress) => ({ 'task.title': 'In', 'task.progress': progress }));
   const { bytes } = await service.fill({ id, fields: values.config.fields, values: {}, rows });

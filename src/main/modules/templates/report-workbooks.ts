@@ -15,7 +15,7 @@ import {
 } from '@qor/core/report-files';
 import { isTaskSource } from '@qor/core/report-sources';
 import { headingOf, SURE_TOTAL, suggestReportFields, timeUnitOf } from '@qor/core/report-suggestions';
-import { tellsOtherPeriod } from '@qor/core/told-periods';
+import { tellsEarlierPeriod } from '@qor/core/told-periods';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import { showsDay } from '@qor/office/formula/format-code';
 import type { FileWarnings } from '@qor/office/page-model';
@@ -67,6 +67,9 @@ export function fitWideSheets(original: Uint8Array, { metrics, now }: Tools) {
   recalculate(workbook, { now });
   return { bytes: workbook.save(), turnedSheets };
 }
+
+const isWork = ({ source }: Pick<ReportField, 'source'>) =>
+  source === 'task.title' || source === 'task.parent';
 
 /** The fields of the first list of work, and of the labels of a cover or summary before it. */
 export function suggestFields(bytes: Uint8Array, now: Date): ReportField[] {
@@ -165,28 +168,33 @@ function writingOf(
   }
 }
 
-/** A sum that nobody works out: "Tổng cộng: 4 công việc", or "Tổng số việc:" with a 4 in the next filled cell. */
-function typedSum(
+const ENDS_IN_PERIOD = /(?:^|\s)(?:ngày|tháng|tuần|quý|kỳ)\P{L}*$/iu;
+
+/** A text, and the figure in the next filled cell where it needs one: "Tổng số việc:" | 4, "Tháng" | 2. */
+function withFigure(
   sheet: Sheet,
   address: CellAddress,
   text: string,
   isWritten: (cell: CellAddress) => boolean,
-): string | null {
-  if (!SURE_TOTAL.test(text) || sheet.hasFormula(address)) return null;
-  if (/\d/.test(text)) return text;
+): string {
+  if (/\d/.test(text) || !(ENDS_IN_PERIOD.test(text) || SURE_TOTAL.test(text))) return text;
   const beside = sheet
     .cellsIn(address.row)
     .find((cell) => cell.column > address.column && sheet.hasContent(cell));
-  if (!beside || sheet.hasFormula(beside) || isWritten(beside)) return null;
-  const amount = sheet.displayText(beside).trim();
-  return /^\d/.test(amount) ? `${text} ${amount}` : null;
+  if (!beside || sheet.hasFormula(beside) || isWritten(beside)) return text;
+  const figure = sheet.displayText(beside).trim();
+  return /^\d/.test(figure) ? `${text} ${figure}` : text;
 }
 
+/** What tells more periods than a cover or a summary does is a table of them. */
+const MOST_TOLD = 3;
+
 /**
- * What the sheets of a report still say of another month, or of a sum that was typed. Others may be those of other months.
- * `besides` are the words that stay around the value of a field.
+ * What a report still says of an earlier month, and its sums that were typed. Sheets without a field may be its cover or its
+ * summary, or the reports of other months, which have lists of their own. `besides` are the words that stay around the value
+ * of a field.
  */
-function textsOfOtherPeriod(
+function textsOfEarlierPeriod(
   { workbook, marks }: FilledWorkbook,
   besides: ReadonlyMap<string, string>,
   period: DateRange,
@@ -196,20 +204,25 @@ function textsOfOtherPeriod(
     marks.map(({ key, sheet, address }) => [nameOf(sheet, address), besides.get(key) ?? '']),
   );
   const filled = new Set(marks.map(({ sheet }) => sheet));
-  const texts = new Set<string>();
-  for (const sheet of workbook.sheets.filter(({ name, isHidden }) => filled.has(name) && !isHidden)) {
+  const textsIn = (sheet: Sheet): string[] => {
+    const texts: string[] = [];
+    const isOwn = filled.has(sheet.name);
     const isWritten = (address: CellAddress) => written.has(nameOf(sheet.name, address));
     for (const [address] of sheet.cells()) {
       const text = sheet.displayText(address).trim();
       // Most cells of a large workbook are figures.
       if (!/\p{L}|\//u.test(text)) continue;
-      const sum = isWritten(address) ? null : typedSum(sheet, address, text, isWritten);
-      const told = written.get(nameOf(sheet.name, address)) ?? text;
-      const found = sum ?? (tellsOtherPeriod(told, period) ? text : null);
-      if (found) texts.add(found);
+      const beside = written.get(nameOf(sheet.name, address));
+      const whole = beside === undefined ? withFigure(sheet, address, text, isWritten) : text;
+      const isSum = isOwn && beside === undefined && SURE_TOTAL.test(text) && /\d/.test(whole);
+      const isTyped = isSum && !sheet.hasFormula(address);
+      if (isTyped || tellsEarlierPeriod(beside ?? whole, period)) texts.push(whole);
     }
-  }
-  return [...texts];
+    if (texts.length === 0 || isOwn) return texts;
+    const hasWork = suggestReportFields(gridOf(workbook, sheet.name).cells).some(isWork);
+    return hasWork || texts.length > MOST_TOLD ? [] : texts;
+  };
+  return [...new Set(workbook.sheets.filter(({ isHidden }) => !isHidden).flatMap(textsIn))];
 }
 
 /** The texts of a form are its author's, and stay; whoever gets the report is told of them. */
@@ -219,7 +232,7 @@ function foundIn(
   values: ReportFieldValues,
 ): FileWarnings {
   const { 'report.from': from, 'report.to': to } = values;
-  const otherPeriod = from && to ? textsOfOtherPeriod(filled, besides, { from, to }) : [];
+  const otherPeriod = from && to ? textsOfEarlierPeriod(filled, besides, { from, to }) : [];
   const { warnings, warningPlaces } = filled.found;
   if (otherPeriod.length === 0) return { warnings, warningPlaces };
   return { warnings: [...warnings, 'otherPeriod'], warningPlaces: { ...warningPlaces, otherPeriod } };
