@@ -58,7 +58,7 @@ export function fillWorkbookMarked(
   const warnings = new Warnings();
   // Reports have no marks: what looks like one there is the user's own words from an earlier filling.
   const firstLines = items.filter(({ offset }) => offset === 0).map(({ field }) => field);
-  const { unfilledMarks = [], copiedRows } = replacesRows ? {} : clearMarks(workbook, firstLines);
+  const { unfilledMarks = [], copiedRows = null } = replacesRows ? {} : clearMarks(workbook, firstLines);
   const own = replacesRows ? clearLists(workbook, items, warnings) : items;
   const placed = addRows(workbook, own, warnings, copiedRows);
   const cells = placed.map((item) => {

@@ -525,11 +525,11 @@ describe('a formula that looks at another row', () => {
 });
 
 describe('lists in tables', () => {
-  /** A report of an earlier month: headings in row 4, the lines 1 to 4 in the rows 5 to 8, below them a text. */
+  /** A report of an earlier month: headings in row 4, four lines with their minutes in the rows 5 to 8, below them a text. */
   function report(rest = ''): Sheet {
     const rows = [4, 5, 6, 7, 8, 9].map(
       (row) =>
-        `<row r="${row}" hidden="1"><c r="A${row}"><v>${row === 9 ? 9 : row - 4}</v></c><c r="B${row}"><v>${row}</v></c></row>`,
+        `<row r="${row}" hidden="1"><c r="A${row}" t="str"><v>Việc ${row}</v></c><c r="B${row}"><v>${row}</v></c></row>`,
     );
     return workbookOfParts([`<sheetData>${rows.join('')}</sheetData>${rest}`], {
       'xl/_rels/sheet1.xml.rels': relationships(['table', 'table.xml']),
@@ -541,14 +541,14 @@ describe('lists in tables', () => {
 
   test('lose their old rows and grow with the new ones', () => {
     const sheet = report();
-    const cleared = clearLists(sheet.workbook, [...lines(2, 'B5'), single('A9')]);
-    expect(places(cleared)).toBe('B5 B5 B5 A6');
+    const cleared = clearLists(sheet.workbook, [...lines(2, 'A5'), single('A9')]);
+    expect(places(cleared)).toBe('A5 A5 A5 A6');
     expect([tableRows(sheet), contentsOf(sheet)]).toEqual([
       [4, 5],
-      { A4: '0', B4: '4', A5: '1', B5: '5', A6: '9', B6: '9' },
+      { A4: 'Việc 4', B4: '4', A5: 'Việc 5', A6: 'Việc 9', B6: '9' },
     ]);
     expect(sheet.rowHeight(5)).toBe(15);
-    expect(places(addRows(sheet.workbook, cleared))).toBe('B5 B6 B7 A8');
+    expect(places(addRows(sheet.workbook, cleared))).toBe('A5 A6 A7 A8');
     expect(tableRows(sheet)).toEqual([4, 7]);
   });
 
@@ -562,7 +562,7 @@ describe('lists in tables', () => {
 
   test('never use free rows below the table', () => {
     const sheet = report();
-    const cleared = clearLists(sheet.workbook, lines(1, 'B5'));
+    const cleared = clearLists(sheet.workbook, lines(1, 'A5'));
     for (const cell of ['A6', 'B6']) sheet.setRuns(at(cell), []);
     addRows(sheet.workbook, cleared);
     expect(tableRows(sheet)).toEqual([4, 6]);
@@ -571,6 +571,7 @@ describe('lists in tables', () => {
   test('use their free rows, whatever stands beside them', () => {
     const sheet = report();
     sheet.setRuns(at('D6'), [{ text: 'Tổng', properties: null }]);
+    sheet.setRuns(at('A6'), [{ text: 'Việc 5', properties: null }]);
     sheet.setRuns(at('B6'), []);
     addRows(sheet.workbook, lines(1, 'B5'));
     expect(tableRows(sheet)).toEqual([4, 8]);
@@ -603,13 +604,26 @@ describe('the report of an earlier month as the form', () => {
     C6: 'Khá',
     A7: 3,
     B7: 'Tổng hợp',
+    C7: 'Đạt',
   };
+  /** The fields of a report are called by their sources. */
+  const report = (sources: Record<string, string>): FillItem[] =>
+    Object.entries(sources).map(([cell, label]) => {
+      return { field: field(cell, { label }), value: 'Việc mới', offset: 0 };
+    });
+  const NUMBERED = { A5: 'task.number', B5: 'task.title' };
   /** What stands from row 5 on once the old lines went, of which the first is written anew. */
-  const cleared = (cells: TestCells, framed: number[] = []) => {
-    const sheet = sheetOf({ A4: 'STT', B4: 'Việc', C4: 'Đánh giá', ...cells });
+  const cleared = (
+    cells: TestCells,
+    framed: number[] = [],
+    fields: Record<string, string> = NUMBERED,
+    warnings?: Warnings,
+  ) => {
+    const filled = Object.entries(cells).filter(([, value]) => value !== '');
+    const sheet = sheetOf({ A4: 'STT', B4: 'Việc', C4: 'Đánh giá', ...Object.fromEntries(filled) });
     const frame = sheet.workbook.styles.withBorder(0, { top: { style: 'thin' }, bottom: { style: 'thin' } });
     for (const row of framed) for (const column of [1, 2, 3]) sheet.setStyle({ row, column }, frame);
-    clearLists(sheet.workbook, lines(1, 'A5', 'B5'));
+    clearLists(sheet.workbook, report(fields), warnings);
     const { A4, B4, C4, A5, B5, ...rest } = contentsOf(sheet);
     return rest;
   };
@@ -650,18 +664,9 @@ describe('the report of an earlier month as the form', () => {
     ],
     [
       'a title between them',
-      { A7: 'II', B7: 'Việc phát sinh', A8: 3, B8: 'Họp' },
+      { A7: 'II', B7: 'Việc phát sinh', C7: '', A8: 3, B8: 'Họp' },
       [5, 6, 7, 8],
       { A6: 'II', B6: 'Việc phát sinh', A7: '3', B7: 'Họp' },
-    ],
-    [
-      'a signature in the frame, below days',
-      {
-        ...{ A5: '05/11/2026', A6: '05/11/2026', A7: '03/11/2026', C7: 'Tốt' },
-        ...{ A8: 'Người lập', B8: 'Trưởng phòng' },
-      },
-      [5, 6, 7, 8],
-      { A6: 'Người lập', B6: 'Trưởng phòng' },
     ],
     ['a section of another sign', { A8: '4.', B8: 'Khó khăn' }, [], { A6: '4.', B6: 'Khó khăn' }],
     [
@@ -683,12 +688,6 @@ describe('the report of an earlier month as the form', () => {
       { A6: '4', B6: 'Công tác hành chính', B7: '- Văn thư' },
     ],
     ['a numbered total', { A8: 4, B8: 'Tổng cộng' }, [], { A6: '4', B6: 'Tổng cộng' }],
-    [
-      'a day of signing below days',
-      { A5: '05/11/2026', A6: '05/11/2026', A7: '03/11/2026', C7: 'Tốt', A8: '30/11/2026', B8: 'Người lập' },
-      [],
-      { A6: '30/11/2026', B6: 'Người lập' },
-    ],
     [
       'a running total',
       { D5: '=C5', D6: '=D5+C6', D7: '=D6+C7' },
@@ -723,87 +722,96 @@ describe('the report of an earlier month as the form', () => {
   });
 
   test('gives up its lines beside a merged cell, which says nothing more where there were several', () => {
-    const { C5, C6, ...counted } = month;
+    const { C5, C6, C7, ...counted } = month;
+    const states = { D5: 'Xong', D6: 'Xong', D7: 'Xong' };
     const merged = (...groups: [name: string, from: number, to: number][]) => {
-      const sheet = sheetOf({ A4: 'STT', B4: 'Việc', C4: 'Tổ', ...counted, B8: 'Cộng' });
+      const sheet = sheetOf({ A4: 'STT', B4: 'Việc', C4: 'Tổ', ...counted, ...states, B8: 'Cộng' });
       for (const [name, from, to] of groups) {
         sheet.setRuns({ row: from, column: 3 }, [{ text: name, properties: null }]);
         sheet.addMerge({ from: { row: from, column: 3 }, to: { row: to, column: 3 } });
       }
-      clearLists(sheet.workbook, lines(1, 'A5', 'B5'));
+      clearLists(sheet.workbook, report({ ...NUMBERED, D5: 'task.status' }));
       return contentsOf(sheet);
     };
-    const rest = { A4: 'STT', B4: 'Việc', C4: 'Tổ', A5: '1', B5: 'Lương', B8: 'Cộng' };
+    const rest = { A4: 'STT', B4: 'Việc', C4: 'Tổ', A5: '1', B5: 'Lương', D5: 'Xong', B8: 'Cộng' };
     expect(merged(['Kế toán', 5, 7])).toEqual({ ...rest, C5: 'Kế toán' });
     expect(merged(['Kế toán', 5, 6], ['Kho', 7, 7])).toEqual(rest);
   });
 
-  test('gives up the figures of its only line', () => {
-    const sheet = sheetOf({
-      A4: 'STT',
-      B4: 'Việc',
-      C4: 'Giờ',
-      D4: 'ĐVT',
-      A5: 1,
-      B5: 'Lương',
-      C5: 3,
-      D5: 'giờ',
-    });
-    clearLists(sheet.workbook, lines(1, 'A5', 'B5'));
-    expect(contentsOf(sheet)).not.toHaveProperty('C5');
-    expect(contentsOf(sheet)).toMatchObject({ D5: 'giờ' });
+  test('says nothing of the new work that its only line said, but what a blank form says of each', () => {
+    expect(cleared({ A5: 1, B5: 'Lương', C5: 'Tốt' })).toEqual({});
+    expect(cleared({ A5: 1, C5: 'giờ' })).toEqual({ C5: 'giờ' });
   });
 
   test('gives up the lines of a filter, which may also have the total', () => {
-    const sheet = sheetOf({ A4: 'STT', B4: 'Việc', A5: 1, B5: 'Lương', A6: 2, B6: 'Kho', B7: 'Cộng' });
-    sheet.root.children.push(sibling(sheet.root, 'autoFilter', { ref: 'A4:B7' }));
+    const sheet = sheetOf({ A4: 'STT', B4: 'Việc', C4: 'Đánh giá', ...month, B8: 'Cộng' });
+    sheet.root.children.push(sibling(sheet.root, 'autoFilter', { ref: 'A4:C8' }));
     clearLists(sheet.workbook, lines(1, 'A5', 'B5'));
     expect(contentsOf(sheet)).toMatchObject({ A5: '1', B6: 'Cộng' });
   });
 
   test.each<[string, TestCells, cleared: string, left?: string]>([
     ['further groups', { A8: 'II. Kho', A9: 1, B9: 'Nhập', A10: 2, B10: 'Xuất', B11: 'Cộng' }, '5–7', '9–10'],
-    ['another list', { A8: 'Cộng', A10: 'STT', B10: 'Kế hoạch', A11: 1, B11: 'Mua máy in' }, '5–7', '11'],
+    ['a plan', { A8: 'Cộng', A10: 'STT', B10: 'Kế hoạch', A11: 1, B11: 'Mua máy in', C11: 'An' }, '5–7'],
+    ['more work', { A10: 'STT', B10: 'Việc', C10: 'Kết quả', A11: 1, B11: 'Kho', C11: 'Tốt' }, '5–7', '11'],
     ['its remarks', { B8: '- Máy in hỏng', B10: '- Thiếu giấy', B12: 'Người lập' }, '5–7', '8, 10'],
     ['its signatures', { B9: 'Người lập', C9: 'Trưởng phòng' }, '5–7'],
   ])('keeps the rows of %s, and names those that go or may be old lines', (_, cells, gone, left) => {
     const sheet = sheetOf({ A4: 'STT', B4: 'Việc', C4: 'Đánh giá', ...month, ...cells });
     const warnings = new Warnings();
-    clearLists(sheet.workbook, lines(1, 'A5', 'B5'), warnings);
+    clearLists(sheet.workbook, report(NUMBERED), warnings);
     expect(Object.values(contentsOf(sheet))).toEqual(
       expect.arrayContaining(Object.values(cells).map(String)),
     );
     expect(warnings.places()).toEqual({ listClearedLines: [gone], ...(left && { listOldLines: [left] }) });
   });
 
-  test.each<[string, TestCells, string[]]>([
-    ['but their title', { A7: 3, B7: 'Họp', A8: 4, B8: 'Ý kiến' }, ['Ý kiến']],
-    ['another number than the next', { A7: 4, B7: 'Họp', C7: 'Tốt' }, []],
-    ['what belongs to the line above', { B7: 'Kệ', A8: 3, B8: 'Họp' }, []],
-    ['what a group is called', { B7: 'TỔ XE', A8: 3, B8: 'Họp' }, ['TỔ XE', 'Họp']],
+  test.each<[string, TestCells, framed: number[], string[]]>([
     [
-      'a result behind what may be asked',
-      { A7: 3, B7: 'Công nợ tháng 1', C7: 'Đã thu', A8: 4, B8: 'Họp' },
-      [],
+      'names the old lines that an empty row parts from the headings',
+      { A6: 1, B6: 'Kho', C6: 'Tốt' },
+      [5, 6],
+      ['6'],
     ],
-    ['what no question does', { A7: 3, B7: 'Họp', A8: 4, B8: 'Bạn cần gì?' }, ['Bạn cần gì?']],
+    ['names nobody who signs a blank form', { B7: 'Lê An', C7: 'Vũ Bình' }, [5, 6], []],
+  ])('%s', (_, cells, framed, places) => {
+    const warnings = new Warnings();
+    cleared(cells, framed, NUMBERED, warnings);
+    expect(warnings.places().listOldLines ?? []).toEqual(places);
+  });
+
+  test.each<[string, TestCells, string[]]>([
+    [
+      'what came of them, and what has nothing but a name stays below',
+      { A9: 4, B9: 'Hàng tồn' },
+      ['Hàng tồn'],
+    ],
+    ['another number than the next', { A7: 4 }, []],
+    ['nothing, above one that does', { C6: '' }, []],
+    ['nothing, but are called like new work', { A9: 4, B9: 'Việc mới' }, []],
+    ['what belongs to the line above', { A7: '' }, []],
+    ['a result behind what may be asked', { B7: 'Công nợ tháng 1' }, []],
+    ['what a group is called', { A7: '', B7: 'Tổ xe', C7: '' }, ['Tổ xe']],
+    ['what superiors ask', { B7: 'Khó khăn trong tháng' }, ['Khó khăn trong tháng', 'Họp']],
+    ['what no work does', { B7: 'Bạn cần gì?' }, ['Bạn cần gì?', 'Họp']],
   ])('gives up framed lines that say %s', (_, cells, rest) => {
-    const first = { A5: 1, B5: 'Lương', C5: 'Tốt', A6: 2, B6: 'Kho' };
-    const left = Object.entries(cleared({ ...first, ...cells }, [5, 6, 7, 8]));
+    const work = { ...month, A8: 4, B8: 'Họp', C8: 'Tốt', ...cells };
+    const left = Object.entries(cleared(work, [5, 6, 7, 8, 9]));
     expect(left.flatMap(([name, text]) => (name.startsWith('B') ? text : []))).toEqual(rest);
   });
 
   test.each<[string, TestCells, object]>([
     ['a section', { A8: 'Khó khăn' }, { A6: 'Khó khăn' }],
-    ['the signatures', { A8: 'Nhân viên', C8: 'Quản lý' }, { A6: 'Nhân viên', C6: 'Quản lý' }],
+    ['the signatures', { A8: 'Người lập', C8: 'Quản lý' }, { A6: 'Người lập', C6: 'Quản lý' }],
   ])('gives up framed lines without numbers, down to %s', (_, cells, rest) => {
     const work = { A5: 'Lương', B5: 'Tốt', A6: 'Kho', A7: 'Họp', B7: '07/11/2026' };
-    expect(cleared({ ...work, ...cells }, [5, 6, 7, 8])).toEqual(rest);
+    expect(cleared({ ...work, ...cells }, [5, 6, 7, 8], { A5: 'task.title' })).toEqual(rest);
   });
 
   test('gives up lines with days that have neither numbers nor a frame', () => {
     const work = { A5: '02/11/2026', B5: 'Lương', C5: 'Tốt', A6: '03/11/2026', B6: 'Kho' };
-    expect(cleared({ ...work, A7: '30/11/2026', B7: 'Người lập' })).toEqual({
+    const fields = { A5: 'task.done', B5: 'task.title' };
+    expect(cleared({ ...work, A7: '30/11/2026', B7: 'Người lập' }, [], fields)).toEqual({
       A6: '30/11/2026',
       B6: 'Người lập',
     });
@@ -813,7 +821,7 @@ describe('the report of an earlier month as the form', () => {
     ['a new line', {}, ['Trực cổng', 'Tưới cây', '', 'Người lập']],
     [
       'those of last month',
-      { A7: 1, B7: 'Kho', C7: 'Xong', A8: 2, B8: 'Họp' },
+      { A7: 1, B7: 'Kho', C7: 'Xong', A8: 2, B8: 'Họp', C8: 'Xong' },
       ['Trực cổng', 'Tưới cây', 'Kho'],
     ],
   ])('keeps the duties that a superior has listed, and begins below them in %s', (_, cells, titles) => {

@@ -20,17 +20,14 @@ import {
   unrepeatableFormula,
 } from './filling/list-lines';
 import {
-  areDuties,
-  beginsAnew,
   emptyOldLines,
+  emptyRows,
   forgetFirstLine,
   hasOldLines,
-  lastOldLine,
-  type OldList,
   oldListOf,
-  oldRows,
-  rowsLeft,
+  readRows,
   rowsText,
+  sortRows,
 } from './filling/old-lines';
 import type { Sheet } from './sheet';
 import type { Workbook } from './workbook';
@@ -128,13 +125,13 @@ function isShownOnce(items: readonly FillItem[], list: ListLines): boolean {
 /**
  * Makes room for every line of every list and gives the items with the cells in which they end up. A line without a
  * formula of its list would be missing in the totals: none is added, and one that the form has drawn gives a warning.
- * `copiedRows` are those into which the form has copied the marks of a list: "7!Sheet1".
+ * `copiedRows` are those into which the form has copied the marks of a list: "7!Sheet1"; null where its old lines are known.
  */
 export function addRows(
   workbook: Workbook,
   items: readonly FillItem[],
   warnings?: Warnings,
-  copiedRows?: ReadonlySet<string>,
+  copiedRows: ReadonlySet<string> | null = new Set(),
 ): FillItem[] {
   const placed = copyItems(items);
   for (const found of listsWithRows(placed)) {
@@ -145,7 +142,7 @@ export function addRows(
     const list = linesOf(sheet, found);
     const isCopied = (row: number) => copiedRows?.has(`${row}!${found.sheet}`) ?? false;
     const free = emptyRowsBelow(sheet, list, taken, isCopied);
-    if (hasOldLines(sheet, found, own, free)) warnings?.add('listOldLines');
+    if (copiedRows && hasOldLines(sheet, found, own, free)) warnings?.add('listOldLines');
     if (list.count === 0) continue;
     const formula = unrepeatableFormula(sheet, list, free);
     if (isTorn(sheet, list, free, own)) warnings?.add('listRows');
@@ -184,21 +181,6 @@ export function addRows(
   return placed;
 }
 
-/** Lets a list begin below a row, in an empty line or a new one. `items` are those of its sheet. */
-function beginBelow(workbook: Workbook, lines: OldList, row: number, items: readonly FillItem[]): void {
-  const sheet = workbook.sheet(lines.sheet)!;
-  const own = items.filter(({ field }) => field.isRepeated && parseCell(field.cell)?.row === lines.row);
-  const isUsable =
-    beginsAnew(sheet, lines, row + 1) || emptyRowsBelow(sheet, { ...lines, row, count: 1 }, lines.taken) > 0;
-  if (!isUsable) {
-    const insertion = { row, count: 1 };
-    const isOwn = (column: number) => isOfLine(lines, column);
-    new SheetEditor(workbook, lines.sheet).insertRows({ ...insertion, allowsTables: true, isOfLine: isOwn });
-    follow(items, { kind: 'insertRows', ...insertion });
-  }
-  for (const { field } of own) field.cell = cellName({ ...parseCell(field.cell)!, row: row + 1 });
-}
-
 /** `items` are those of the sheet of the list. */
 function clearList(
   workbook: Workbook,
@@ -206,31 +188,55 @@ function clearList(
   items: readonly FillItem[],
   warnings?: Warnings,
 ): void {
-  const { sheet: name, row } = list;
+  const { sheet: name } = list;
   const sheet = workbook.sheet(name)!;
   const lines = oldListOf(sheet, list, items);
-  if (sheet.dataRows(row)) sheet.showAllRows();
+  if (sheet.dataRows(list.row)) sheet.showAllRows();
+  const rows = readRows(sheet, lines, items);
   const isOnlySheet = workbook.sheets.filter(({ isHidden }) => !isHidden).length === 1;
   const tell = (code: WarningCode, rows: readonly number[]) => {
     if (rows.length > 0) warnings?.add(code, isOnlySheet ? rowsText(rows) : `${name}: ${rowsText(rows)}`);
   };
-  const last = lastOldLine(sheet, lines);
-  const rows = oldRows(sheet, lines, last);
-  if (areDuties(sheet, lines, last)) {
-    tell('listOldLines', rows);
-    beginBelow(workbook, lines, last, items);
-    clearList(workbook, { ...list, row: last + 1 }, items, warnings);
+  if (rows[0]?.row !== list.row) {
+    // A blank form. Where the work of last month still stands in its frame, an empty row parts it from the headings.
+    const lines = rows.filter(({ kind, isFramed }) => isFramed && kind !== 'title' && kind !== 'section');
+    tell('listOldLines', lines.some(({ hasResult }) => hasResult) ? lines.map(({ row }) => row) : []);
     return;
   }
-  const left = rowsLeft(sheet, lines, last);
-  const keepsWords = forgetFirstLine(sheet, lines, last > row ? rows.slice(1) : left);
-  tell('listClearedLines', rows);
-  tell('listOldLines', keepsWords ? [row, ...left] : left);
-  if (last === row) return;
+  const { old, duties, left } = sortRows(rows);
+  tell('listClearedLines', old);
+  tell('listOldLines', left);
+
+  const above = duties.at(-1) ?? 0;
+  const row = old[0] ?? above + 1;
   const editor = new SheetEditor(workbook, name);
+  if (above > 0 && emptyRowsBelow(sheet, { ...lines, row: above, count: 1 }, lines.taken) === 0) {
+    const insertion = { row: above, count: 1 };
+    editor.insertRows({ ...insertion, allowsTables: true, isOfLine: (column) => isOfLine(lines, column) });
+    follow(items, { kind: 'insertRows', ...insertion });
+  }
+  for (const { field } of items) {
+    const address = field.isRepeated ? parseCell(field.cell) : null;
+    if (address?.row === list.row) field.cell = cellName({ ...address, row });
+  }
+  if (above > 0) return;
+
+  const own = { ...lines, row };
+  const known = new Set(old);
+  const title =
+    rows.find((other) => other.row > row && !known.has(other.row))?.row ?? sheet.lastCell().row + 1;
+  const last = old.findLast((other) => other < title)!;
+  forgetFirstLine(sheet, own, last);
+  // Behind a title their rows stay, for more of its kind.
+  emptyRows(
+    sheet,
+    own,
+    old.filter((other) => other > title),
+  );
+  if (last === row) return;
   editor.unshare();
-  joinAddends(sheet, lines, last, true);
-  if (emptyOldLines(sheet, lines, last)) return;
+  joinAddends(sheet, own, last, true);
+  if (emptyOldLines(sheet, own, last)) return;
   const deletion = { row: row + 1, count: last - row };
   editor.deleteRows({ ...deletion, allowsTables: true });
   follow(items, { kind: 'deleteRows', ...deletion });

@@ -1,6 +1,5 @@
 import { type CellAddress, type CellRange, cellName, parseCell } from '@qor/core/cells';
-import { headingOf, STEP, SURE_TOTAL } from '@qor/core/report-suggestions';
-import { isAreaTitle, isSectionTitle } from '@qor/core/section-titles';
+import { headingOf, isCounterHeading, STEP, SURE_TOTAL } from '@qor/core/report-suggestions';
 import type { FillItem } from '@qor/core/template-values';
 import { readTypedMoment } from '@qor/core/typed-moments';
 import type { Corner } from '../../formula/references';
@@ -13,7 +12,6 @@ import {
   emptyRowsBelow,
   filledCells,
   type GrowingList,
-  headingRow,
   isConstant,
   isDotted,
   isOfLine,
@@ -25,48 +23,130 @@ import {
 } from './list-lines';
 
 /*
- * The report of an earlier month often serves as the form. Below the list row it still has the other lines of that month,
- * and behind them a total, remarks and signatures. Only what is surely an old line goes: a line too many is seen, but a word
- * that is gone can't be found again.
+ * The report of an earlier month often serves as the form. Below its headings stand the work of that month and what a
+ * superior asks for, and both may look alike: "3 | Thay đèn", "4 | Hàng tồn cuối tháng". What came of the work tells them apart:
+ *
+ * - A row is old if it counts on from the first line and says what came of it, and so is what stands between two such rows.
+ * - A row with nothing but a name may be the superior's. Below the last old one it stays.
+ * - Where no row says what came of it, all are duties. They stay, and the new work begins below them.
+ *
+ * A line too many is seen, and named; a word that is gone can't be found again.
  */
+
+/** What a row below the headings says. */
+export interface ListRow {
+  row: number;
+  /**
+   * Lines begin with a number, with the mark of a step, or with neither. A title stands over some of them, and a section is
+   * something else: a total, "Khó khăn", the headings of another table.
+   */
+  kind: 'numbered' | 'step' | 'plain' | 'title' | 'section';
+  number: number;
+  /** Whether new work is called the same. */
+  isRepeated: boolean;
+  /** Whether it says what came of the work. */
+  hasResult: boolean;
+  /** Whether it has a day where the first line has one. */
+  isDated: boolean;
+  isFramed: boolean;
+  /** Whether its frame, its day or the next number shows that it is of the list. */
+  isSure: boolean;
+}
+
+export interface SortedRows {
+  /** The rows of the work of last month; the new work begins in the first. */
+  old: number[];
+  /** Where there is none, the duties below which the new work begins. */
+  duties: number[];
+  /** What stays but may be old, too. */
+  left: number[];
+}
+
+/** The rows that count on from the first one, with the steps and remarks between them. */
+function countedRows(rows: readonly ListRow[]): ListRow[] {
+  let [first] = rows as [ListRow];
+  let counted: ListRow[] = [];
+  let count = first.number;
+  for (const row of rows) {
+    if (row.kind === 'numbered' && row.number === 1 && !counted.some(({ hasResult }) => hasResult)) {
+      // Below duties the work of last month counts from 1 again.
+      [first, counted, count] = [row, [row], 1];
+    } else if (row.kind === first.kind) {
+      // Who takes a line out may not have numbered the others anew.
+      if (row !== first && (!row.isSure || row.number < count)) break;
+      counted.push(row);
+      count = row.number;
+    } else if (row.kind === 'section' || (first.kind === 'plain' && row.kind !== 'step')) {
+      break;
+    } else if (first.kind !== 'step' && (row.kind === 'step' || (row.kind === 'plain' && row.isSure))) {
+      counted.push(row);
+    }
+  }
+  return counted;
+}
+
+/** Sorts the rows from the first line to the end of its list. */
+export function sortRows(rows: readonly ListRow[]): SortedRows {
+  const counted = countedRows(rows);
+  const { kind: own, hasResult: isWork, isFramed: hasFrame } = counted[0]!;
+  const hasWork = counted.some(({ kind, hasResult }) => kind === own && hasResult);
+  let last = hasWork
+    ? counted.findLastIndex((row) => row.kind === own && (row.hasResult || row.isDated))
+    : -1;
+  const isStepBelow = (row?: ListRow) => own !== 'step' && row?.kind === 'step' && row.isFramed;
+  while (last >= 0 && isStepBelow(counted[last + 1])) last += 1;
+  const isOld = ({ kind, isRepeated, hasResult }: ListRow, index: number) => {
+    if (index > last) return hasWork && isRepeated;
+    // Without numbers a list that begins with nothing but a name may have a title for each group.
+    return hasResult || kind === 'step' || (kind === own && (kind !== 'plain' || isWork));
+  };
+  const old = new Set(counted.filter(isOld).map(({ row }) => row));
+
+  // Numbered rows with nothing but a name below the end of the work are what else the superior asks for.
+  const lastResult = rows.findLastIndex(({ hasResult }) => hasResult);
+  const end = hasWork ? rows.findIndex(({ kind }, index) => kind === 'section' && index > lastResult) : -1;
+  const isLeft = ({ row, kind, isFramed }: ListRow, index: number) => {
+    const isQuestion = kind === 'numbered' && end >= 0 && index > end;
+    return (isFramed || !hasFrame) && !(old.has(row) || kind === 'title' || kind === 'section' || isQuestion);
+  };
+  const left = rows.filter(isLeft).map(({ row }) => row);
+  return { old: [...old], duties: hasWork ? [] : counted.map(({ row }) => row), left };
+}
 
 export interface OldList extends ListLines {
   /** The columns in which the lines are counted from 1. */
   numbers: readonly number[];
-  /** Those in which only a filled line says something: the ones for free text, where there are any. */
-  texts: readonly number[];
   /** The names of the cells of all fields. */
   taken: ReadonlySet<string>;
   /** The last row before the next list. */
   end: number;
 }
 
-const textOf = (sheet: Sheet, address: CellAddress) => String(storedValue(sheet, address) ?? '');
+const textOf = (sheet: Sheet, address: CellAddress) =>
+  String(storedValue(sheet, address) ?? '')
+    .normalize('NFC')
+    .trim();
 
 /** The number of a line; `last` is that of the line above, from which a formula may count on. */
-function numberIn(sheet: Sheet, address: CellAddress, last = 0): number {
+function numberIn(sheet: Sheet, address: CellAddress, last = 0): number | null {
   if (countsOn(readableFormula(sheet, address) ?? '', address)) return last + 1;
-  return Number(NUMBER.exec(textOf(sheet, address))?.[1]);
+  const [, digits] = NUMBER.exec(textOf(sheet, address)) ?? [];
+  return digits === undefined ? null : Number(digits);
 }
 
 /** `items` are those of its sheet. */
 export function oldListOf(sheet: Sheet, list: GrowingList, items: readonly FillItem[]): OldList {
   const lines = linesOf(sheet, list);
-  const { row, columns } = list;
+  const { row } = list;
   const numbers = lines.runs
     .map(({ start }) => start)
     .filter((column) => numberIn(sheet, { row, column }) === 1);
-  const free = items.flatMap(({ field }) => {
-    const address = field.type === 'multiline' ? parseCell(field.cell) : null;
-    return address?.row === row ? [address.column] : [];
-  });
-  const texts = (free.length > 0 ? free : [...columns]).filter((column) => !numbers.includes(column));
   const lists = items.flatMap(({ field }) => (field.isRepeated ? (parseCell(field.cell)?.row ?? []) : []));
   const end = Math.min(
     sheet.lastCell().row,
     ...lists.filter((other) => other > row).map((other) => other - 1),
   );
-  return { ...lines, numbers, texts, taken: new Set(items.map(({ field }) => field.cell)), end };
+  return { ...lines, numbers, taken: new Set(items.map(({ field }) => field.cell)), end };
 }
 
 /** Whether a cell goes on from the line above, like a running total. Only the lines below the first say how. */
@@ -75,26 +155,20 @@ const goesOn = (sheet: Sheet, cell: CellAddress) =>
 
 const isSaid = (sheet: Sheet, cell: CellAddress) => isConstant(sheet, cell) && !isDotted(sheet, cell);
 
-/** Whether a row says something in the columns of the list, and nothing that its first line could not. */
-function isFilledLine(sheet: Sheet, lines: OldList, row: number): boolean {
-  const cells = filledCells(sheet, lines, row);
-  const isLike = (cell: CellAddress) => {
-    const source = { ...cell, row: lines.row };
-    const [{ from, to }, first] = [sheet.range(cell), sheet.range(source)];
-    // What is merged down the sheet stands beside several lines.
-    const isBeside = from.column === to.column && !lines.columns.has(cell.column);
-    const isAsWide =
-      isBeside || (from.row === to.row && from.column === first.from.column && to.column === first.to.column);
-    const isOfLines =
-      isConstant(sheet, cell) ||
-      isSameFormula(sheet, source, cell) ||
-      lines.numbers.includes(cell.column) ||
-      goesOn(sheet, cell);
-    return isAsWide && isOfLines && (row === lines.row || !lines.taken.has(cellName(cell)));
-  };
-  return (
-    cells.every(isLike) && cells.some((cell) => lines.texts.includes(cell.column) && isSaid(sheet, cell))
-  );
+const WORD = /\p{L}{2}/u;
+
+/** Whether a cell is as wide as that of the first line, and neither calculates something else nor has "B" for its number. */
+function isLikeFirst(sheet: Sheet, lines: OldList, cell: CellAddress): boolean {
+  const source = { ...cell, row: lines.row };
+  const [{ from, to }, first] = [sheet.range(cell), sheet.range(source)];
+  // What is merged down the sheet stands beside several lines.
+  const isBeside = from.column === to.column && !lines.columns.has(cell.column);
+  const isAsWide =
+    isBeside || (from.row === to.row && from.column === first.from.column && to.column === first.to.column);
+  const isOfLines = lines.numbers.includes(cell.column)
+    ? !/\p{Lu}|\p{L}{2}/u.test(textOf(sheet, cell))
+    : isConstant(sheet, cell) || isSameFormula(sheet, source, cell) || goesOn(sheet, cell);
+  return isAsWide && isOfLines && (cell.row === lines.row || !lines.taken.has(cellName(cell)));
 }
 
 const isDay = (sheet: Sheet, cell: CellAddress) =>
@@ -102,134 +176,146 @@ const isDay = (sheet: Sheet, cell: CellAddress) =>
     ? typeof storedValue(sheet, cell) === 'number'
     : readTypedMoment(textOf(sheet, cell)).date !== null;
 
-/** Whether a row has a day where the first line has one. */
-const isDated = (sheet: Sheet, lines: OldList, row: number) =>
-  filledCells(sheet, lines, row).some(
-    (cell) => isDay(sheet, cell) && isDay(sheet, { ...cell, row: lines.row }),
+/** What nearly all forms have below the work. No work begins like the first, nor is any called by nothing but the other words. */
+const SECTIONS = [
+  /^\P{L}*(?:(?:những |các )?(?:khó khăn|vướng mắc|tồn tại|thuận lợi)|người (?:lập|báo cáo))(?!\p{L})/iu,
+  /^\P{L}*(?:(?:và|hạn chế|kiến nghị|đề xuất|đề nghị|nhận xét|(?:tự )?(?:đánh giá|xếp loại))(?!\p{L})\P{L}*)+$/iu,
+  SURE_TOTAL,
+  /\?$/,
+];
+/** "B. NHÂN SỰ", "II. Kho" */
+const GROUP = /^(?:\p{Lu}|[IVX]+)[.)] /u;
+
+/** What reports say of work once it has begun. */
+const STATES = /^task\.(?:status|progress|done|delay|worked|workedMinutes|openDays|lateDays)$/;
+
+/** The columns of a list that name the work and say what came of it. The fields of a report are called by their sources. */
+function columnsOf({ row, columns, runs, numbers }: OldList, items: readonly FillItem[]) {
+  const sources = new Map(items.map(({ field }) => [field.cell, field.label]));
+  const texts = [...columns].filter((column) => !numbers.includes(column)).sort((a, b) => a - b);
+  const called = (pattern: RegExp) =>
+    texts.filter((column) => pattern.test(sources.get(cellName({ row, column })) ?? ''));
+  const [title = 0] = [...called(/^task\.title$/), ...texts];
+  const states = called(STATES);
+  const results = [...states, ...called(/^task\.notes$/)];
+  const isBehind = (column: number) => column > title && isOfLine({ runs }, column);
+  return { title, results, isBehind, hasState: states.length > 0 };
+}
+
+/** The rows with words, from the first line to the end of the list. */
+export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[]): ListRow[] {
+  const { title, results, isBehind, hasState } = columnsOf(lines, items);
+  const own = cellName({ row: lines.row, column: title });
+  const names = new Set(
+    items.flatMap(({ field, value }) => (field.cell === own && value !== '' ? value : [])),
   );
-
-function isStep(sheet: Sheet, lines: OldList, row: number): boolean {
-  const [first] = filledCells(sheet, lines, row);
-  return first !== undefined && STEP.test(textOf(sheet, first).normalize('NFC'));
-}
-
-/**
- * Whether a row begins something else than work: a total, "4 | Khó khăn", "PHÒNG KẾ TOÁN", or "5 | Công tác tổ chức" above
- * "- Kết nạp 2 đoàn viên".
- */
-function endsLines(sheet: Sheet, lines: OldList, row: number): boolean {
-  const textIn = (cell: CellAddress) => textOf(sheet, cell).normalize('NFC').trim();
-  const cells = filledCells(sheet, lines, row);
-  const index = cells.findIndex((cell) => /\p{L}{2}/u.test(textIn(cell)));
-  const first = cells[index];
-  if (!first) return false;
-  const title = textIn(first);
-  // "Nhân viên | | Quản lý" has no result.
-  const isResult = (cell: CellAddress) => isSaid(sheet, cell) && !isSectionTitle(textIn(cell), true);
-  const isAlone = !cells.slice(index + 1).some(isResult);
-  const isCapital = (text: string) => text === text.toUpperCase();
-  const standsOut = isCapital(title) && !isCapital(textIn({ ...first, row: lines.row }));
-  const isArea = isAreaTitle(title) && (/^\d/.test(title) || isStep(sheet, lines, row + 1));
-  const isTotal = cells.some((cell) => SURE_TOTAL.test(textIn(cell)));
-  return isTotal || isSectionTitle(title, isAlone) || (isAlone && (standsOut || isArea));
-}
-
-const isQuestion = (sheet: Sheet, { texts }: OldList, row: number) =>
-  texts.some((column) => textOf(sheet, { row, column }).trim().endsWith('?'));
-
-const isFramed = (sheet: Sheet, { columns }: OldList, row: number) =>
-  [...columns].every((column) => isRuled(sheet, { row, column }));
-
-/** Whether a row is in the frame of the list, or has a day where the first line has one. */
-const isLikeFirst = (sheet: Sheet, lines: OldList, row: number) =>
-  isDated(sheet, lines, row) || (isFramed(sheet, lines, lines.row) && isFramed(sheet, lines, row));
-
-/**
- * The last line of an earlier filling; the list row itself where there are no others. The lines are those that count on from
- * the first, whatever they leave empty, with the steps and the empty rows between them. Without a number, or behind an empty
- * row, they are sure only in the frame of the list, or with a day where the first line has one.
- */
-export function lastOldLine(sheet: Sheet, lines: OldList): number {
-  const { row, end } = lines;
-  const [column] = lines.numbers;
-  if (!isFilledLine(sheet, lines, row)) return row;
-  let last = row;
-  let count = 1;
-  let hasToBeLike = column === undefined;
-  for (let next = row + 1; next <= end; next += 1) {
-    const cells = filledCells(sheet, lines, next);
-    if (cells.length === 0) {
-      hasToBeLike = true;
+  const rows: ListRow[] = [];
+  const table = sheet.dataRows(lines.row);
+  const isFramed = (row: number) =>
+    row <= (table?.to ?? 0) || [...lines.columns].every((column) => isRuled(sheet, { row, column }));
+  const isBold = (row: number) =>
+    sheet.workbook.styles.describe(sheet.styleIndex({ row, column: title })).font.bold;
+  const kindOf = (cells: readonly CellAddress[], name: string, number: number | null): ListRow['kind'] => {
+    if (isCounterHeading(name) || SECTIONS.some((pattern) => pattern.test(name))) return 'section';
+    const standsOut = isBold(cells[0]!.row) !== isBold(lines.row) || GROUP.test(name);
+    if (standsOut || !cells.every((cell) => isLikeFirst(sheet, lines, cell))) return 'title';
+    return number !== null ? 'numbered' : STEP.test(textOf(sheet, cells[0]!)) ? 'step' : 'plain';
+  };
+  let isApart = false;
+  let count = 0;
+  for (let row = lines.row; row <= lines.end; row += 1) {
+    const cells = filledCells(sheet, lines, row);
+    const words = cells.filter((cell) => WORD.test(textOf(sheet, cell)));
+    const [first] = words;
+    if (!first || first.column > title) {
+      isApart ||= cells.length === 0;
       continue;
     }
-    const isLike = isLikeFirst(sheet, lines, next);
-    const areQuestions = [row, next].every((line) => isQuestion(sheet, lines, line));
-    const isOther = !isFilledLine(sheet, lines, next) || (endsLines(sheet, lines, next) && !areQuestions);
-    if (isOther || (hasToBeLike && !isLike)) break;
-    const number = column ? numberIn(sheet, { row: next, column }, count) : count + 1;
-    // Who takes a line out may not have numbered the others anew.
-    if (number === count + 1 || (number > count && isLike)) {
-      last = next;
-      count = number;
-    } else if (isStep(sheet, lines, next)) {
-      if (isLike) last = next;
-    } else if (cells[0]!.column === column) break;
+    const name = textOf(sheet, first);
+    // The plan for the next month and what was spent keep their tables.
+    const isState = (cell: CellAddress) => STATES.test(headingOf(textOf(sheet, cell)) ?? '');
+    if (isCounterHeading(name) && !words.some(isState)) break;
+    const counter = { row, column: lines.runs[0]!.start };
+    const number = isDay(sheet, counter) ? null : numberIn(sheet, counter, count);
+    const kind = kindOf(cells, name, number);
+    const isLine = kind !== 'title' && kind !== 'section';
+    if (isLine && !isSaid(sheet, { row, column: title })) continue;
+    const isDated = cells.some((cell) => isDay(sheet, cell) && isDay(sheet, { ...cell, row: lines.row }));
+    const isResult = (cell: CellAddress) =>
+      isSaid(sheet, cell) && (results.length > 0 ? results.includes(cell.column) : isBehind(cell.column));
+    rows.push({
+      ...{ row, kind, number: number ?? 0, isDated },
+      isRepeated: names.has(textOf(sheet, { row, column: title })),
+      hasResult: isLine && (cells.some(isResult) || (isDated && !hasState)),
+      isFramed: isFramed(row),
+      isSure: isFramed(row) || isDated || (number === count + 1 && !isApart),
+    });
+    count = number ?? count;
+    isApart = false;
   }
-  return last;
+  return rows;
 }
-
-/**
- * Whether the lines are questions or duties that a superior has listed: these have a column for what came of them, but nobody
- * has written anything there, or a day.
- */
-export function areDuties(sheet: Sheet, lines: OldList, last: number): boolean {
-  const above = headingRow(sheet, lines);
-  const sourceOf = (column: number) => headingOf(sheet.displayText(sheet.anchor({ row: above, column })));
-  const columnsOf = (...sources: (string | null)[]) =>
-    [...lines.columns].filter((column) => sources.includes(sourceOf(column)));
-  const results = columnsOf('task.status', 'task.progress');
-  const answers = [...results, ...columnsOf('task.notes')];
-  const isOpen = (row: number) =>
-    !isDated(sheet, lines, row) && !answers.some((column) => isSaid(sheet, { row, column }));
-  const rows = rowsBelow(lines.row - 1, last);
-  const areOpen = results.length > 0 && rows.every(isOpen);
-  return rows.length > 1 && (areOpen || rows.every((row) => isQuestion(sheet, lines, row)));
-}
-
-/** Whether the lines of a list count from 1 again in a row. */
-export const beginsAnew = (sheet: Sheet, { numbers }: OldList, row: number) =>
-  numbers.some((column) => numberIn(sheet, { row, column }) === 1);
 
 /** "9–11, 14" */
 export function rowsText(rows: readonly number[]): string {
-  const starts = rows.filter((row) => !rows.includes(row - 1));
-  const ends = rows.filter((row) => !rows.includes(row + 1));
+  const all = new Set(rows);
+  const starts = rows.filter((row) => !all.has(row - 1));
+  const ends = rows.filter((row) => !all.has(row + 1));
   return starts.map((row, index) => (row === ends[index] ? String(row) : `${row}–${ends[index]}`)).join(', ');
 }
 
-/** The rows of the old lines. */
-export const oldRows = (sheet: Sheet, lines: OldList, last: number) =>
-  isFilledLine(sheet, lines, lines.row) ? rowsBelow(lines.row - 1, last) : [];
-
 /**
- * The rows that stay but may be old lines too: what is marked like one, and what stands next to them or in their frame and isn't
- * known as something else. Only somebody who reads them can tell them from remarks and the plan for the next month.
+ * Takes away what the first old line says in columns without a field: it would be said of all new work. What is merged down
+ * to the `last` stands beside all lines.
  */
-export function rowsLeft(sheet: Sheet, lines: OldList, last: number): number[] {
-  if (!isFilledLine(sheet, lines, lines.row)) return [];
-  const column = lines.numbers[0] ?? lines.runs[0]!.start;
-  let gap = last + 1;
-  while (filledCells(sheet, lines, gap).length > 0) gap += 1;
-  return rowsBelow(last, lines.end).filter((row) => {
-    if (!isFilledLine(sheet, lines, row)) return false;
-    const isMarked = numberIn(sheet, { row, column }) > 0 || isStep(sheet, lines, row);
-    const isNear = row < gap || isLikeFirst(sheet, lines, row);
-    return isMarked || (isNear && !endsLines(sheet, lines, row));
-  });
+export function forgetFirstLine(sheet: Sheet, lines: OldList, last: number): void {
+  for (const cell of filledCells(sheet, lines)) {
+    const { to } = sheet.range(cell);
+    const isBeside = to.row > cell.row && to.row >= last;
+    const isField = lines.columns.has(cell.column) || lines.taken.has(cellName(cell));
+    const isOwn = isConstant(sheet, cell) && !isField && !lines.numbers.includes(cell.column);
+    if (isOwn && !isBeside) sheet.setRuns(cell, []);
+  }
 }
 
-const rowsBelow = (row: number, last: number) =>
-  Array.from({ length: last - row }, (_, index) => row + index + 1);
+export function emptyRows(sheet: Sheet, lines: OldList, rows: readonly number[], keepsNumbers = false): void {
+  for (const cell of rows.flatMap((row) => filledCells(sheet, lines, row))) {
+    const stays = keepsNumbers && lines.numbers.includes(cell.column);
+    if (isConstant(sheet, cell) && !stays) sheet.setRuns(cell, []);
+  }
+}
+
+/**
+ * Empties the old lines down to `last` where their rows have to stay: the form has drawn more of them than were filled,
+ * something else or a merged cell stands beside them, they have a running total, or a formula elsewhere looks at one of them.
+ */
+export function emptyOldLines(sheet: Sheet, lines: OldList, last: number): boolean {
+  const next = last + 1;
+  const { row: first, columns, numbers } = lines;
+  const isDrawn = [...columns].some((column) => isRuled(sheet, { row: next, column }));
+  const isSpare = isDrawn && emptyRowsBelow(sheet, { ...lines, row: last, count: 1 }, lines.taken) > 0;
+  const rows = Array.from({ length: last - first }, (_, index) => first + index + 1);
+  const hasToStay = (row: number) =>
+    sheet.cellsIn(row).some((cell) => {
+      if (!isOfLine(lines, cell.column)) return sheet.hasContent(cell);
+      return !numbers.includes(cell.column) && goesOn(sheet, cell);
+    });
+  const isBeside = ({ from, to }: CellRange) =>
+    from.row >= first && from.row <= last && to.row > from.row && isOfLine(lines, from.column);
+  const isGoing = ({ row, column }: Pick<Corner, 'row' | 'column'>) =>
+    Number(row) > first && Number(row) <= last && isOfLine(lines, column ?? 0);
+  const isNamed = [...formulasAbout(sheet)].some(
+    ({ sheet: other, address, formula, isHere }) =>
+      !(other === sheet && isGoing(address)) &&
+      referencesOf(formula)?.some(
+        ({ sheet: name, from, to }) => isHere(name) && isGoing(from) && isGoing(to ?? from),
+      ),
+  );
+  if (!isSpare && !isNamed && !rows.some(hasToStay) && !sheet.merges.some(isBeside)) return false;
+  const isNumbered = numbers.some((column) => sheet.hasContent({ row: next, column }));
+  emptyRows(sheet, lines, rows, isSpare && isNumbered);
+  return true;
+}
 
 /**
  * Whether an earlier paper serves as the form: below the `drawn` lines of a list that are used, a row says whom or what it is
@@ -244,77 +330,17 @@ export function hasOldLines(
 ): boolean {
   const lines = oldListOf(sheet, list, items);
   const { numbers } = lines;
+  const row = list.row + drawn + 1;
+  const isTotal = (cell: CellAddress) => SURE_TOTAL.test(textOf(sheet, cell));
+  const isOther = (cell: CellAddress) => !isLikeFirst(sheet, lines, cell) || isTotal(cell);
+  if (row > lines.end || filledCells(sheet, lines, row).some(isOther)) return false;
   const columns = [...list.columns].filter((column) => !numbers.includes(column)).sort((a, b) => a - b);
-  const isTotal = (cell: CellAddress) => SURE_TOTAL.test(textOf(sheet, cell).normalize('NFC'));
-  for (let row = list.row + drawn + 1; row <= lines.end; row += 1) {
-    if (!isFilledLine(sheet, lines, row) || filledCells(sheet, lines, row).some(isTotal)) return false;
-    const said = columns.filter((column) => isSaid(sheet, { row, column }));
-    const isInFrame = said.every(
-      (column) => isRuled(sheet, { row, column }) || !isRuled(sheet, { row: list.row, column }),
-    );
-    const isNumbered = numbers.some((column) => numberIn(sheet, { row, column }, 1) > 0);
-    const isTitle = said.length < Math.min(2, columns.length);
-    const isGap = (column: number) =>
-      column < said.at(-1)! && !said.includes(column) && sheet.hasContent({ row: list.row, column });
-    const isWhole = numbers.length === 0 && !isTitle && !columns.some(isGap);
-    if (isInFrame && said[0] === columns[0] && (isNumbered || isWhole)) return true;
-    if (isTitle) return false;
-  }
-  return false;
-}
-
-/**
- * What the columns without a field say of the first filled line alone, and not of the other `rows`, would be said of every
- * new one. Where it is the only one, its figures are its own: they would be in the total once for each new line. Answers whether
- * words of such a line stay, which may be the unit of all lines or the name of somebody.
- */
-export function forgetFirstLine(sheet: Sheet, lines: OldList, rows: readonly number[]): boolean {
-  const { row, numbers, texts } = lines;
-  const others = rows.filter((other) => texts.some((column) => sheet.hasContent({ row: other, column })));
-  const isAlone = others.length === 0 && isFilledLine(sheet, lines, row);
-  let keepsWords = false;
-  for (const cell of filledCells(sheet, lines)) {
-    if (!isConstant(sheet, cell) || lines.taken.has(cellName(cell)) || numbers.includes(cell.column))
-      continue;
-    const value = textOf(sheet, cell);
-    const isFigure = isAlone && typeof storedValue(sheet, cell) === 'number';
-    if (isFigure || others.some((other) => textOf(sheet, sheet.anchor({ ...cell, row: other })) !== value))
-      sheet.setRuns(cell, []);
-    else keepsWords ||= isAlone;
-  }
-  return keepsWords;
-}
-
-/**
- * Empties the old lines where their rows have to stay: the form has drawn more of them than were filled, something else
- * or a merged cell stands beside them, they have a running total, or a formula elsewhere looks at one of them.
- */
-export function emptyOldLines(sheet: Sheet, lines: OldList, last: number): boolean {
-  const next = last + 1;
-  const isDrawn = [...lines.columns].some((column) => isRuled(sheet, { row: next, column }));
-  const isSpare = isDrawn && emptyRowsBelow(sheet, { ...lines, row: last, count: 1 }, lines.taken) > 0;
-  const { numbers } = lines;
-  const rows = rowsBelow(lines.row, last);
-  const hasToStay = (row: number) =>
-    sheet.cellsIn(row).some((cell) => {
-      if (!isOfLine(lines, cell.column)) return sheet.hasContent(cell);
-      return !numbers.includes(cell.column) && goesOn(sheet, cell);
-    });
-  const isBeside = ({ from, to }: CellRange) =>
-    from.row >= lines.row && from.row <= last && to.row > from.row && isOfLine(lines, from.column);
-  const isGoing = ({ row, column }: Pick<Corner, 'row' | 'column'>) =>
-    Number(row) > lines.row && Number(row) <= last && isOfLine(lines, column ?? 0);
-  const isNamed = [...formulasAbout(sheet)].some(
-    ({ sheet: other, address, formula, isHere }) =>
-      !(other === sheet && isGoing(address)) &&
-      referencesOf(formula)?.some(
-        ({ sheet: name, from, to }) => isHere(name) && isGoing(from) && isGoing(to ?? from),
-      ),
-  );
-  if (!isSpare && !isNamed && !rows.some(hasToStay) && !sheet.merges.some(isBeside)) return false;
-  for (const cell of rows.flatMap((row) => filledCells(sheet, lines, row))) {
-    const stays = isSpare && numbers.includes(cell.column) && sheet.hasContent({ ...cell, row: next });
-    if (isConstant(sheet, cell) && !stays) sheet.setRuns(cell, []);
-  }
-  return true;
+  const said = columns.filter((column) => isSaid(sheet, { row, column }));
+  const isBelowFrame = (column: number) =>
+    isRuled(sheet, { row: list.row, column }) && !isRuled(sheet, { row, column });
+  const isGap = (column: number) =>
+    column < said.at(-1)! && !said.includes(column) && sheet.hasContent({ row: list.row, column });
+  const isWhole = numbers.length === 0 && said.length >= Math.min(2, columns.length) && !columns.some(isGap);
+  const isNumbered = numbers.some((column) => numberIn(sheet, { row, column }, 1) !== null);
+  return said[0] === columns[0] && !said.some(isBelowFrame) && (isNumbered || isWhole);
 }

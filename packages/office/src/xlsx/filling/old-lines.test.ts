@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { type ListRow, sortRows } from './old-lines';
+
+const KINDS = { '-': 'step', '.': 'plain', T: 'title', S: 'section' } as const;
+
+/** "2+" is the second line, with what came of it, and "2" has nothing but its name. */
+function rowOf(text: string, index: number): ListRow {
+  const mark = text.replace('+', '');
+  return {
+    row: index + 1,
+    kind: KINDS[mark as keyof typeof KINDS] ?? 'numbered',
+    number: Number(mark) || 0,
+    hasResult: text.endsWith('+'),
+    ...{ isRepeated: false, isDated: false, isFramed: true, isSure: true },
+  };
+}
+
+test.each<[string, old: number[], left: number[], duties?: number[]]>([
+  ['1+ 2 3+ 4', [1, 2, 3], [4]],
+  ['1 2+ 4+ 4+', [1, 2, 3, 4], []],
+  ['1+ 2+ S 3 4', [1, 2], []],
+  ['1+ 2+ 3 S 4 T 1+', [1, 2], [3, 5, 7]],
+  ['1+ - 2+ - -+ 3', [1, 2, 3, 4, 5], [6]],
+  ['1+ . .+ 2+ .+', [1, 3, 4], [2, 5]],
+  ['1+ T 2+', [1, 3], []],
+  ['1 2 3', [], [1, 2, 3], [1, 2, 3]],
+  ['1 .+ 2', [], [1, 2, 3], [1, 2, 3]],
+  ['1 2 1+ 2+', [3, 4], [1, 2]],
+  ['S S 1+ 2', [3], [4]],
+  ['.+ . .+ .', [1, 2, 3], [4]],
+  ['. .+ . .+', [2, 4], [1, 3]],
+  ['.+ T .+', [1], [3]],
+  ['-+ 2 -+ -', [1, 3], [2, 4]],
+])('sorts the rows %s', (texts, old, left, duties = []) => {
+  expect(sortRows(texts.split(' ').map(rowOf))).toEqual({ old, left, duties });
+});
