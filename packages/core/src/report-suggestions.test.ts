@@ -36,8 +36,19 @@ describe('suggested report fields', () => {
     ['Mã hồ sơ', 'task.code'],
     ['Công việc chính', 'task.parent'],
     ['Công ty', null],
+    ['Việc đã làm trong tuần', 'task.title'],
+    ['Công việc tháng tới', null],
+    ['Kết quả thực hiện', 'task.status'],
+    ['Mức độ hoàn thành', 'task.progress'],
   ])('reads the heading %s', (text, source) => {
     expect(headingOf(text)).toBe(source);
+  });
+
+  it.each(['*', ' ', '('])('reads a long heading of "%s" once', (sign) => {
+    const start = performance.now();
+    headingOf(`${sign.repeat(300_000)}x`);
+    // Some milliseconds, but for a busy machine. Reading on from each sign takes minutes.
+    expect(performance.now() - start).toBeLessThan(15_000);
   });
 
   it('takes the row under the headings, without formulas', () => {
@@ -86,6 +97,7 @@ describe('suggested report fields', () => {
       [
         ['1', 'Công tác tài chính'],
         ['', '- Thu chi'],
+        ['2', 'Công tác khác'],
       ],
     ],
     ['that has room to write in', [['1', 'Đã xong'], [], ['2', 'Khó khăn']]],
@@ -140,6 +152,28 @@ describe('suggested report fields', () => {
     const row = lower.length + 2;
     const expected = [`A${row} task.number`, `B${row} task.title`, ...times, `E${row} task.status`];
     expect(suggested(cells)).toEqual(expected);
+  });
+
+  it.each<[string, string[][], string]>([
+    [
+      'has a column for its state',
+      [['STT', 'Công việc', 'Hạn', 'Ghi chú'], [], ['STT', 'Việc đã làm', 'Kết quả']],
+      'B4',
+    ],
+    ['plainly names work', [['STT', 'Nội dung', 'Ghi chú'], [], ['STT', 'Công việc', 'Ghi chú']], 'B4'],
+    ['stands above', [['STT', 'Công việc', 'Kết quả'], [], ['STT', 'Công việc', 'Kết quả', 'Hạn']], 'B2'],
+    ['plainly names it in another column', [['STT', 'Nhiệm vụ được giao', 'Nội dung công việc']], 'C2'],
+  ])('takes the work for that of the table which %s', (_, rows, place) => {
+    expect(suggested(sheet(...rows))).toContain(`${place} task.title`);
+  });
+
+  it.each([
+    ['is an example for all columns', [['', 'Ghi rõ', 'Xong'], ['1']], 'B3'],
+    ['explains them', [['', '(ghi rõ)', '(nếu có)']], 'B3'],
+    ['parts them from the lines', [[], ['1', 'In', 'Xong']], 'B3'],
+    ['is the first line above a question', [[], ['1', 'Khó khăn']], 'B2'],
+  ])('knows whether the row below the headings %s', (_, rows, place) => {
+    expect(suggested(sheet(['STT', 'Công việc', 'Kết quả'], ...rows))).toContain(`${place} task.title`);
   });
 
   it('leaves the plan beside the list alone', () => {

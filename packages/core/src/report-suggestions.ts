@@ -1,7 +1,7 @@
 import { cellName, parseCell } from './cells';
+import { grouped } from './item-lists';
 import { DATE_PHRASE } from './placement';
 import { detailKind, MAX_DETAIL, type ReportSource, reportValueKey, type TaskSource } from './report-sources';
-import { isAreaTitle } from './section-titles';
 import { normalizeSearchText } from './text';
 
 /** A cell of a sheet as its preview shows it. */
@@ -30,15 +30,16 @@ interface Heading {
 const MIN_HEADINGS = 2;
 const KEY_PATTERN = '{mã}|{bước}';
 
-const REQUIRED_MARKS = /[*:]+\s*$/;
-const LAST_REMARK = /\s*\([^()]*\)$/;
+// Each begins where nothing like it stands before, so that long texts are read once.
+const REQUIRED_MARKS = /(?<![*:])[*:]+\s*$/;
+const LAST_REMARK = /(?<!\s)\s*\([^()]*\)$/;
 const LABEL_END = /:\s*$/;
 
 /** How the sum below a list begins, or the name of somebody called "Cộng". */
 export const TOTAL = /^(?:tổng|cộng|(?:grand )?total)(?!\p{L})/iu;
 /** How nothing but a sum does: "Tổng hợp số liệu" is a piece of work, and "Tổng công ty Sông Đà" a customer. */
 export const SURE_TOTAL =
-  /^(?:(?:tổng|cộng|(?:grand )?total)\s*(?:$|[:(])|tổng (?:cộng|số|tiền|lương)(?!\p{L}))/iu;
+  /^(?:(?:tổng|cộng|(?:grand )?total)\s*(?:$|[:(])|tổng (?:cộng|số|tiền|lương|điểm)(?!\p{L}))/iu;
 
 /** How the steps of a piece of work begin, which have no whole numbers of their own: "- …", "1.1", "a)". */
 export const STEP = /^(?:[-–+•]|\d+[.,]\d|\p{Ll}[.)])/u;
@@ -50,18 +51,26 @@ const COUNTER = /^(?:s?tt|s[ốo]tt|(?:s[ốo])?th[ứu]t[ựu]|no|#)$/iu;
 export const isCounterHeading = (heading: string) =>
   COUNTER.test(heading.normalize('NFC').replace(/[\s.:*]+/g, ''));
 
+/** That something was done, and when: "đã thực hiện trong tháng". What is still to do belongs to a plan. */
+const DONE =
+  '( ?(da|dang|duoc|giao|phan cong|cu the|thuc hien|trien khai|hoan thanh|lam|xu ly|trong|hang|ngay|tuan|thang|quy|nam|ky|nay))*';
+
+/** What plainly names work; other columns and tables give way to it. */
+const WORK = RegExp(
+  `^((ten|noi dung|hang muc|danh muc|cac) )*(cong viec|cong tac|dau viec|viec|task)${DONE}$`,
+);
+const isWorkHeading = ({ text }: SheetText) => WORK.test(normalizeSearchText(withoutRemark(text)));
+
 /** What people write over the other columns of a list of work, folded for search. The first match counts. */
 const HEADINGS: readonly (readonly [TaskSource, RegExp])[] = [
-  [
-    'task.title',
-    /^(noi dung|hang muc|((ten|noi dung|hang muc) )?(cong viec|dau viec|nhiem vu|task))( (da |dang )?(thuc hien|trien khai|hoan thanh|lam)| duoc giao)?$/,
-  ],
+  ['task.title', WORK],
+  ['task.title', RegExp(`^(noi dung|hang muc|((noi dung|ten) )?nhiem vu)${DONE}$`)],
   ['task.subtasks', /^(cong viec con|cac buoc|chi tiet( cong viec)?)$/],
   ['task.code', /^ma( (giao dich|cong viec|ho so|so|viec|du an))?$/],
   ['task.parent', /^(ten )?(cong viec lon|cong viec chinh|goi cong viec)$/],
   ['task.step', /^buoc( so)?$/],
-  ['task.status', /^(trang thai|tinh trang|ket qua)$/],
-  ['task.progress', /^(tien do|% ?hoan thanh|ty le( hoan thanh)?)$/],
+  ['task.status', RegExp(`^(trang thai|tinh trang|tinh hinh|ket qua)( cong viec| dat duoc)?${DONE}$`)],
+  ['task.progress', /^(% ?|(tien do|ty le|muc do) )hoan thanh$|^(tien do|ty le)( thuc hien| cong viec)?$/],
   ['task.priority', /^((muc )?do )?uu tien$/],
   ['task.start', /^(ngay )?bat dau$/],
   ['task.due', /^(han|han chot|han xu ly|han hoan thanh|thoi han|deadline|ngay den han)$/],
@@ -151,10 +160,12 @@ function detailOf(source: TaskSource, heading: string): string {
   }
 }
 
-/** By the value that their columns take; the first of two like headings counts. */
+/** By the value that their columns take; of like headings that which plainly names work counts, else the first. */
 function headingsAmong(cells: readonly SheetText[]): Map<string, Heading> {
   const headings = new Map<string, Heading>();
-  for (const cell of cells) {
+  for (const cell of [...cells].sort(
+    (one, other) => Number(isWorkHeading(other)) - Number(isWorkHeading(one)),
+  )) {
     const source = headingOf(cell.text);
     const key = source && reportValueKey({ source, detail: detailOf(source, cell.text) });
     if (key && !headings.has(key)) headings.set(key, { source, cell });
@@ -173,11 +184,16 @@ function headingsAmong(cells: readonly SheetText[]): Map<string, Heading> {
 const WORD = /\p{L}{2}/u;
 /** "(1)", "A" and "5=3+4" number a column. */
 const isColumnNumber = (text: string) => /[\p{L}\d]/u.test(text) && !WORD.test(text);
-/** "I. Công việc trong tuần", "A | Việc thường xuyên" and "Tổng số" stand over the first lines. */
-const isFirstSection = (text: string) => /^[AI]\s*(?:[.):–-]|$)/.test(text) || SURE_TOTAL.test(text);
-/** What stands over it without a number, such as "PHÒNG KẾ TOÁN", is a title too. */
-const FIRST = /^0*1(?:[./)]|$)/;
-const SECOND = /^0*2(?:[./)]|$)/;
+/** How the first of several lines or sections is numbered, and the second. */
+const FIRST = /^(?:0*1|A|I)(?:[./):–-]|$)/;
+const SECOND = /^(?:0*2|B|II)(?:[./):–-]|$)/;
+
+/** Whether a table plainly names work, and has a column for what came of it. */
+function rankOf(headings: ReadonlyMap<string, Heading>): number {
+  const work = headings.get('task.title') ?? headings.get('task.parent');
+  const hasState = ['task.status', 'task.progress', 'task.done'].some((source) => headings.has(source));
+  return (hasState ? 2 : 0) + (work && isWorkHeading(work.cell) ? 1 : 0);
+}
 
 /**
  * The headings of the list, and the row of its first line. Only what has a column for the work itself is a list of work:
@@ -194,18 +210,22 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
   const [chosen] = [...rows.values()]
     .map(headingsAmong)
     .filter((headings) => headings.has('task.title') || headings.has('task.parent'))
-    .sort((one, other) => other.size - one.size);
-  if (!chosen || chosen.size < MIN_HEADINGS) return null;
+    .filter((headings) => headings.size >= MIN_HEADINGS)
+    .sort((one, other) => rankOf(other) - rankOf(one));
+  if (!chosen) return null;
 
   const heads = [...chosen.values()].map(({ cell }) => cell);
   const top = Math.min(...heads.map((cell) => cell.row));
-  const textsIn = (line: number) => cells.filter((cell) => cell.row === line && cell.text.trim() !== '');
+  const written = cells.filter(({ text }) => text.trim() !== '');
+  const lines = new Map(grouped(written, (cell) => cell.row));
+  const textsIn = (line: number) => lines.get(line) ?? [];
   // A merged heading pushes the first line of the list down, and so do further headings and the numbers of the columns.
   let row = Math.max(...heads.map((cell) => cell.row + cell.rowSpan));
   const isOfHead = () => {
     const texts = textsIn(row);
     const isNumbering = texts.length >= heads.length && texts.every(({ text }) => isColumnNumber(text));
-    return texts.length > 0 && (isNumbering || texts.every(({ text }) => headingOf(text)));
+    const isHeading = ({ text }: SheetText) => headingOf(text) !== null || /^\(.*\)$/s.test(text);
+    return texts.length > 0 && (isNumbering || texts.every(isHeading));
   };
   while (isOfHead()) row += 1;
 
@@ -218,30 +238,31 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
   const end = Math.min(...lowest.filter(isNext).map(({ column }) => column));
   const own = lowest.filter(({ column }) => column < end);
   const headings = headingsAmong([...new Map(own.map((cell) => [cell.column, cell])).values()]);
-  const firstIn = (line: number) => textsIn(line)[0]?.text ?? '';
+
   const isMerged = (line: number) => {
     const [{ column: from, columnSpan } = { column: 0, columnSpan: 0 }, ...others] = textsIn(line);
     const isBelow = ({ column }: SheetText) => column >= from && column < from + columnSpan;
     return others.length === 0 && heads.filter(isBelow).length > 1;
   };
-  /** Whether the lines of a section stand below its title, or room for them above "2". */
-  const isAboveLines = () => {
-    const next = cells.find((cell) => cell.row > row && cell.text.trim() !== '');
-    const isRoomy = next !== undefined && next.row > row + 1 && SECOND.test(next.text);
-    const below = firstIn(row + 1);
-    return STEP.test(below) || FIRST.test(below) || isRoomy;
+  /** Whether a row says nothing but a title, behind its number if it has one. */
+  const isAlone = (line: number) => {
+    const [first, ...others] = textsIn(line).filter(({ isFormula }) => !isFormula);
+    return first !== undefined && others.length === (WORD.test(first.text) ? 0 : 1);
   };
-  // A line may be numbered I or 1 too, but says more than its number and its title.
-  const isSection = () => {
-    const [first = '', ...others] = textsIn(row).map(({ text, isFormula }) => (isFormula ? '' : text));
-    const titles = others.filter((text) => text !== '');
-    const isAboveFirst = WORD.test(first) && FIRST.test(firstIn(row + 1));
-    const [title = first] = titles;
-    const isNumbered = FIRST.test(first) && isAreaTitle(title) && isAboveLines();
-    const isTitle = titles.length < 2 && (isAboveFirst || isFirstSection(first) || isNumbered);
-    return isTitle || (isMerged(row) && !isMerged(row + 1));
+  const begins = (line: number, pattern: RegExp) => pattern.test(textsIn(line)[0]?.text ?? '');
+  const counter = headings.get('task.number')?.cell.column;
+  /** A title stands above the first line: "I | Việc trong tuần", or "1 | Đã xong" with lines or room above "2 | Khó khăn". */
+  const isTitle = () => {
+    const [first] = textsIn(row);
+    // An empty row parts the headings from the lines, or is the first of them above what a superior asks.
+    if (!first) return begins(row + 1, FIRST) && !isAlone(row + 1);
+    const isNamed = first.column === counter && WORD.test(first.text) && isAlone(row);
+    const isAboveFirst = begins(row + 1, FIRST) && (isAlone(row) || !/^\d/.test(first.text));
+    const second = [...lines.keys()].find((line) => line > row && begins(line, SECOND)) ?? 0;
+    const isArea = begins(row, FIRST) && isAlone(row) && second > row + 1 && isAlone(second);
+    return isNamed || isAboveFirst || isArea || (isMerged(row) && !isMerged(row + 1));
   };
-  while (isSection()) row += 1;
+  while (isTitle()) row += 1;
   return { headings: [...headings.values()], row };
 }
 

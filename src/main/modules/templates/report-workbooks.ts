@@ -71,24 +71,37 @@ export function fitWideSheets(original: Uint8Array, { metrics, now }: Tools) {
 const isWork = ({ source }: Pick<ReportField, 'source'>) =>
   source === 'task.title' || source === 'task.parent';
 
-/** The fields of the first list of work, and of the labels of a cover or summary before it. */
+/**
+ * The fields of the list of work, and of the labels of a cover or summary before it. Of several lists the first that tells
+ * the state of its work counts. Those with the same columns are of other months: the first blank one is meant, or the last.
+ */
 export function suggestFields(bytes: Uint8Array, now: Date): ReportField[] {
   const workbook = Workbook.open(bytes);
   recalculate(workbook, { now });
-  let labels: ReportField[] = [];
-  for (const { name: sheet } of workbook.sheets.filter(({ isHidden }) => !isHidden)) {
-    const suggestions = suggestReportFields(gridOf(workbook, sheet).cells).slice(0, MAX_REPORT_FIELDS);
-    const fields = reportFieldsSchema.parse(
-      suggestions.map((found) => ({ ...found, id: randomUUID(), sheet })),
-    );
-    const { problems } = problemsIn(workbook, fields);
-    // Without the work itself, which may be merged over several rows, its days would stand beside somebody else's.
-    const filled = fields.filter(({ id }) => !problems[id]);
-    const hasWork = filled.some(({ source }) => source === 'task.title' || source === 'task.parent');
-    if (hasWork) return [...filled, ...labels].slice(0, MAX_REPORT_FIELDS);
-    if (labels.length === 0) labels = filled.filter(({ source }) => !isTaskSource(source));
-  }
-  return labels;
+  const forms = workbook.sheets
+    .filter(({ isHidden }) => !isHidden)
+    .map((sheet) => {
+      const suggestions = suggestReportFields(gridOf(workbook, sheet.name).cells).slice(0, MAX_REPORT_FIELDS);
+      const all = reportFieldsSchema.parse(
+        suggestions.map((found) => ({ ...found, id: randomUUID(), sheet: sheet.name })),
+      );
+      const { problems } = problemsIn(workbook, all);
+      const fields = all.filter(({ id }) => !problems[id]);
+      const columns = fields.flatMap(({ source }) => (isTaskSource(source) ? source : []));
+      // Without the work itself, which may be merged over several rows, its days would stand beside somebody else's.
+      const work = fields.find(isWork);
+      const isBlank = work !== undefined && !/\p{L}/u.test(sheet.displayText(parseCell(work.cell)!));
+      return { fields, columns: columns.join(' '), work, isBlank };
+    });
+  const lists = forms.filter(({ work }) => work);
+  const list = lists.find(({ columns }) => /status|progress|done/.test(columns)) ?? lists[0];
+  const alike = lists.filter(({ columns }) => columns === list?.columns);
+  const chosen = alike.find(({ isBlank }) => isBlank) ?? alike.at(-1);
+  const labels = forms
+    .slice(0, chosen && forms.indexOf(chosen))
+    .flatMap(({ fields, work }) => (work ? [] : [fields.filter(({ source }) => !isTaskSource(source))]))
+    .find((fields) => fields.length > 0);
+  return [...(chosen?.fields ?? []), ...(labels ?? [])].slice(0, MAX_REPORT_FIELDS);
 }
 
 const HOUR_MINUTES = 60;
