@@ -1,4 +1,3 @@
-import { captionBefore } from './captions';
 import { BOXES, OPEN_BOXES, TICKED_BOXES } from './cell-content';
 import { MAX_TOKEN_LENGTH, type TemplateField } from './template-fields';
 
@@ -38,8 +37,8 @@ const WHOLE_DAY = /^[^\d.…_]*\d+[^\d.…_]+\d+[^\d.…_]+\d{4}\s*$/;
 export const isOpenDay = (place: string) => DAY_TO_WRITE.test(place) && !WHOLE_DAY.test(place);
 
 const LABEL = String.raw`\p{L}[^\s:]*(?: [^\s:]+){0,7} ?:(?!\d|//)`;
-/** The colon of a label, not that of "8:30" or "https://", nor the second of "Số:12: 13". */
-const COLON = /(?<!\d):(?!\/\/|:)|(?<!\D:\d+):(?!\d|\/\/|:)/g;
+/** The colon of a label, not that of "8:30" or "https://". */
+const COLON = /:(?!\/\/|(?<=\d:)\d)/g;
 /**
  * Dots, low lines and the boxes of a code, "|__|__|". Two dots only where no word touches them: "../../....", "tháng ..",
  * "năm 20..". A tab parts two blanks.
@@ -67,8 +66,8 @@ const OPEN_SPACE = new RegExp(
 const POINT_OF_WORD =
   /(?<=[\p{L}\p{M}\p{N})])(?<!(?<!\d)(?:19|20)\d?)\.(?:\s?(?=[…_])|\s(?=\.\.))|(?<=(?:^|\n)\s*\d{1,2}|\bwww)\.(?=\.)/uy;
 const MAX_AFTER = 60;
-/** "để ở……. Bên B đồng ý", but no label: "……. Nghề nghiệp: ……". */
-const NEW_SENTENCE = /^\s\p{Lu}[\p{L}\p{M}]*(?: \p{Lu})? [\p{Ll}\p{M}]+,? [\p{Ll}\p{M}]+(?![^.…_]*:)/u;
+/** "để ở……. Bên B đồng ý.", but no label and no other blank: "……. Nghề nghiệp: ……". */
+const NEW_SENTENCE = /^\s\p{Lu}[^.…_:]*(?:$|\.(?![.…_]))/u;
 
 /**
  * A blank's last point is a full stop only before a new sentence and in "./.", or where the blank is drawn as a line. In
@@ -76,18 +75,16 @@ const NEW_SENTENCE = /^\s\p{Lu}[\p{L}\p{M}]*(?: \p{Lu})? [\p{Ll}\p{M}]+,? [\p{Ll
  */
 function stopBehind(dots: string, after: string): number {
   const isStop =
-    (dots.endsWith('….') && NEW_SENTENCE.test(after)) ||
-    (/.\.$/.test(dots) && /^(?:\/\.(?!\s?[.…_]|\d)|000(?!\d))/.test(after));
+    (dots.endsWith('….') && NEW_SENTENCE.test(after)) || /^(?:\/\.(?!\s?[.…_\d])|000(?!\d))/.test(after);
   return isStop ? 1 : (/(?<=_)\s?\.$/.exec(dots)?.[0].length ?? 0);
 }
 
 /** What a value in a blank takes the place of: no full stops of the words around, but the brackets of "[……]". */
 export function extentOf(text: string, { start, end }: TextRange): TextRange {
   if (text[start - 1] === '[' && text[end] === ']') return { start: start - 1, end: end + 1 };
-  const first = text.startsWith('.…', start - 1) ? start - 1 : start;
-  POINT_OF_WORD.lastIndex = first;
+  POINT_OF_WORD.lastIndex = start;
   return {
-    start: first + (POINT_OF_WORD.exec(text)?.[0].length ?? 0),
+    start: start + (POINT_OF_WORD.exec(text)?.[0].length ?? 0),
     end: end - stopBehind(text.slice(start, end), text.slice(end, end + MAX_AFTER)),
   };
 }
@@ -109,13 +106,9 @@ export interface Place extends TextRange {
 }
 
 /** What in a text tells of places, such as a colon or dots. The end of the text is the last one. */
-interface Cue extends TextRange {
+interface Sign extends TextRange {
   kind: 'colon' | Place['kind'];
 }
-
-/** "Nam □  Nữ □" is to be ticked. */
-const TICKS = new RegExp(`[${BOXES}]`);
-const ALL_OPEN = new RegExp(`^[^${TICKED_BOXES}]*[${OPEN_BOXES}][^${TICKED_BOXES}]*$`);
 
 /** As far before a place as its words are read, so that a text takes time in proportion to its length. */
 const MAX_BEFORE = 200;
@@ -128,152 +121,155 @@ const hasCapital = (words: string) => words !== words.toLowerCase();
 const skipSpace = (text: string, from: number) => text.length - text.slice(from).trimStart().length;
 
 const DAYS = new RegExp(String.raw`${DATE_PHRASE.source}|${DAY}\s\d\d?/\d\d?/\d{4}(?!\d)`, 'gi');
-const WEEKDAY = String.raw`(?:[Tt]hứ \p{L}+|[Cc]hủ [Nn]hật)`;
+const WEEKDAY = String.raw`(?:thứ \p{L}+|chủ nhật)`;
 /** The hour and the weekday, which give way with an earlier day: "14 giờ 00, ngày …", "9h00 Chủ nhật, ngày …". */
-const HOUR = String.raw`(?<!\S)(?:\d+ ?(?:giờ|[hg:])(?: ?\d+)?(?: ?\p{Ll}+)?(?:,? ${WEEKDAY})?|${WEEKDAY})`;
-const TIMED = new RegExp(`${HOUR}(?=,? $)`, 'u');
-/** "Quyết định số 45/QĐ-UBND ngày …", "Số: 15/HĐ ngày …" */
-const PAPER_NUMBER = /(?<=[Ss]ố:? )[^\s…_]*\d[^\s…_]*?(?=,? $)/;
-/** "Hôm nay, ngày …", "hôm nay, vào hồi … giờ … phút, ngày …" */
-const TODAY = /hôm nay(?:[^:;]*(?:giờ|phút))?[\s\d.…_,]*$/iu;
-/** Otherwise the paper's own day has its line for itself, or only the place before it: "Lập tại Hòa Minh, ngày …". */
-const ALONE = new RegExp(
-  String.raw`(?:^|\n)[^\p{L}\d]*$|(?:^|\n|[^\s:](?:\t|\s\s))\s*(?:(?:Lập |Làm )?[Tt]ại )?(?!${WEEKDAY})\p{Lu}\S*(?:,? [\p{Lu}\d–-]\S*|, \p{Ll}+)*,\s*$`,
-  'u',
+const HOUR = new RegExp(
+  String.raw`(?:\d+ ?(?:giờ|[h:]) ?\d*(?: ?\p{L}+)?(?:,? ${WEEKDAY})?|${WEEKDAY})(?=,? $)`,
+  'iu',
 );
+/** "Quyết định số 45/QĐ-UBND ngày …", "Số: 15/HĐ ngày …" */
+const PAPER_NUMBER = /(?<=số:? )\S*\d\S*?(?=,? $)/i;
+/** "Hôm nay, ngày …", "hôm nay, vào hồi … giờ … phút, ngày …" */
+const TODAY = /hôm nay(?:[^:;]*(?:giờ|phút))?[^\p{L}]*$/iu;
+/** Otherwise the paper's own day has its line for itself, or only the place before it: "Lập tại Hòa Minh, ngày …". */
+const ALONE =
+  /(?:^|\n|\t|\s\s)(?:[^\p{L}\d]*|\s*(?:\p{L}+ tại )?(?!Thứ |Chủ nhật)\p{Lu}\S*(?: [\p{Lu}\d–-]\S*)*,\s*)$/u;
 
-const MAX_SMALL_WORDS = 4;
-
-/** A sentence of the paper, whose words a value would take away. "Trần Quốc Bảo" and "V/v mua máy" are values themselves. */
-export function isSentence(text: string): boolean {
-  const smallWords = text.match(/(?<!\S)\p{Ll}/gu) ?? [];
-  const isLong = smallWords.length > MAX_SMALL_WORDS && !/^\s*(?:V\/v|Về việc)/i.test(text.normalize('NFC'));
-  // "1. Ông Trần Văn Nam - Giám đốc", "Dear Ms. Hoa,"
-  const isPart = /^\s*\d+[.)]\s|,\s*$/.test(text);
-  return isLong || isPart || (smallWords.length > 0 && /[.;:]\s*$/.test(text));
-}
-
-function daysIn(text: string): Cue[] {
-  return [...text.matchAll(DAYS)].flatMap(({ 0: match, index }): Cue[] => {
+function daysIn(text: string): Sign[] {
+  return [...text.matchAll(DAYS)].flatMap(({ 0: match, index }): Sign[] => {
     const phrase = match.trimEnd();
     // The word "ngày" stays.
     const start = index + phrase.search(/[\s.…_\d]/);
-    const end = index + phrase.length;
+    const day: Sign = { kind: 'day', start, end: index + phrase.length };
     const before = wordsBefore(text, index);
-    const valueIn = (words: RegExpExecArray | null): Cue[] => {
+    const valueIn = (words: RegExpExecArray | null): Sign[] => {
       const from = index - before.length + (words?.index ?? 0);
       return words ? [{ kind: 'value', start: from, end: from + words[0].length }] : [];
     };
-    const [hour] = valueIn(TIMED.exec(before));
-    const isAlone = ALONE.test(before) && /^[.,;)]?(?:\s*$|\n|\t|\s\s)/.test(text.slice(end));
-    if (isAlone || TODAY.test(before)) return [...(hour ? [hour] : []), { kind: 'own day', start, end }];
-    if (isOpenDay(phrase)) return [{ kind: 'day', start, end }];
-    const day: Cue = { kind: 'day', start, end };
+    const [hour] = valueIn(HOUR.exec(before));
+    const isAlone = ALONE.test(before) && /^[.,;)]?(?:\s*$|\n|\t|\s\s)/.test(text.slice(day.end));
+    if (isAlone || TODAY.test(before)) return [...(hour ? [hour] : []), { ...day, kind: 'own day' }];
+    if (isOpenDay(phrase)) return [day];
     const [number] = valueIn(PAPER_NUMBER.exec(before));
     if (number) return [number, day];
     // "Thời gian: 8 giờ 00, ngày …" and "Hạn nộp: trước ngày 15/10/2026" have no place but the whole value.
     const [, value] = /:(?!\d)([^…_]*)$/.exec(before) ?? [];
     if (value !== undefined && (hour || value.trim() === '' || !DATE_PHRASE.test(phrase))) return [];
     if (!hour) return [day];
-    return before.endsWith(', ') ? [{ ...hour, end }] : [hour, day];
+    return before.endsWith(', ') ? [{ ...hour, end: day.end }] : [hour, day];
   });
 }
 
-/** What only begins the value of a blank. Other words that touch its dots were typed over them: "Nguyễn Thị Hằng……". */
+/** An earlier value that was typed over the dots of a blank touches them: "Nguyễn Thị Hằng……", "……12/5 Lê Lợi……". */
+const TYPED_OVER = /:(?:\s*[.…_]{2,}(?=[\p{Lu}\d]))?(?:[^:.…_]|\.(?!\.))*[\p{L}\d][.…_]{2,}/gu;
+/** But these words of a form only begin what is to be written: "Công ty……", "PT……", "09……". */
 const BEGINS_VALUE =
-  /^(?:[A-ZĐ]{2,4}|0\d{0,3}|(?:19|20)\d?)$|(?:^|\s)(?:công ty|trường|phòng|nhân dân|công an|số|xã|phường|ông|bà|ngày|từ|tại)$/u;
+  /:\s*(?:[A-ZĐ]{2,4}|0\d{0,3}|(?:19|20)\d?)[.…_]+$|(?<!\p{L})(?:công ty|trường|phòng|nhân dân|công an|số|xã|phường|ông|bà|ngày|từ|tại|www)[.…_]+$/u;
 
-function isTypedOver(text: string, { start, end }: TextRange): boolean {
-  const [, words] =
-    /:\s*(?:[.…_]+(?=[\p{Lu}\d]))?((?:(?!\.\.)[^:…_])*)$/u.exec(wordsBefore(text, start)) ?? [];
-  const behind = text.slice(start);
-  if (!words?.trim()) return words !== undefined && /^[.…_]+[\p{Lu}\d][^:.…_]*[.…_]{2}/u.test(behind);
-  // The number of a footnote was not: "Kính gửi: (1)……"
-  const isTouched = /(?<!\(\d+)[\p{L}\d)]$/u.test(words) && text.slice(start, end).trim().length > 1;
-  return isTouched && !BEGINS_VALUE.test(words) && !BEGINS_VALUE.test(words.toLowerCase());
-}
+/** A value without a colon: a name behind "1. Ông", and whatever fills the first column: "1. Giấy A4     Số lượng: …". */
+const FIRST_VALUE =
+  /(?<=^[^\p{L}\n]*(?:Ông|Bà|Anh|Chị)) (?=\p{Lu}[^:\n]*:)|(?<=^\s*(?:\d+[.)]|[-–+•])) (?!(?:Ông|Bà|Anh|Chị) )(?=[^:\n]*:)(?=[^:.…_]*?(?:\t|\s{3}))/gmu;
 
-/** "Ông" and "Bà" before a name are captions without a colon: "1. Ông Trần Văn Nam - Chức vụ: …" */
-const PERSON = /(?<=^[^\p{L}\n]*(?:Ông|Bà|Anh|Chị)) (?=\p{Lu}[^:\n]*:)/gmu;
-
-function cuesIn(text: string, blanks: readonly TextRange[]): Cue[] {
-  const colons = [...text.matchAll(COLON), ...text.matchAll(PERSON)].map(({ index }) => ({
-    start: index,
-    end: index + 1,
-  }));
-  const open = blanks.filter((blank) => !isTypedOver(text, blank));
-  const as = (kind: Cue['kind'], ranges: readonly TextRange[]) =>
-    ranges.map(({ start, end }): Cue => ({ kind, start, end }));
-  const cues = [...daysIn(text), ...as('colon', colons), ...as('blank', open)];
-  cues.sort((one, other) => one.start - other.start);
+function signsIn(text: string, blanks: readonly TextRange[]): Sign[] {
+  const find = (kind: Sign['kind'], pattern: RegExp) =>
+    [...text.matchAll(pattern)].map(({ 0: { length }, index }) => ({
+      kind,
+      start: index,
+      end: index + length,
+    }));
+  const typedOver = find('value', TYPED_OVER).filter(({ start, end }) => {
+    const words = text.slice(start, end);
+    return !BEGINS_VALUE.test(words) && !BEGINS_VALUE.test(words.toLowerCase());
+  });
+  const open = blanks.filter(
+    ({ start }) => !typedOver.some((value) => value.start < start && start < value.end),
+  );
+  const signs: Sign[] = [
+    ...daysIn(text),
+    ...find('colon', COLON),
+    ...find('colon', FIRST_VALUE),
+    ...open.map(({ start, end }) => ({ kind: 'blank' as const, start, end })),
+  ];
+  signs.sort((one, other) => one.start - other.start);
   // The blanks of a day, and the colon of its hour, are no places of their own.
   let taken = 0;
-  const apart = cues.filter(({ kind, start, end }) => {
+  const apart = signs.filter(({ kind, start, end }) => {
     if (start < taken) return false;
-    if (kind !== 'colon' && kind !== 'blank') taken = end;
+    if (kind !== 'colon') taken = end;
     return true;
   });
   return [...apart, { kind: 'end', start: text.length, end: text.length }];
 }
 
-/** A place before its caption is known, or words that have none. Those from `next` on belong to others. */
-interface Spot extends TextRange {
-  kind?: Place['kind'];
-  next: number;
-}
+/** What parts an earlier value from the caption behind it: rather a wide gap than a sign. */
+const GAP = /(?<!\s)(?:\s{2,}|[\n\t])(?=\S)/g;
+const SEPARATOR = /(?:[,;]|(?<=[\p{Ll}\d]{2})\.(?=\s+\p{Lu})|\s[-–/|+•])\s+(?=\p{L})/gu;
+/** Behind its first letter a caption has no capitals but those of abbreviations: "Số CCCD". */
+const REST = String.raw`(?:[^\p{Lu}\d:,;]|(?<!\p{L})[A-ZĐ]{2,})*$`;
+const IS_CAPTION = new RegExp(String.raw`^(?:\S*[^\p{L}\s]\s)?\p{L}${REST}`, 'u');
+/** Few have commas of their own: "Ngày, tháng, năm sinh:". */
+const WITH_COMMAS = /(?<=\S\s+)(?:[Nn]gày|Họ|Tên|Số)(?=[\s,])[^\d\p{Lu}]*,[^\d\p{Lu}]*$/u;
+/** What captions of office forms begin with. No given names are among them, which may as well end a value. */
+const FIRST_WORDS =
+  'Bác|Bằng|Bậc|Bên|Biển|Bộ|Buổi|Cách|Căn|Cân|Câu|Cấp|Cha|Cháu|Chất|Chẩn|Chế|Chiều|Chỗ|Chủ|Chúng|Chuyên|Chức|Chứng|Còn|Cơ|Cửa|Dân|Diện|Dự|Đã|Đại|Đến|Đề|Địa|Điểm|Điện|Độ|Đơn|Đợt|Đường|Email|Fax|Ghi|Giá|Giáo|Giấy|Giờ|Giới|Giường|Hạn|Hệ|Hình|Họ|Học|Hộ|Hồ|Huyện|Huyết|Kèm|Kết|Khách|Kho|Khoa|Khóa|Khối|Khu|Kích|Kỳ|Ký|Lãi|Lịch|Loại|Lớp|Lý|Mã|Màu|Mắt|Mẫu|Mẹ|Môn|Mục|Mức|Năm|Ngành|Ngày|Nghề|Ngoại|Nguồn|Nguyên|Người|Nhãn|Nhập|Nhiệt|Nhịp|Nhóm|Nơi|Nội|Nợ|Phân|Phí|Phòng|Phụ|Phường|Quan|Quận|Quê|Quốc|Quyển|Sản|Sĩ|Sinh|Số|Tại|Tạm|Tên|Tháng|Thân|Thẻ|Thời|Thuế|Thường|Tiền|Tình|Tỉnh|Tổ|Tổng|Tồn|Tôi|Tôn|Trình|Trọng|Tuần|Tuổi|Từ|Tỷ|Vắng|Vị|Viết|Website|Xã|Xếp|Xuất|Yêu|Ý';
+/** In small letters only what ends no other caption, as "lớp" does in "Nhóm lớp:". */
+const FIRST_IN_SMALL =
+  'cấp|chỗ ở|chức|công tác|cư|dân tộc|đại diện|địa chỉ|điện thoại|email|giới tính|hạng|hộ khẩu|làm việc|mã|năm sinh|ngày (?:cấp|sinh|tháng)|nghề|ngụ|nơi|quê|quốc tịch|sinh|số (?:[A-ZĐ]+|điện thoại|tài khoản)|sống|tạm trú|tại|thường trú|tôn giáo|trú|tuổi';
+const KNOWN_CAPTION = new RegExp(
+  String.raw`(?<=\S\s+)(?:${FIRST_WORDS}|${FIRST_IN_SMALL}|[A-ZĐ]{2,}(?: số)?\s*$)(?!\p{L})${REST}`,
+  'u',
+);
+/** Others begin with the only capital behind figures or small letters. Behind a name it can't be told: "Trần Văn Nam quen gọi:". */
+const SOLE_CAPITAL = /(?<=(?:^|\s)[\p{Ll}\d]\S*\s)\p{Lu}\P{Lu}*$/u;
 
-/** What parts an earlier value from whatever caption follows: a wide gap, or the end of its dots. */
-const GAP = /(?<=\S)(?:\s{2,}|[\n\t]\s*)(?=\S)|(?<=[.…_]{2})[\s,;]+(?=\S)/g;
-/** An unknown caption begins behind a sign, "An. Lớp:", or "2 lần, sáng:". */
-const PAUSE =
-  /;\s+(?=\p{L})|(?:(?:,|(?<=[\p{Ll}\p{M}\d]{2})\.)\s+(?=\p{Lu})|\s[-–/|+•]\s+|(?<=^\s*\d[^,\p{Lu}]*),\s)(?=\p{L}\P{Lu}*$)/gu;
-/** Or with the only capital behind figures or small letters. Behind a name it can't be told: "Trần Văn Nam quen gọi:". */
-const CAPITAL = /(?<=^\s*\S\P{Lu}*\s\p{Ll}\S*|(?:^|\s)\S*\d\S*)\s(?=\p{Lu}[^\p{Lu},]*$)/gu;
-/** "1. Họ và tên: … 2. Giới tính: …", "a) … b) …" */
-const NUMBERED = /(?<!\S)(\d{1,2}|[A-Za-z])([.)])\s[^\d.:]*$/;
-
-/** Where the caption of the next cue begins behind an earlier value; undefined where that can't be told. */
-function nextCaption(text: string, colon: Cue, next: Cue): number | undefined {
+/** Where the caption of the next sign begins behind an earlier value; undefined where that can't be told. */
+function nextCaption(text: string, colon: Sign, next: Sign): number | undefined {
   if (next.kind === 'end') return next.start;
   const words = text.slice(colon.end, next.start);
-  const caption = wordsBefore(text, colon.start);
-  const [, number = '', sign] = NUMBERED.exec(caption) ?? [];
-  const following = Number(number) ? Number(number) + 1 : String.fromCharCode(number.charCodeAt(0) + 1);
-  const numbered = words.indexOf(` ${following}${sign} `);
+  // "1. Họ và tên: … 2. Giới tính: …"
+  const [, number, sign] = /(?<!\S)(\d{1,2})([.)])\s[^\d.:]*$/.exec(wordsBefore(text, colon.start)) ?? [];
+  const numbered = words.indexOf(` ${Number(number) + 1}${sign} `);
   if (numbered >= 0) return colon.end + numbered + 1;
   // "5 đồng (Bằng chữ:", "5 đồng (đã gồm VAT:"
   if (next.kind === 'colon' && isEnclosed(words)) return colon.end + words.lastIndexOf('(');
 
-  const isCaption = next.kind === 'colon' || next.kind === 'day';
-  const known = isCaption ? captionBefore(text, colon.end, next.start) : undefined;
-  // "Bên A: Công ty An Phát, đại diện bởi ông:" is one sentence.
-  const isOneSentence = endsInColon(text) && (known === undefined || !hasCapital(text[known]!));
-  if (known !== undefined && !isOneSentence) return known;
-  // Some forms begin all captions with small letters.
-  const unknown = hasCapital(caption) ? [PAUSE, CAPITAL] : [PAUSE];
-  const parts = isCaption && !isOneSentence ? [GAP, ...unknown] : [GAP];
   const last = wordsBefore(words, words.length);
-  const part = parts.map((each) => [...last.matchAll(each)].at(-1)).find(Boolean);
-  return part && next.start - last.length + part.index + part[0].length;
+  const behind = (pattern: RegExp) => {
+    const part = [...last.matchAll(pattern)].at(-1);
+    return part ? part.index + part[0].length : 0;
+  };
+  const gap = behind(GAP);
+  const clause = gap || behind(SEPARATOR);
+  const captionIn = () => {
+    const listed = WITH_COMMAS.exec(last);
+    if (!listed && clause > 0 && IS_CAPTION.test(last.slice(clause))) return clause;
+    return (listed ?? KNOWN_CAPTION.exec(last) ?? SOLE_CAPITAL.exec(last))?.index ?? gap;
+  };
+  // "Bên A: Công ty An Phát, đại diện bởi ông:" is one sentence.
+  const isOneSentence = next.kind === 'blank' || (endsInColon(text) && !hasCapital(last[clause] ?? ''));
+  const start = isOneSentence ? gap : captionIn();
+  return start ? next.start - last.length + start : undefined;
 }
 
-const DIGITS = 'một|hai|ba|bốn|tư|năm|lăm|sáu|bảy|bẩy|tám|chín|mười';
-const TENS = 'mươi|chục|trăm|nghìn|ngàn|triệu|tỷ|tỉ';
-/** "mười hai", "năm trăm nghìn", but not "3 năm một lần" */
-const AMOUNT_IN_WORDS = String.raw`(?<!\p{L})(?:${DIGITS}) (?:(?<=mười )(?:${DIGITS})|${TENS})(?!\p{L})`;
-/** The wide gap before words that belong to no value, such as a motto. Boxes do, and the amount in words. */
-const NEXT_COLUMN = new RegExp(
-  String.raw`(?<!\s)(?=\s*?(?:\t|[^\S\n]{3}))(?!\s+\(?${AMOUNT_IN_WORDS})\s+(?=[\p{L}\p{N}(])`,
-  'iu',
-);
+/** "Nam □  Nữ □" is to be ticked. */
+const TICKS = new RegExp(`[${BOXES}]`);
+const ALL_OPEN = new RegExp(`^[^${TICKED_BOXES}]*[${OPEN_BOXES}][^${TICKED_BOXES}]*$`);
+
+const NUMBER_WORD =
+  '(?:không|một|mốt|hai|ba|bốn|tư|năm|lăm|sáu|bảy|bẩy|tám|chín|mười|mươi|chục|trăm|nghìn|ngàn|triệu|tỷ|tỉ|linh|lẻ)';
+/** The wide gap before words that belong to no value, such as a motto. Boxes do. */
+const NEXT_COLUMN = /(?<!\s)(?=\s*?(?:\t|[^\S\n]{3}))\s+(?=[\p{L}\p{N}(])/u;
+/** An amount in words belongs to its figures. */
+const SAID_AGAIN = new RegExp(String.raw`^\s+\(?${NUMBER_WORD} ${NUMBER_WORD} `, 'i');
 /** What parts a value from the next caption: ". ", "; ", " - ", " (", "[2] ". */
 const VALUE_END =
-  /(?<=^.|[^\s,;])(?:(?<=[\p{Ll}\p{M}]{2}|\d)\.(?=\s$))?[\s,;]*(?:(?:(?<!\S)\+|[-–/|•(](?!$)|\[\d+\])\s*)?$/su;
+  /(?<=[^\s,;])(?:(?<=[\p{Ll}\p{M}]{2}|\d)\.(?=\s$))?[\s,;]*(?:(?:[-–+/|•(](?!$)|\[\d+\])\s*)?$/su;
 
 /** The earlier value with which some words begin. */
 function valueIn(words: string): string {
-  const gap = NEXT_COLUMN.exec(words);
-  const own = gap ? words.slice(0, gap.index + gap[0].length) : words;
+  const gap = words.search(NEXT_COLUMN);
+  const isOwn = gap < 0 || (/^\d/.test(words) && SAID_AGAIN.test(words.slice(gap)));
+  const own = isOwn ? words : words.slice(0, gap);
   return own.slice(0, own.search(VALUE_END));
 }
 
@@ -285,46 +281,39 @@ function beforeBoxes(value: string): string {
 
 const CLOSING = /\)[\s.;]*$/;
 
-/** The earlier value between a colon and the next cue, or the end behind the last colon. */
-function valueBehind(text: string, colon: Cue, next: Cue): Spot | undefined {
-  if (next.kind !== 'end' && text.slice(colon.end, next.start).trim() === '') return undefined;
-  const following = nextCaption(text, colon, next);
-  const words = text.slice(colon.end, following ?? next.start);
-  if (following === undefined) {
-    // Only the last word surely belongs to the next caption.
-    const last = colon.end + words.trimEnd().lastIndexOf(' ') + 1;
-    const isLost = next.kind === 'colon' && !endsInColon(text) && words.trim().includes(' ');
+/** The earlier value between a colon and the next sign, or the end behind the last colon. Words from `next` on are others'. */
+function valueBehind(
+  text: string,
+  colon: Sign,
+  sign: Sign,
+): (TextRange & { kind?: Place['kind']; next: number }) | undefined {
+  const words = text.slice(colon.end, sign.start);
+  const isLast = sign.kind === 'end';
+  if (!isLast && words.trim() === '') return undefined;
+  const next = nextCaption(text, colon, sign);
+  if (next === undefined) {
+    // The next caption hardly begins before the last capital.
+    const last = colon.end + words.search(/\p{Lu}\P{Lu}*$|$/u);
+    const isLost = sign.kind === 'colon' && !endsInColon(text);
     return isLost ? { start: colon.end, end: last, next: last } : undefined;
   }
-  const isLast = next.kind === 'end';
-  const start = Math.min(skipSpace(text, colon.end), following);
-  const value = beforeBoxes(valueIn(text.slice(start, following)));
+  const start = Math.min(skipSpace(text, colon.end), next);
+  const value = beforeBoxes(valueIn(text.slice(start, next)));
   if (!isLast && (value === '' || TICKS.test(value))) return undefined;
   // "(Bằng chữ: Hai triệu đồng)"
   const [closing = ''] = (isEnclosed(wordsBefore(text, colon.start)) && CLOSING.exec(value)) || [];
   const end = start + value.length - closing.length;
-  return { kind: value ? 'value' : 'end', start, end, next: isLast ? end : following };
-}
-
-function spotsIn(text: string, cues: readonly Cue[]): Spot[] {
-  return cues.flatMap((cue, index): Spot[] => {
-    const { kind, start, end } = cue;
-    const [before, next] = [cues[index - 1], cues[index + 1]];
-    const value = before?.kind === 'colon' ? valueBehind(text, before, cue) : undefined;
-    const isValue = value?.kind || (value && next?.kind !== 'blank');
-    const own = kind === 'colon' || kind === 'end' ? [] : [{ kind, start, end, next: end }];
-    return [...(isValue ? [value!] : []), ...own];
-  });
+  return { kind: value ? 'value' : 'end', start, end, next: isLast ? end : next };
 }
 
 /**
- * What a caption with a colon doesn't hold: "Ông An - " of "Ông An - Chức vụ:", "Cho ông An, " of "Cho ông An, chức vụ:". It
- * keeps its own commas, "Ngày, tháng, năm sinh:".
+ * What a caption with a colon doesn't hold: "Ông An - " of "Ông An - Chức vụ:", "Cho ông An, " of "Cho ông An, chức vụ:", and
+ * other columns. It keeps its own commas, "Ngày, tháng, năm sinh:".
  */
 const BEFORE_CAPTION =
-  /^.*(?:[\p{L}\p{M}\d)] [-–]|[\p{Ll}\p{M}\d]{2}\.|[\p{L}\p{M}] \p{Lu}[\p{Ll}\p{M}]+,)\s/su;
+  /^.*(?:[^\s–-] [-–]\s|\p{Ll}{2}\.\s|\p{L} \p{Lu}\p{Ll}+,\s|:\s*\n(?=.*:)|\S(?:\t|\s{3})\s*(?=\p{L}))/su;
 /** In a sentence only the last words are about its day, or its end: "Họp tại kho số 2, ngày …", "Số: 12/QĐ ngày …". */
-const BEFORE_CLAUSE = /^.*(?:\S+ \S+ \S+[,;.]|:\s.*[\p{Lu}\d]\S*)\s/su;
+const BEFORE_CLAUSE = /^(?:.* \S+ \S+[,;.]|[^:]*:\s.*[\p{Lu}\d][^\s\p{Lu}\d]*)\s/su;
 
 /** Where each character of a text that has its accents as characters of their own stands once it has not, and the way back. */
 function accentsOf(text: string): { composed: number[]; typed: number[] } {
@@ -350,16 +339,27 @@ export function placesIn(text: string, blanks = blanksIn(text)): Place[] {
       ...{ start: typed[start]!, end: typed[end]! },
     }));
   }
-  const spots = spotsIn(text, cuesIn(text, blanks));
-  return spots.flatMap(({ kind, start, end }, index): Place[] => {
-    if (!kind) return [];
-    const free = spots[index - 1]?.next ?? 0;
+  const places: Place[] = [];
+  /** Where the words begin that are no other place's. */
+  let free = 0;
+  const add = (kind: Place['kind'], { start, end }: TextRange) => {
     const words = text.slice(free, start);
-    const isCaption = endsInColon(words) && (kind !== 'end' || free === 0);
-    const others = (isCaption ? BEFORE_CAPTION : BEFORE_CLAUSE).exec(words)?.[0].length ?? 0;
-    const caption = free + (kind === 'blank' || kind === 'own day' ? 0 : others);
-    return [{ kind, from: skipSpace(text, caption), start, end }];
-  });
+    const before = endsInColon(words) ? BEFORE_CAPTION : BEFORE_CLAUSE;
+    const others = kind === 'blank' || kind === 'own day' ? 0 : (before.exec(words)?.[0].length ?? 0);
+    places.push({ kind, from: skipSpace(text, free + others), start, end });
+  };
+  const signs = signsIn(text, blanks);
+  for (const [index, sign] of signs.entries()) {
+    const before = signs[index - 1];
+    const value = before?.kind === 'colon' ? valueBehind(text, before, sign) : undefined;
+    if (value?.kind) add(value.kind, value);
+    // "Thành phần: Tổng số: ……" has an outer caption.
+    if (value?.kind || signs[index + 1]?.kind !== 'blank') free = value?.next ?? free;
+    if (sign.kind === 'colon' || sign.kind === 'end') continue;
+    add(sign.kind, sign);
+    free = sign.end;
+  }
+  return places;
 }
 
 /** The place that is meant by whoever presses that character. Behind a blank nothing is lost, so words there mean it too. */
@@ -380,6 +380,17 @@ export function pressStarts(text: string): number[] {
   return [...starts].sort((one, other) => one - other);
 }
 
+const MAX_SMALL_WORDS = 4;
+
+/** A sentence of the paper, whose words a value would take away. "Trần Quốc Bảo" and "V/v mua máy" are values themselves. */
+export function isSentence(text: string): boolean {
+  const smallWords = text.match(/(?<!\S)\p{Ll}/gu) ?? [];
+  const isLong = smallWords.length > MAX_SMALL_WORDS && !/^\s*(?:V\/v|Về việc)/i.test(text.normalize('NFC'));
+  // "1. Ông Trần Văn Nam - Giám đốc", "Dear Ms. Hoa,"
+  const isPart = /^\s*\d+[.)]\s|,\s*$/.test(text);
+  return isLong || isPart || (smallWords.length > 0 && /[.;:]\s*$/.test(text));
+}
+
 const ENDS_IN_DOTS = /[.…_]{2}$/;
 /** "Năm sinh:2" is the second of that name, the mother's. */
 const COUNTED = /\d+$/;
@@ -391,7 +402,9 @@ const captionOf = (text: string, { from, start }: Place) => withoutDash(text.sli
 /** Of "Họ tên: Trần Văn Nam quen gọi: Tí" the first value has no place, as nobody can tell where it ends. */
 function valueWithoutPlace(text: string, caption: number, next: Place | undefined) {
   const start = skipSpace(text, caption);
-  return next && next.from > start ? { kind: 'value' as const, start, end: next.from } : undefined;
+  return next && next.from > start && !TICKS.test(text.slice(start, next.from))
+    ? { kind: 'value' as const, start, end: next.from }
+    : undefined;
 }
 
 function findNamed(text: string, caption: string, places: readonly Place[]): Omit<Place, 'from'> | undefined {
@@ -399,9 +412,7 @@ function findNamed(text: string, caption: string, places: readonly Place[]): Omi
     const words = caption.replace(COUNTED, '').replace(/\s*[.…_]$/, '');
     const named = places.filter((place) => captionOf(text, place) === withoutDash(words));
     const at = text.indexOf(words);
-    // Some hold a blank of their own: "Ông …… - Chức vụ:"
-    const last = at + (blanksIn(words).length > 0 ? 0 : words.length - 1);
-    const behind = at < 0 ? undefined : places.find(({ end }) => end > last);
+    const behind = at < 0 ? undefined : places.find(({ end }) => end >= at + words.length);
     const own = words.endsWith(':') ? valueWithoutPlace(text, at + words.length, behind) : undefined;
     const { length } = text;
     const count = Number(COUNTED.exec(caption)?.[0] ?? 1);
@@ -410,7 +421,7 @@ function findNamed(text: string, caption: string, places: readonly Place[]): Omi
   const colon = text.search(COLON);
   const open = places.filter(({ kind }) => !kind.endsWith('day'));
   const first = open.find(({ kind, start }) => kind !== 'end' && start > colon) ?? open[0];
-  if (first?.kind !== 'value' || ENDS_IN_DOTS.test(text.slice(first.start, first.end))) return first;
+  if (first?.kind !== 'value') return first;
   const own = first === places[0] && valueWithoutPlace(text, colon + 1, first);
   if (own) return own;
   const column = text.slice(first.start).search(GAP);
@@ -470,17 +481,14 @@ const SAID_BEFORE = [
 const SAID_WHOLE = [
   // "PT……" with "PT0315", "TP.……" with "TP.HCM"
   /(?<!\S)(?<begun>[A-ZĐ]+)\n(?=\k<begun>\d)/u,
-  /(?<!\S)(?<begun>[\wĐ/:.-]*[A-ZĐ][/:.-]+)\n(?=\k<begun>)/i,
-  // "20……" with 2026, "202…" with 26, "sinh năm 19……" and "…/…/19……" with 2003
-  /(?<!\d)(?<begun>(?:19|20)\d?)\n(?=\k<begun>)(?=\d{4}(?![\d.,]))/,
-  /(?<!\d)20(?<begun>\d)\n(?=\k<begun>\d(?![\d.,]))/,
-  /(?<=(?:năm|sinh|[/-])[\s:]*)(?<begun>(?:19|20)\d? ?)\n(?=(?:19|20)\d\d$)/iu,
-  /(?<=năm 20)(?<begun> )\n(?=\d\d$)/i,
+  /(?<!\S)(?<begun>\S*[/:.-])\n(?=\k<begun>)/i,
+  // "20……" with 2026, "sinh năm 19……" with 2003
+  /(?<!\d)(?<begun>(?:19|20)\d? ?)\n(?=(?:19|20)\d\d(?![\d.,]))/,
   // "09……" with 0912345678, 0382 123 456 or 0236 3888 999
-  /(?<!\d)(?<begun>0(?:[1-9]\d*)?)\n(?=0(?:[ .-]?\d){9,11}(?!\d))/,
+  /(?<!\d)(?<begun>0\d*)\n(?=0(?:[ .-]?\d){9,11}(?!\d))/,
 ];
 /** "“……”" with "“mua”" */
-const ENCLOSED = /^(?:\(\n\(.*\)\n\)|“\n“.*”\n”|"\n".*"\n"|«\n«.*»\n»)/s;
+const ENCLOSED = /^([("“])\n\1.*([)"”])\n\2/s;
 
 const BLANK = String.raw`(?:(?:19|20)\d?)?(?:\t|(?:…|[._]\s?[._])(?:\s?(?!\./\.(?!\s?[.…_]))[.…_])*)`;
 const DAY_OF = String.raw`(?:ngày|tháng|quý)(?: \p{L}+)?:? `;
@@ -488,7 +496,7 @@ const WORD_END = String.raw`(?![\p{L}\p{M}\p{N}])`;
 /** Behind the words of a form that belong to another value. */
 const OTHER_VALUE = '\ufffc';
 /** No unit begins "ngày 12" and "đồng bào". */
-const UNIT_END = String.raw`${WORD_END}(?!\s*\d|(?<=ngày)\s*(?:[…_{${OTHER_VALUE}]|\.\s?\.)|(?<=đồng) (?:bào|bộ|chí|hành|hồ|hương|loạt|nghiệp|phục|thời|ý)${WORD_END})`;
+const UNIT_END = String.raw`${WORD_END}(?!\s*\d|(?<=ngày)\s*(?:[…_{${OTHER_VALUE}]|\.\s?\.)|(?<=đồng) (?:bào|bộ|chí|hồ|phục|thời|ý)${WORD_END})`;
 
 /** What a value says itself of the words and blanks behind it: `form` gives way. */
 const SAID_BEHIND = [
@@ -567,8 +575,8 @@ const CLOSE = [
   /(?<!\d)(?:(?:19|20)\n\d\d|(?:19|20)\d\n\d)(?=$| ?[/–-])/,
   // "…:30", "…,5", "…h30", "1m65", "3x4", "Ø16"
   /(?:[.…_][:,g]|[\d.…_][hm]|[^\p{L}\p{M}\s]x|[ØΦ])\n\d/u,
-  // "10A2", "lớp 10" with "A2"
-  /\d\p{Lu}\n\d\d?(?!\d)|\d\n[A-ZĐ]\d{0,2}(?![\p{L}\p{M}\d]|\.\d)/u,
+  // "lớp 10" with "A2"
+  /\d\n[A-ZĐ]\d{0,2}(?![\p{L}\p{M}\d]|\.\d)/u,
   // "Số: PT0315", "Lớp K45", but "Bên A 50 %"
   /(?:(?:: ?|[/-])[A-ZĐ]{1,4}|(?<![Bb]ên) [A-ZĐ])\n\d{1,6}(?=$|[/-])/,
   // "5m²", "30.000đ", "8h…", "120x…"
@@ -577,8 +585,8 @@ const CLOSE = [
 const isClose = (left: string, right: string) => CLOSE.some((pair) => pair.test(plain(meeting(left, right))));
 
 /** What needs a space before the next word: all but opening signs, hyphens, slashes, the point of "TP." and the like. */
-const ENDS_WORD = /[\p{L}\p{M}\p{N}:,;!?%)\]}…_]$|(?<!\p{Lu}\p{M}*|www)\.$|(?<![\s(]|^)["”’»]$/u;
-const BEGINS_WORD = /^[^\S\n]*(?:[\p{L}\p{N}([{]|[“‘«][\p{L}\p{N}])/u;
+const ENDS_WORD = /[\p{L}\p{M}\p{N}:,;!?%)\]}…_]$|(?<!\p{Lu}\p{M}*|www)\.$/u;
+const BEGINS_WORD = /^[^\S\n]*[\p{L}\p{N}([{]/u;
 
 /** Behind white space the next words keep their column, as far as the value leaves room. */
 function trailerOf(blank: string, value: string, after: string): string {
@@ -637,26 +645,24 @@ const SMALL_FIGURES = /^(?!\d{9})\d[\d.,/]*$/;
 /** "/GM-THKĐ", but not "/2026/GM-THKĐ": the first number of the next year would keep the old one. */
 const REST_OF_CODE = /^[/-](?!(?:\S*\D)?20\d\d(?!\d))\S*\p{L}\S*$/u;
 /** " đồng/tháng", "%" and "m2", but not " tại Cao Bằng" */
-const UNIT = /^\s?(?:[%‰°]|\p{Ll}|[A-ZĐ]{2})(?:(?! \p{Lu}(?!$))[^\d,;()]|(?<=m)[23])*$/u;
-/** What says the figures again, up to its unit, which stays: " đồng - năm trăm nghìn| đồng/lần", " bản / hai| bản" */
+const UNIT = /^\s?(?:[%‰°]|\p{Ll}|[A-ZĐ]{2})(?:(?! \p{Lu}\p{Ll})[^\d,;]|(?<=m)[23])*$/u;
+/** What says the figures again, without the unit: " (mười hai)| tháng", " đồng - năm trăm nghìn| đồng/lần", " bản / hai| bản" */
 const IN_WORDS = new RegExp(
-  String.raw`^\s?(?<unit>\p{L}+(?: \p{L}+)?)(?:\s*[-–/=])?\s*(?:(?:${DIGITS}|${TENS}|không|mốt|linh|lẻ) )+?(?=(?:đồng|\k<unit>)(?!\p{L}))`,
+  String.raw`(?<!\s)\s*\(${NUMBER_WORD}(?!\p{L})[^()\d]*\)|^\s?(?<unit>\p{L}+(?: \p{L}+)?)(?:\s*[-–/=])?\s*(?:${NUMBER_WORD} )+?(?=(?:đồng|\k<unit>)(?!\p{L}))`,
   'iu',
 );
 /** "3 tỷ" keeps it with 4, but not with 4.000.000.000. */
 const MULTIPLE = /[\d.]{4}\n\s?(?:nghìn|ngàn|triệu|tỷ)/;
 
-/** How much of an earlier value stays where its figures alone are typed anew: its unit, or the rest of its code. */
-function lengthOfUnit(value: string, typed: string): number {
+/** What of an earlier value stays where its figures alone are typed anew: its unit, or the rest of its code. */
+function unitOf(value: string, typed: string): string {
   // "112/2026/HĐMB" with "5/2027", "120/80 mmHg" with "130/85", but no "048090001234 cấp ngày …" with a day
   const count = typed.split('/').length;
   const [figures = ''] = /^\d(?:[\d.,/]*\d)?/.exec(value.split('/').slice(0, count).join('/')) ?? [];
-  if (!figures || figures.split('/').length !== count || !SMALL_FIGURES.test(typed)) return 0;
-  const behind = value.slice(figures.length);
-  const [again = ''] = IN_WORDS.exec(plain(behind)) ?? [];
-  const rest = behind.slice(lengthOf(again.trimEnd(), behind));
-  const isUnit = UNIT.test(rest) && !MULTIPLE.test(`${typed}\n${rest}`);
-  return isUnit || REST_OF_CODE.test(rest) ? rest.length : 0;
+  if (!figures || figures.split('/').length !== count || !SMALL_FIGURES.test(typed)) return '';
+  const unit = value.slice(figures.length).normalize('NFC').replace(IN_WORDS, '');
+  const isUnit = UNIT.test(unit) && !MULTIPLE.test(`${typed}\n${unit}`);
+  return isUnit || REST_OF_CODE.test(unit) ? unit : '';
 }
 
 /** They end the line of an earlier value, "- Như Điều 3;", and would stand alone where nothing is typed. */
@@ -700,7 +706,11 @@ export function insertionRange(
   if (blank) {
     const isWhole = token === '' && limit === end;
     const range = { start: blank.start, end: isWhole ? endOfLine(text, blank) : blank.end };
-    range.end -= lengthOfUnit(text.slice(range.start, range.end), value.trim());
+    const earlier = text.slice(range.start, range.end);
+    const unit = unitOf(earlier, value.trim());
+    // In "5.000 đồng/giờ (năm nghìn đồng)" other words stand behind it.
+    if (!earlier.endsWith(unit)) return writtenInto(text, range, value.trim() + unit, limit);
+    range.end -= unit.length;
     if (value === '' && blank.kind === 'value') {
       range.end += LAST_SIGNS.exec(text.slice(range.end))?.[0].length ?? 0;
     }

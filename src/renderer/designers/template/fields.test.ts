@@ -303,6 +303,8 @@ it.each<[text: string, ...filled: string[]]>([
     '1. Ông Phó Trọng - Chức vụ: @',
   ],
   ['Bà Sao\tChức vụ: Giám đốc', 'Bà @\tChức vụ: Giám đốc', 'Bà Sao\tChức vụ: @'],
+  ['1. Giấy A4     Số lượng: 5', '1. @     Số lượng: 5', '1. Giấy A4     Số lượng: @'],
+  ['Giấy A4\tSố lượng: 5', 'nothing', 'Giấy A4\tSố lượng: @'],
   [
     'Tên: Lê Nam Số CCCD: 048 ĐT: 09',
     'Tên: @ Số CCCD: 048 ĐT: 09',
@@ -325,7 +327,7 @@ it.each<[text: string, ...filled: string[]]>([
   ['Tên: Lê Thị Hiện ngụ tại: Huế', 'Tên: @ ngụ tại: Huế', 'Tên: Lê Thị Hiện ngụ tại: @'],
   ['Giao: hồ sơ, sổ quỹ, người nhận: An', 'Giao: @, người nhận: An', 'Giao: hồ sơ, sổ quỹ, người nhận: @'],
   ['Uống: 2 lần, sáng: 1 viên', 'Uống: @, sáng: 1 viên', 'Uống: 2 lần, sáng: @'],
-  ['Học: Anh văn B, nghe: tốt', 'nothing', 'Học: Anh văn B, nghe: @'],
+  ['Học: Anh văn B, nghe: tốt', 'Học: @, nghe: tốt', 'Học: Anh văn B, nghe: @'],
   ['Tên: Lê Nam quen gọi: Tí', 'nothing', 'Tên: Lê Nam quen gọi: @'],
   [
     'Nhà: 45 Lê Lợi, TP. Huế Điện thoại: 0903',
@@ -385,6 +387,7 @@ it.each([
   ['Ngày, tháng, năm sinh: ', 'Ngày, tháng, năm sinh'],
   ['   Họ, chữ đệm và tên ', 'Họ, chữ đệm và tên'],
   [' đồng, bằng chữ: ', 'bằng chữ'],
+  [' đồng/tháng (Bằng chữ: ', 'Bằng chữ'],
   [' phút, ngày ', 'ngày'],
   ['Địa chỉ: tổ 5, khu phố ', 'khu phố'],
   ['Số CCCD: 084094002233 cấp tại ', '084094002233 cấp tại'],

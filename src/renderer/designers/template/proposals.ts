@@ -27,8 +27,8 @@ const MAX_GUESS_LABEL = 40;
 
 const LEADER = /[.…_]{2,}|…/g;
 const DATE_WORD = /(?:ngày|tháng|năm)\s*\d*$/i;
-/** What goes on behind another blank, " đồng, bằng chữ: ……", and the sign of a line. */
-const REST = /^(?:\s?(?!ngày,)\p{Ll}[^,;.]*[,;]\s|[\s,;.•+–-]+)/u;
+/** What goes on behind another blank, " đồng, bằng chữ: ……" and " VNĐ (bằng chữ: ……)", and the sign of a line. */
+const REST = /^(?:(?:(?!\p{Lu}\p{Ll})[^(])*\((?=[^)]*$)|\s?(?!ngày,)\p{Ll}[^,;.]*[,;]\s|[\s,;.•+–-]+)/u;
 /** "Tôi là An, sinh ngày ……" has two clauses, "Họ, chữ đệm và tên ……" one. */
 const CLAUSE_END = /[;.]\s|(?<=(?:\p{Lu}|[^\s,;.]\s)\S*\s[^,;.:]+),\s/u;
 /** A caption with a colon keeps its commas, but not behind another value: "Ông/Bà: An, bộ phận: ……". */
@@ -62,7 +62,7 @@ function cleanFieldLabel(text: string): string {
   const words = text
     .slice(0, MAX_READ)
     .replace(LEADER, ' ')
-    .replace(/[\s:.]+$/, '');
+    .replace(/[\s:.(]+$/, '');
   return cutText(words.replace(/\s+/g, ' ').trim(), MAX_LABEL);
 }
 
@@ -128,7 +128,9 @@ function fieldAt(text: string, place: Place, places: readonly Place[]): Proposal
   const caption = text.slice(from, start);
   // The month of "sinh ngày …/…" has no caption of its own, and the day of "Hợp đồng số 5/HĐ ngày 6/7/2026" hardly one.
   const isBare = kind === 'day' ? /^\P{L}*ngày\s*$/iu : /^\P{L}*$/u;
-  const label = labelOf(isBare.test(caption) ? text.slice(0, start) : caption);
+  const words = labelOf(isBare.test(caption) ? text.slice(0, start) : caption);
+  // The name in "1. Trần Văn Nam     Chức vụ: …" has none.
+  const label = isWordless(words) ? '' : words;
   const isSole = places.length === 1;
   const named = { placement: 'colon' as const, token: names[0] ?? '', names };
   if (kind === 'day' || kind === 'own day') {
