@@ -1,7 +1,12 @@
 import { BOXES, OPEN_BOXES, TICKED_BOXES } from './cell-content';
 import { MAX_TOKEN_LENGTH, type TemplateField } from './template-fields';
 
-/* Where in a text a value goes, and how it keeps apart from the words that stay around it. */
+/*
+ * Where in a text a value goes, and how it keeps apart from the words that stay around it.
+ *
+ * A text is cut into places at its signs: blanks, days and colons. Between a colon and the next sign stands what an earlier
+ * paper says, up to the caption of that sign. The words before a place are its caption, by which a field names it.
+ */
 
 /** A piece of a text; `end` is exclusive. */
 export interface TextRange {
@@ -41,7 +46,7 @@ const LABEL = String.raw`\p{L}[^\s:]*(?: [^\s:]+){0,7} ?:(?!\d|//)`;
 const COLON = /:(?!\/\/|(?<=\d:)\d)/g;
 /**
  * Dots, low lines and the boxes of a code, "|__|__|". Two dots only where no word touches them: "../../....", "tháng ..",
- * "năm 20..". A tab parts two blanks.
+ * "năm 20..". A tab parts two blanks. Fields of Word documents store the number of their blank, so that no kind may go.
  */
 const DOTS =
   /\|(?:[_.…]+\|){2,}|(?:[._…][^\S\t]?){3,}[._…]*|…[.…]*|_{2,}|(?<=\S\s|[/(-]|[.…][h:]|(?<!\d)(?:19|20)\d?)\.{2}|\.{2}(?=\/)/g;
@@ -203,18 +208,25 @@ function signsIn(text: string, blanks: readonly TextRange[]): Sign[] {
 
 /** What parts an earlier value from the caption behind it: rather a wide gap than a sign. */
 const GAP = /(?<!\s)(?:\s{2,}|[\n\t])(?=\S)/g;
-const SEPARATOR = /(?:[,;]|(?<=[\p{Ll}\d]{2})\.(?=\s+\p{Lu})|\s[-–/|+•])\s+(?=\p{L})/gu;
+const SEPARATOR = /(?:[,;]|(?<=[\p{Ll}\d]{2})\.(?=\s+\p{Lu})|\s[-–/|+•])\s+(?=\p{L})|\s(?=\(\p{L})/gu;
 /** Behind its first letter a caption has no capitals but those of abbreviations: "Số CCCD". */
 const REST = String.raw`(?:[^\p{Lu}\d:,;]|(?<!\p{L})[A-ZĐ]{2,})*$`;
-const IS_CAPTION = new RegExp(String.raw`^(?:\S*[^\p{L}\s]\s)?\p{L}${REST}`, 'u');
+const IS_CAPTION = new RegExp(String.raw`^(?:\S*[^\p{L}\s]\s|\()?\p{Lu}?${REST}`, 'u');
 /** Few have commas of their own: "Ngày, tháng, năm sinh:". */
 const WITH_COMMAS = /(?<=\S\s+)(?:[Nn]gày|Họ|Tên|Số)(?=[\s,])[^\d\p{Lu}]*,[^\d\p{Lu}]*$/u;
 /** What captions of office forms begin with. No given names are among them, which may as well end a value. */
-const FIRST_WORDS =
-  'Bác|Bằng|Bậc|Bên|Biển|Bộ|Buổi|Cách|Căn|Cân|Câu|Cấp|Cha|Cháu|Chất|Chẩn|Chế|Chiều|Chỗ|Chủ|Chúng|Chuyên|Chức|Chứng|Còn|Cơ|Cửa|Dân|Diện|Dự|Đã|Đại|Đến|Đề|Địa|Điểm|Điện|Độ|Đơn|Đợt|Đường|Email|Fax|Ghi|Giá|Giáo|Giấy|Giờ|Giới|Giường|Hạn|Hệ|Hình|Họ|Học|Hộ|Hồ|Huyện|Huyết|Kèm|Kết|Khách|Kho|Khoa|Khóa|Khối|Khu|Kích|Kỳ|Ký|Lãi|Lịch|Loại|Lớp|Lý|Mã|Màu|Mắt|Mẫu|Mẹ|Môn|Mục|Mức|Năm|Ngành|Ngày|Nghề|Ngoại|Nguồn|Nguyên|Người|Nhãn|Nhập|Nhiệt|Nhịp|Nhóm|Nơi|Nội|Nợ|Phân|Phí|Phòng|Phụ|Phường|Quan|Quận|Quê|Quốc|Quyển|Sản|Sĩ|Sinh|Số|Tại|Tạm|Tên|Tháng|Thân|Thẻ|Thời|Thuế|Thường|Tiền|Tình|Tỉnh|Tổ|Tổng|Tồn|Tôi|Tôn|Trình|Trọng|Tuần|Tuổi|Từ|Tỷ|Vắng|Vị|Viết|Website|Xã|Xếp|Xuất|Yêu|Ý';
+const FIRST_WORDS = `
+Bác|Bằng|Bậc|Bên|Biển|Bộ|Buổi|Cách|Căn|Cân|Câu|Cấp|Cha|Cháu|Chất|Chẩn|Chế|Chiều|Chỗ|Chủ|Chúng|Chuyên|Chức|Chứng|Còn|
+Cơ|Cửa|Dân|Diện|Dự|Đã|Đại|Đến|Đề|Địa|Điểm|Điện|Độ|Đơn|Đợt|Đường|Email|Fax|Ghi|Giá|Giáo|Giấy|Giờ|Giới|Giường|Hạn|Hệ|
+Hình|Họ|Học|Hộ|Hồ|Huyện|Huyết|Kèm|Kết|Khách|Kho|Khoa|Khóa|Khối|Khu|Kích|Kỳ|Ký|Lãi|Lịch|Loại|Lớp|Lý|Mã|Màu|Mắt|Mẫu|Mẹ|
+Môn|Mục|Mức|Năm|Ngành|Ngày|Nghề|Ngoại|Nguồn|Nguyên|Người|Nhãn|Nhập|Nhiệt|Nhịp|Nhóm|Nơi|Nội|Nợ|Phân|Phí|Phòng|Phụ|
+Phường|Quan|Quận|Quê|Quốc|Quyển|Sản|Sĩ|Sinh|Số|Tại|Tạm|Tên|Tháng|Thân|Thẻ|Thời|Thuế|Thường|Tiền|Tình|Tỉnh|Tổ|Tổng|Tồn|
+Tôi|Tôn|Trình|Trọng|Tuần|Tuổi|Từ|Tỷ|Vắng|Vị|Viết|Website|Xã|Xếp|Xuất|Yêu|Ý`.replaceAll('\n', '');
 /** In small letters only what ends no other caption, as "lớp" does in "Nhóm lớp:". */
-const FIRST_IN_SMALL =
-  'cấp|chỗ ở|chức|công tác|cư|dân tộc|đại diện|địa chỉ|điện thoại|email|giới tính|hạng|hộ khẩu|làm việc|mã|năm sinh|ngày (?:cấp|sinh|tháng)|nghề|ngụ|nơi|quê|quốc tịch|sinh|số (?:[A-ZĐ]+|điện thoại|tài khoản)|sống|tạm trú|tại|thường trú|tôn giáo|trú|tuổi';
+const FIRST_IN_SMALL = `
+cấp|chỗ ở|chức|công tác|cư|dân tộc|đại diện|địa chỉ|điện thoại|email|giới tính|hạng|hộ khẩu|làm việc|mã|
+năm sinh|ngày (?:cấp|sinh|tháng)|nghề|ngụ|nơi|quê|quốc tịch|sinh|số (?:[A-ZĐ]+|điện thoại|tài khoản)|sống|
+tạm trú|tại|thường trú|tôn giáo|trú|tuổi`.replaceAll('\n', '');
 const KNOWN_CAPTION = new RegExp(
   String.raw`(?<=\S\s+)(?:${FIRST_WORDS}|${FIRST_IN_SMALL}|[A-ZĐ]{2,}(?: số)?\s*$)(?!\p{L})${REST}`,
   'u',
@@ -230,25 +242,20 @@ function nextCaption(text: string, colon: Sign, next: Sign): number | undefined 
   const [, number, sign] = /(?<!\S)(\d{1,2})([.)])\s[^\d.:]*$/.exec(wordsBefore(text, colon.start)) ?? [];
   const numbered = words.indexOf(` ${Number(number) + 1}${sign} `);
   if (numbered >= 0) return colon.end + numbered + 1;
-  // "5 đồng (Bằng chữ:", "5 đồng (đã gồm VAT:"
-  if (next.kind === 'colon' && isEnclosed(words)) return colon.end + words.lastIndexOf('(');
 
   const last = wordsBefore(words, words.length);
   const behind = (pattern: RegExp) => {
     const part = [...last.matchAll(pattern)].at(-1);
     return part ? part.index + part[0].length : 0;
   };
+  const at = (start: number) => (start > 0 ? next.start - last.length + start : undefined);
   const gap = behind(GAP);
   const clause = gap || behind(SEPARATOR);
-  const captionIn = () => {
-    const listed = WITH_COMMAS.exec(last);
-    if (!listed && clause > 0 && IS_CAPTION.test(last.slice(clause))) return clause;
-    return (listed ?? KNOWN_CAPTION.exec(last) ?? SOLE_CAPITAL.exec(last))?.index ?? gap;
-  };
   // "Bên A: Công ty An Phát, đại diện bởi ông:" is one sentence.
-  const isOneSentence = next.kind === 'blank' || (endsInColon(text) && !hasCapital(last[clause] ?? ''));
-  const start = isOneSentence ? gap : captionIn();
-  return start ? next.start - last.length + start : undefined;
+  if (next.kind === 'blank' || (endsInColon(text) && !hasCapital(last[clause] ?? ''))) return at(gap);
+  const listed = WITH_COMMAS.exec(last);
+  if (!listed && clause > 0 && IS_CAPTION.test(last.slice(clause))) return at(clause);
+  return at((listed ?? KNOWN_CAPTION.exec(last) ?? SOLE_CAPITAL.exec(last))?.index ?? gap);
 }
 
 /** "Nam □  Nữ □" is to be ticked. */
@@ -281,12 +288,14 @@ function beforeBoxes(value: string): string {
 
 const CLOSING = /\)[\s.;]*$/;
 
-/** The earlier value between a colon and the next sign, or the end behind the last colon. Words from `next` on are others'. */
-function valueBehind(
-  text: string,
-  colon: Sign,
-  sign: Sign,
-): (TextRange & { kind?: Place['kind']; next: number }) | undefined {
+/** What stands behind a colon. Without a kind it has no place; the words from `next` on belong to the next one. */
+interface Found extends TextRange {
+  kind?: Place['kind'];
+  next: number;
+}
+
+/** The earlier value between a colon and the next sign, or the end behind the last colon. */
+function valueBehind(text: string, colon: Sign, sign: Sign): Found | undefined {
   const words = text.slice(colon.end, sign.start);
   const isLast = sign.kind === 'end';
   if (!isLast && words.trim() === '') return undefined;
@@ -678,32 +687,29 @@ export function insertionRange(
   limit = text.length,
 ): InsertionRange {
   const end = text.length;
-  if (placement === 'placeholder') {
-    const mark = `{{${token}}}`;
-    const start = text.indexOf(mark);
-    if (start >= 0) {
-      return { ...writtenAmong(text, { start, end: start + mark.length }, value), gap: '', trailer: '' };
-    }
+  const only = (start: number, until: number): InsertionRange => ({
+    start,
+    end: until,
+    gap: '',
+    value,
+    trailer: '',
+  });
+  const mark = `{{${token}}}`;
+  const start = placement === 'placeholder' ? text.indexOf(mark) : -1;
+  if (start >= 0) {
+    return { ...only(start, end), ...writtenAmong(text, { start, end: start + mark.length }, value) };
   }
   // A field that was moved away from its mark leaves the words of its new place.
-  if (placement === 'after' || placement === 'placeholder')
-    return {
-      start: end,
-      end,
-      gap: value !== '' && text && text === text.trimEnd() ? ' ' : '',
-      value,
-      trailer: '',
-    };
-
+  if (placement === 'after' || placement === 'placeholder') {
+    return { ...only(end, end), gap: value !== '' && text && text === text.trimEnd() ? ' ' : '' };
+  }
   const box = type === 'checkbox' ? text.search(TICKS) : -1;
-  if (box >= 0) return { start: box, end: box + 1, gap: '', value, trailer: '' };
+  if (box >= 0) return only(box, box + 1);
 
   const blank = placement === 'colon' && placeNamed(text, token, blanks);
   // Where nothing is typed, boxes stay to be ticked by hand, but not with the tick of an earlier paper.
-  const { start, end: until } = blank || { start: 0, end };
-  if (value === '' && ALL_OPEN.test(text.slice(start, until))) {
-    return { start: end, end, gap: '', value, trailer: '' };
-  }
+  const place = blank || { start: 0, end };
+  if (value === '' && ALL_OPEN.test(text.slice(place.start, place.end))) return only(end, end);
   if (blank) {
     const isWhole = token === '' && limit === end;
     const range = { start: blank.start, end: isWhole ? endOfLine(text, blank) : blank.end };
@@ -719,13 +725,9 @@ export function insertionRange(
   }
   // "Hà Nội, ngày ... tháng ... năm ..." keeps its place name.
   const phrase = type === 'dateTime' && time.dateStyle === 'words' ? DATE_PHRASE.exec(text) : null;
-  if (!phrase) return { start: 0, end, gap: '', value, trailer: '' };
+  if (!phrase) return only(0, end);
   const line = phrase[0].trimEnd();
-  const range = { start: phrase.index, end: phrase.index + line.length };
-  return {
-    ...range,
-    gap: '',
-    value: casedLike(line, value),
-    trailer: trailerOf(line, value, text.slice(range.end)),
-  };
+  const until = phrase.index + line.length;
+  const trailer = trailerOf(line, value, text.slice(until));
+  return { ...only(phrase.index, until), value: casedLike(line, value), trailer };
 }

@@ -28,7 +28,8 @@ const MAX_GUESS_LABEL = 40;
 const LEADER = /[.…_]{2,}|…/g;
 const DATE_WORD = /(?:ngày|tháng|năm)\s*\d*$/i;
 /** What goes on behind another blank, " đồng, bằng chữ: ……" and " VNĐ (bằng chữ: ……)", and the sign of a line. */
-const REST = /^(?:(?:(?!\p{Lu}\p{Ll})[^(])*\((?=[^)]*$)|\s?(?!ngày,)\p{Ll}[^,;.]*[,;]\s|[\s,;.•+–-]+)/u;
+const REST =
+  /^(?:(?:(?!\p{Lu}\p{Ll})[^(])*\((?=[^)\p{L}]*\p{L}[^)]*$)|\s?(?!ngày,)\p{Ll}[^,;.]*[,;]\s|[\s,;.•+–-]+)/u;
 /** "Tôi là An, sinh ngày ……" has two clauses, "Họ, chữ đệm và tên ……" one. */
 const CLAUSE_END = /[;.]\s|(?<=(?:\p{Lu}|[^\s,;.]\s)\S*\s[^,;.:]+),\s/u;
 /** A caption with a colon keeps its commas, but not behind another value: "Ông/Bà: An, bộ phận: ……". */
