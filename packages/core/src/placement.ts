@@ -66,10 +66,10 @@ const OPEN_SPACE = new RegExp(
 );
 /**
  * The point between a word and its blank is the word's: "1. ……", "TP. ……". Of nothing but dots, "1......", only the number
- * of a line and "www" have one; and "năm 20.…" none.
+ * of a line and "www" have one.
  */
 const POINT_OF_WORD =
-  /(?<=[\p{L}\p{M}\p{N})])(?<!(?<!\d)(?:19|20)\d?)\.(?:\s?(?=[…_])|\s(?=\.\.))|(?<=(?:^|\n)\s*\d{1,2}|\bwww)\.(?=\.)/uy;
+  /(?<=[\p{L}\p{M}\p{N})])\.(?:\s?(?=[…_])|\s(?=\.\.))|(?<=(?:^|\n)\s*\d{1,2}|\bwww)\.(?=\.)/uy;
 const MAX_AFTER = 60;
 /** "để ở……. Bên B đồng ý.", but no label and no other blank: "……. Nghề nghiệp: ……". */
 const NEW_SENTENCE = /^\s\p{Lu}[^.…_:]*(?:$|\.(?![.…_]))/u;
@@ -177,10 +177,10 @@ const FIRST_VALUE =
 
 function signsIn(text: string, blanks: readonly TextRange[]): Sign[] {
   const find = (kind: Sign['kind'], pattern: RegExp) =>
-    [...text.matchAll(pattern)].map(({ 0: { length }, index }) => ({
+    [...text.matchAll(pattern)].map(({ 0: { length }, index: start }) => ({
       kind,
-      start: index,
-      end: index + length,
+      start,
+      end: start + length,
     }));
   const typedOver = find('value', TYPED_OVER).filter(({ start, end }) => {
     const words = text.slice(start, end);
@@ -208,7 +208,7 @@ function signsIn(text: string, blanks: readonly TextRange[]): Sign[] {
 
 /** What parts an earlier value from the caption behind it: rather a wide gap than a sign. */
 const GAP = /(?<!\s)(?:\s{2,}|[\n\t])(?=\S)/g;
-const SEPARATOR = /(?:[,;]|(?<=[\p{Ll}\d]{2})\.(?=\s+\p{Lu})|\s[-–/|+•])\s+(?=\p{L})|\s(?=\(\p{L})/gu;
+const SEPARATOR = /(?:[,;]|(?<=[\p{Ll}\d]{2})\.(?=\s+\p{Lu})|\s[-–/|+•])\s+(?=\p{L})|\s(?=\([^)]*$)/gu;
 /** Behind its first letter a caption has no capitals but those of abbreviations: "Số CCCD". */
 const REST = String.raw`(?:[^\p{Lu}\d:,;]|(?<!\p{L})[A-ZĐ]{2,})*$`;
 const IS_CAPTION = new RegExp(String.raw`^(?:\S*[^\p{L}\s]\s|\()?\p{Lu}?${REST}`, 'u');
@@ -408,12 +408,11 @@ const COUNTED = /\d+$/;
 const withoutDash = (caption: string) => caption.trim().replace(/^[-–+•]\s*/, '');
 const captionOf = (text: string, { from, start }: Place) => withoutDash(text.slice(from, start));
 
-/** Of "Họ tên: Trần Văn Nam quen gọi: Tí" the first value has no place, as nobody can tell where it ends. */
+/** What a stored field fills where nobody can tell for sure that the value ends there: "Họ tên: Trần Văn Nam Bảo hành: …". */
 function valueWithoutPlace(text: string, caption: number, next: Place | undefined) {
   const start = skipSpace(text, caption);
-  return next && next.from > start && !TICKS.test(text.slice(start, next.from))
-    ? { kind: 'value' as const, start, end: next.from }
-    : undefined;
+  const isValue = next && next.from > start && !TICKS.test(text.slice(start, next.from));
+  return isValue ? { kind: 'value' as const, start, end: next.from } : undefined;
 }
 
 function findNamed(text: string, caption: string, places: readonly Place[]): Omit<Place, 'from'> | undefined {
@@ -423,9 +422,8 @@ function findNamed(text: string, caption: string, places: readonly Place[]): Omi
     const at = text.indexOf(words);
     const behind = at < 0 ? undefined : places.find(({ end }) => end >= at + words.length);
     const own = words.endsWith(':') ? valueWithoutPlace(text, at + words.length, behind) : undefined;
-    const { length } = text;
     const count = Number(COUNTED.exec(caption)?.[0] ?? 1);
-    return named[count - 1] ?? own ?? behind ?? { kind: 'end', start: length, end: length };
+    return named[count - 1] ?? own ?? behind ?? { kind: 'end', start: text.length, end: text.length };
   }
   const colon = text.search(COLON);
   const open = places.filter(({ kind }) => !kind.endsWith('day'));
@@ -687,29 +685,23 @@ export function insertionRange(
   limit = text.length,
 ): InsertionRange {
   const end = text.length;
-  const only = (start: number, until: number): InsertionRange => ({
-    start,
-    end: until,
-    gap: '',
-    value,
-    trailer: '',
-  });
+  const alone = { gap: '', value, trailer: '' } as const;
   const mark = `{{${token}}}`;
   const start = placement === 'placeholder' ? text.indexOf(mark) : -1;
   if (start >= 0) {
-    return { ...only(start, end), ...writtenAmong(text, { start, end: start + mark.length }, value) };
+    return { ...alone, ...writtenAmong(text, { start, end: start + mark.length }, value) };
   }
   // A field that was moved away from its mark leaves the words of its new place.
   if (placement === 'after' || placement === 'placeholder') {
-    return { ...only(end, end), gap: value !== '' && text && text === text.trimEnd() ? ' ' : '' };
+    return { ...alone, start: end, end, gap: value !== '' && text && text === text.trimEnd() ? ' ' : '' };
   }
   const box = type === 'checkbox' ? text.search(TICKS) : -1;
-  if (box >= 0) return only(box, box + 1);
+  if (box >= 0) return { ...alone, start: box, end: box + 1 };
 
   const blank = placement === 'colon' && placeNamed(text, token, blanks);
   // Where nothing is typed, boxes stay to be ticked by hand, but not with the tick of an earlier paper.
   const place = blank || { start: 0, end };
-  if (value === '' && ALL_OPEN.test(text.slice(place.start, place.end))) return only(end, end);
+  if (value === '' && ALL_OPEN.test(text.slice(place.start, place.end))) return { ...alone, start: end, end };
   if (blank) {
     const isWhole = token === '' && limit === end;
     const range = { start: blank.start, end: isWhole ? endOfLine(text, blank) : blank.end };
@@ -725,9 +717,13 @@ export function insertionRange(
   }
   // "Hà Nội, ngày ... tháng ... năm ..." keeps its place name.
   const phrase = type === 'dateTime' && time.dateStyle === 'words' ? DATE_PHRASE.exec(text) : null;
-  if (!phrase) return only(0, end);
+  if (!phrase) return { ...alone, start: 0, end };
   const line = phrase[0].trimEnd();
-  const until = phrase.index + line.length;
-  const trailer = trailerOf(line, value, text.slice(until));
-  return { ...only(phrase.index, until), value: casedLike(line, value), trailer };
+  const range = { start: phrase.index, end: phrase.index + line.length };
+  return {
+    ...range,
+    gap: '',
+    value: casedLike(line, value),
+    trailer: trailerOf(line, value, text.slice(range.end)),
+  };
 }
