@@ -173,7 +173,7 @@ const BEGINS_VALUE =
 
 /** A value without a colon: a name behind "1. Ông", and whatever fills the first column: "1. Giấy A4     Số lượng: …". */
 const FIRST_VALUE =
-  /(?<=^[^\p{L}\n]*(?:Ông|Bà|Anh|Chị)) (?=\p{Lu}[^:\n]*:)|(?<=^\s*(?:\d+[.)]|[-–+•])) (?!(?:Ông|Bà|Anh|Chị) )(?=[^:\n]*:)(?=[^:.…_]*?(?:\t|\s{3}))/gmu;
+  /(?<=^[^\p{L}\n]*(?:Ông|Bà|Anh|Chị)) (?=\p{Lu}[^:\n]*:)|(?<=^\s*(?:\d+[.)]|[-–+•])) (?!(?:Ông|Bà|Anh|Chị) )(?=[^:\n]*:)(?=[^:.…_]*?\S(?:\t|\s{3})\s*\p{L})/gmu;
 
 function signsIn(text: string, blanks: readonly TextRange[]): Sign[] {
   const find = (kind: Sign['kind'], pattern: RegExp) =>

@@ -305,6 +305,7 @@ it.each<[text: string, ...filled: string[]]>([
   ['Bà Sao\tChức vụ: Giám đốc', 'Bà @\tChức vụ: Giám đốc', 'Bà Sao\tChức vụ: @'],
   ['1. Giấy A4     Số lượng: 5', '1. @     Số lượng: 5', '1. Giấy A4     Số lượng: @'],
   ['Giấy A4\tSố lượng: 5', 'nothing', 'Giấy A4\tSố lượng: @'],
+  ['1. Họ tên\t: Lê An', '1. Họ tên\t: @'],
   [
     'Tên: Lê Nam Số CCCD: 048 ĐT: 09',
     'Tên: @ Số CCCD: 048 ĐT: 09',
