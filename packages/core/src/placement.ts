@@ -302,7 +302,7 @@ function valueBehind(text: string, colon: Sign, sign: Sign): Found | undefined {
   const next = nextCaption(text, colon, sign);
   if (next === undefined) {
     // The next caption hardly begins before the last capital. In "Thời gian: Sáng: 7h30" nothing stands before it.
-    const length = words.search(/\p{Lu}\P{Lu}*$|$/u);
+    const length = words.search(/(?<!\p{Lu})\p{Lu}+\P{Lu}*$|$/u);
     const isLost = sign.kind === 'colon' && !endsInColon(text) && words.slice(0, length).trim() !== '';
     return isLost ? { start: colon.end, end: colon.end + length, next: colon.end + length } : undefined;
   }
