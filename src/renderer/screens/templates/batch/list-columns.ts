@@ -1,192 +1,207 @@
-import { normalizeSearchText } from '@qor/core/text';
+import type { ReadCell } from '@qor/office/tables/read-table';
 import type { BatchColumn } from './batch-rows';
+import { textOf } from './list-records';
 import {
-  ANYBODY,
-  distanceOf,
   fieldTitleOf,
+  isCalled,
   isContact,
-  isOrganisation,
+  isKnown,
   isPersonal,
-  isRole,
-  isSomebody,
+  isSameDetail,
+  isSpeaker,
+  isWholeName,
   NAME,
-  SERVED,
+  ROLES,
+  roleOf,
+  saySame,
   type Title,
   titleOf,
-  titlesOf,
+  withOwner,
 } from './list-titles';
 
 /**
- * Finds the column of a list that each of the batch means. Lists and forms may both name several people: a detail is taken
- * from a column that says the same detail, of those whom the form names before it or of nobody. Somebody else's is worse than
- * none.
+ * Finds the column of a list that each of the batch means. Lists and forms may both name several people, each with details of
+ * their own. A detail belongs to whom its heading names, or else to the last of these before it, and is taken only where it
+ * is the same detail of the same person, and where only one column can be meant: somebody else's is worse than none.
  */
 
-interface Named {
+export interface ListColumn {
+  /** Several where one heading stands over them. */
+  places: readonly number[];
+  /** The ways in which its headings can be read. */
+  titles: readonly Title[];
+  /** Whether it holds people: what stands behind is theirs. */
+  isPeople: boolean;
+}
+
+const FAMILIES =
+  'Nguyễn|Trần|Lê|Phạm|Huỳnh|Hoàng|Phan|Vũ|Võ|Đặng|Bùi|Đỗ|Hồ|Ngô|Dương|Lý|Đinh|Đào|Đoàn|Trịnh|Trương|Mai|Lại|Cao|Hà|Tạ|Phùng|Tống|Lương|Lưu|Châu|Quách|Thái|Vương|Tô|Tăng|Kiều|La|Lâm|Chu|Từ|Thạch|Kim|Danh|Tôn|Triệu|Nông|Ma|Lò|Vàng|Giàng|Sùng|Quàng';
+const ADDRESSES = 'Ông|Bà|Anh|Chị|Cô|Chú|Bác|Em|Thầy|Cháu|Cụ|Bé';
+const PERSON = new RegExp(`^(?:${FAMILIES}|${ADDRESSES})(?: \\p{L}\\S*){1,5}$`, 'iu');
+
+/** Whether at least half of some cells look like people in Vietnam: "Trần Thị Hương", or "Chị Hương". */
+export function arePeople(cells: readonly (ReadCell | undefined)[]): boolean {
+  const texts = cells.map(textOf).filter(Boolean);
+  return texts.length > 0 && 2 * texts.filter((text) => PERSON.test(text)).length >= texts.length;
+}
+
+/** The only one of the first kind of which there is any. */
+function onlyOf<Item>(items: readonly Item[], ...kinds: ((item: Item) => boolean)[]): Item | undefined {
+  const found = kinds.map((isOf) => items.filter(isOf)).find(({ length }) => length > 0) ?? [];
+  return found.length === 1 ? found[0] : undefined;
+}
+
+/** What people, companies and others are called, of whom there are details. */
+const namesOf = (titles: readonly Title[]) =>
+  titles.map((title) => (title.detail === NAME ? title.whose : title.said)).filter(Boolean);
+
+/** Whom a field of the form names. `isMain` says that the whole form is about them. */
+function personFor(
+  titles: readonly Title[],
+  people: readonly ListColumn[],
+  isMain: boolean,
+): ListColumn | undefined {
+  const names = namesOf(titles);
+  const isAnybody = isMain && names.length === 0;
+  const isPlain = ({ titles }: ListColumn) => titles.some(({ detail, whose }) => detail === NAME && !whose);
+  return onlyOf(
+    people,
+    (column) => column.titles.some((title) => titles.some((own) => saySame(own, title))),
+    (column) =>
+      namesOf(column.titles).some((one) => names.some((name) => isCalled(name, one) || isCalled(one, name))),
+    (column) => isMain && column.titles.some(isWholeName),
+    (column) => isMain && isPlain(column),
+    ...ROLES.map((_, role) => (column: ListColumn) => {
+      const isIts = (name: string) => roleOf(name) === role;
+      return isMain && (isAnybody || names.some(isIts)) && namesOf(column.titles).some(isIts);
+    }),
+    () => isAnybody,
+  );
+}
+
+interface Field {
   column: BatchColumn;
   titles: readonly Title[];
-  /** Whose detail it is, or whether others are details of it. */
-  owner?: Named | undefined;
-  isOwner?: boolean;
-  /** Whether it names those whom the form is about. */
-  isMain?: boolean;
 }
 
-/** Where a column is named: in which place, and by which of several rows of texts. */
-export interface Naming {
-  row: number;
-  place: number;
-}
-
-const COUPLE = /^(?:cha|ba|bo|me|vo|chong)$/;
-
-/** More than between any two headings. */
-const FAR = 30;
-
-/** How far the headings of a place are from a column, or infinitely. */
-type Measure = (headings: readonly Title[], place: number) => number;
-
-function closest(names: readonly Title[], headings: readonly Title[], isMain = false): number {
-  let least = Number.POSITIVE_INFINITY;
-  for (const name of names) {
-    for (const heading of headings) least = Math.min(least, distanceOf(name, heading, isMain));
-  }
-  return least;
-}
-
-const isName = ({ detail }: Title) => detail === NAME;
-
-/** The columns of a batch with what they say, and whose details they are. */
-export function namesOf(columns: readonly BatchColumn[]): Named[] {
-  const all = columns.map(
-    (column): Named => ({ column, titles: column.names.map(column.field ? fieldTitleOf : titleOf) }),
+/** The column for each of the batch that the list has. */
+export function columnsFor(
+  batch: readonly BatchColumn[],
+  columns: readonly ListColumn[],
+): Map<BatchColumn, ListColumn> {
+  const all = batch.map(
+    (column): Field => ({ column, titles: column.names.map(column.field ? fieldTitleOf : titleOf) }),
   );
-  const asked = all.filter(({ column }) => column.field);
-  const people = asked.filter(({ titles }) => titles.some(isName));
-  const main =
-    people.find(({ titles }) => titles.some((title) => isName(title) && !title.further)) ??
-    people.find(({ titles }) => titles.some(isRole));
-  if (main) main.isMain = true;
+  const fields = all.filter(({ column }) => column.field);
+  const people = columns.filter(({ isPeople }) => isPeople);
+  const isPerson = ({ titles }: Field) =>
+    titles.some(
+      (own) =>
+        own.detail === NAME || people.some((column) => column.titles.some((title) => saySame(own, title))),
+    );
+  const named = fields.filter(isPerson);
   // "Đại lý" and "Nghệ sĩ" have details, too.
-  const first =
-    people[0] ?? asked.find(({ titles }) => titles.every((title) => !title.detail || isOrganisation(title)));
-  let owner = first;
-  for (const one of all) {
-    one.isOwner = one === first || people.includes(one);
-    if (one.isOwner) owner = one;
-    else one.owner = owner;
-  }
-  return all;
-}
+  const persons =
+    named.length > 0
+      ? named
+      : fields
+          .slice(0, 1)
+          .filter(({ titles }) => titles.every((title) => !isKnown(title) || title.detail === 'company'));
+  const main =
+    persons.find(({ titles }) => titles.some((title) => title.detail === NAME && !title.whose)) ??
+    persons.find(({ titles }) => namesOf(titles).some((name) => roleOf(name) >= 0)) ??
+    persons[0];
 
-/** How a heading may call somebody: "SĐT khách" is that of the "Khách thuê", and "SĐT công ty" that of the "Tên công ty". */
-function callings(title: Title): string[] {
-  const name = isOrganisation(title) ? title.said.replace(/^ten /, '') : title.further;
-  return name ? [name, /^(?:khach|\S+ \S+)/.exec(name)?.[0] ?? name] : [];
-}
-
-/** Who looks after others: beside them, "SĐT NV" is theirs. */
-const HANDLERS = /phu trach|sale|kinh doanh|ban hang|quan ly|tu van/;
-
-/** "SĐT học sinh" is "SĐT" where that is asked of the pupils. In other details "HS" may be anything. */
-function withoutPeople(title: Title, people: RegExp): Title {
-  const { detail, text: heading, further } = title;
-  const text = detail && detail !== NAME ? ` ${further}` : further;
-  const own = people.exec(text)?.[0];
-  if (!own || (!detail && !normalizeSearchText(heading).includes(own.trim()))) return title;
-  return { ...title, further: text.replace(own, '').trim() };
-}
-
-/**
- * The closest heading wins, whichever column comes first, and of equal ones that in the first row. The last row says all
- * that stands above each column.
- */
-export function closestHeadings(
-  rows: readonly (readonly string[])[],
-  columns: readonly Named[],
-): Map<BatchColumn, Naming> {
-  const titles = rows.map((own) => own.map(titlesOf));
-  const [texts, whole] = [rows.at(-1)!, titles.at(-1)!];
-  const people = whole.map((own) => own.filter(isName));
-  const found = new Map<BatchColumn, Naming>();
-  const taken = new Set<number>();
-
-  function find(named: readonly Named[], measureOf: (one: Named) => Measure): void {
-    const pairs = named.flatMap((one) => {
-      const { column } = one;
-      const distanceTo = measureOf(one);
-      return titles.flatMap((headings, row) =>
-        headings.flatMap((own, place) => {
-          // "Số" below "CCCD" or above "Passport" is no number of a document.
-          if (!own[0]?.said || (!column.field && row < rows.length - 1)) return [];
-          const distance = distanceTo(column.field ? own : own.slice(0, 1), place);
-          return Number.isFinite(distance) ? [{ column, distance, row, place }] : [];
-        }),
-      );
-    });
-    pairs.sort(
-      (one, other) => one.distance - other.distance || one.row - other.row || one.place - other.place,
-    );
-    for (const { column, row, place } of pairs) {
-      if (found.has(column) || taken.has(place)) continue;
-      found.set(column, { row, place });
-      taken.add(place);
-    }
+  const found = new Map<Field | undefined, ListColumn>();
+  for (const person of [...persons.filter((one) => one !== main), main]) {
+    const taken = [...found.values()];
+    const free = people.filter((column) => !taken.includes(column));
+    const column =
+      named.length > 0 || !person
+        ? personFor(person?.titles ?? [], free, person === main)
+        : onlyOf(columns, ({ titles }) =>
+            titles.some((title) => person.titles.some((own) => saySame(own, title))),
+          );
+    if (column) found.set(person, column);
   }
 
-  /**
-   * Behind a name stand the details of whoever is called so. How much farther that makes a place from those of whoever stands
-   * in the column `at`: right behind another name stands nothing of theirs.
-   */
-  function distanceFromName(at: number, headings: readonly Title[], place: number): number {
-    const isReached = headings.some(isContact);
-    const name = whole.findLastIndex(
-      (own, index) => index <= place && (index === at || own.some((title) => isSomebody(title, isReached))),
-    );
-    if (name < 0 || texts[name] === texts[at]) return 0;
-    const isNext = [...whole.slice(name + 1, place), headings].every((own) => own.some(isPersonal));
-    return isNext ? Number.POSITIVE_INFINITY : FAR;
-  }
-
-  /** Where the owner of details stands, and what their headings may call them. */
-  function ownerIn(owner: Named | undefined): { at: number; people: RegExp } {
-    // Where the form names nobody, those are meant whom the list begins with.
-    const subject = people.findIndex(({ length }) => length > 0);
-    const at = owner ? (found.get(owner.column)?.place ?? -1) : subject;
-    const called = [...(owner?.titles ?? []), ...(people[at] ?? [])].flatMap(callings);
-    // "SĐT NV" stands beside "Họ và tên", unless the employees have a column of their own.
-    const others = people.flat().flatMap(callings);
-    const anybody = others.some((some) => HANDLERS.test(some)) ? SERVED : ANYBODY;
-    const calls = called.length > 0 ? called : anybody.filter((some) => !others.includes(some));
-    calls.sort((one, other) => other.length - one.length);
-    return { at, people: new RegExp(` (?:cua )?(?:${calls.join('|')})(?= |$)`) };
-  }
-
-  find(
-    columns.filter(({ isOwner }) => isOwner),
-    ({ titles: names, isMain }) =>
-      (headings) =>
-        closest(names, headings, isMain),
+  const owners = columns.filter((column) => column.isPeople || [...found.values()].includes(column));
+  const callings = new Map(
+    owners.map((owner) => {
+      const asked = [...found].flatMap(([field, column]) => (column === owner ? (field?.titles ?? []) : []));
+      return [owner, namesOf([...owner.titles, ...asked])];
+    }),
   );
-  const columnsOf = ({ detail }: Title) =>
-    whole.filter((headings) => headings.some((heading) => heading.detail === detail)).length;
-  const details = columns.filter(({ isOwner }) => !isOwner);
-  const owners = new Map([...new Set(details.map(({ owner }) => owner))].map((one) => [one, ownerIn(one)]));
-  find(details, ({ titles: names, owner }) => {
-    const { at, people: own } = owners.get(owner)!;
-    // Behind "Họ tên mẹ" a form may ask for the telephone of either parent, or of the child.
-    const isEither =
-      owner?.titles.some(({ further }) => COUPLE.test(further)) &&
-      names.some((name) => isContact(name) && !name.further && columnsOf(name) > 1);
-    if (isEither) return () => Number.POSITIVE_INFINITY;
-    const asked = names.map((name) => withoutPeople(name, own));
-    return (headings, place) => {
-      const distance = closest(
-        asked,
-        headings.map((heading) => withoutPeople(heading, own)),
-      );
-      return Number.isFinite(distance) ? distance + distanceFromName(at, headings, place) : distance;
-    };
+  const names = [...callings.values()].flat();
+  const ownerNamed = (whose: string) =>
+    onlyOf(
+      owners,
+      (owner) => callings.get(owner)!.includes(whose),
+      (owner) => callings.get(owner)!.some((name) => isCalled(whose, name)),
+      (owner) =>
+        callings.get(owner)!.length === 0 &&
+        roleOf(whose) >= 0 &&
+        (owners.length === 1 || roleOf(whose) === 0),
+    ) ?? whose;
+  /** `before` is whose they are if they name nobody. */
+  const ownedBy = (titles: readonly Title[], before: ListColumn | string | undefined) =>
+    titles.map((own) => {
+      const title = withOwner(own, names);
+      return { ...title, owner: title.whose ? ownerNamed(title.whose) : before };
+    });
+  type Owned = ReturnType<typeof ownedBy>[number];
+
+  const listed = columns.map((column) => {
+    const before = owners.findLast(({ places }) => places[0]! <= column.places[0]!) ?? owners[0];
+    return { column, titles: ownedBy(column.titles, before) };
   });
-  return found;
+
+  const isTheirs = (own: Owned, title: Owned) => own.owner === title.owner;
+  const isOfAll = (own: Owned, title: Owned) =>
+    !own.whose &&
+    !title.whose &&
+    (!isPersonal(title) ||
+      (isContact(title) && typeof title.owner === 'object' && callings.get(title.owner)!.some(isSpeaker)));
+
+  const claims = all.flatMap((field, index) => {
+    if (persons.includes(field)) {
+      const column = found.get(field);
+      return column ? [{ field, column }] : [];
+    }
+    const person = persons.findLast((one) => all.indexOf(one) < index) ?? persons[0];
+    const asked = ownedBy(
+      field.titles,
+      found.get(person) ?? (person && owners.length > 0 ? 'nobody' : undefined),
+    );
+    const are =
+      (...tests: ((own: Owned, title: Owned) => boolean)[]) =>
+      ({ titles }: { titles: readonly Owned[] }) =>
+        (field.column.field ? titles : titles.slice(0, 1)).some((title) =>
+          asked.some((own) => isSameDetail(own, title) && tests.every((test) => test(own, title))),
+        );
+    const kinds = [
+      (own: Owned, title: Owned) => saySame(own, title) && title.isUsual,
+      saySame,
+      (own: Owned, title: Owned) => !own.which && title.isUsual,
+      (own: Owned, title: Owned) => !own.which || !(title.which || title.isUsual),
+    ];
+    const column = onlyOf(
+      listed,
+      ...kinds.map((kind) => are(isTheirs, kind)),
+      ...kinds.map((kind) => are(isOfAll, kind)),
+    )?.column;
+    return column ? [{ field, column }] : [];
+  });
+  // A column is only for one of the batch.
+  const sure = claims.filter(({ field, column }) => {
+    const others = claims.filter((claim) => claim.column === column);
+    return (
+      onlyOf(
+        others,
+        (claim) => claim.field.titles.some((own) => column.titles.some((title) => saySame(own, title))),
+        () => true,
+      )?.field === field
+    );
+  });
+  return new Map(sure.map(({ field, column }) => [field.column, column]));
 }

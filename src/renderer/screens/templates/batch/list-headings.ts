@@ -1,14 +1,12 @@
 import { isCounterHeading } from '@qor/core/report-suggestions';
-import type { ReadCell, ReadRow } from '@qor/office/tables/read-table';
+import { readFigure } from '@qor/core/typed-numbers';
+import type { ReadRow } from '@qor/office/tables/read-table';
 import type { BatchColumn } from './batch-rows';
-import { closestHeadings, type Naming, namesOf } from './list-columns';
+import { arePeople, columnsFor, type ListColumn } from './list-columns';
 import { textOf } from './list-records';
-import { GIVEN_NAME, NAME, titleOf, titlesOf } from './list-titles';
+import { fieldTitleOf, isKnown, isSameDetail, isWholeName, NAME, titleOf, titlesOf } from './list-titles';
 
-/**
- * Finds the headings of a list, in steps: what each of its rows names, which rows are the headings, what they say above
- * each column, and which column of the list is the closest to each of the batch.
- */
+/** Finds the headings of a list: which of its rows they are, and which columns they make. */
 
 /** By column of the batch: the columns of the list that make up its value, most often one. */
 export type Places = Map<BatchColumn, number[]>;
@@ -30,63 +28,54 @@ interface ListHeadings {
 /** A list may have thousands of records, but its headings stand near the top of the sheet. */
 const MOST_ROWS_ABOVE = 100;
 
-const WHOLE_NAME = /^ho (?:chu dem )?(?:va )?ten(?! dem| lot)/;
 const FAMILY_NAME = /^ho(?: va)?(?:(?: ten| chu)? (?:dem|lot))?$/;
-const MIDDLE_NAME = /^(?:ten |chu )?(?:dem|lot)$/;
+const MIDDLE_NAME = /^(?:chu )?(?:dem|lot)$/;
+const GIVEN_NAME = 'ten';
 
-/** No heading begins with a digit, and a record that says "Nhân viên" seems to name a column. */
-const countHeadings = ({ cells }: ReadRow) => cells.filter((cell) => /^\D/.test(textOf(cell))).length;
+const textsOf = ({ cells }: ReadRow) => cells.map(textOf);
 
-/** "Cá nhân" and "Người thân" below "Điện thoại". Below the heading of names somebody may stand who has no number. */
-function areParts({ cells: above }: ReadRow, { cells }: ReadRow): boolean {
-  let heading = -1;
-  return cells.every((cell, place) => {
-    if (above[place] !== null) heading = place;
-    const isCovered = above[heading + 1] === null && titleOf(textOf(above[heading])).detail !== NAME;
-    return !textOf(cell) || (isCovered && /^\D/.test(textOf(cell)));
+/** The row that says "STT" has the headings, or else that which names the most columns of the batch, and of several the fullest. */
+function headingRow(rows: readonly ReadRow[], batch: readonly BatchColumn[]): number {
+  const asked = batch.map(({ names, field }) => names.map(field ? fieldTitleOf : titleOf));
+  const counts = rows.slice(0, MOST_ROWS_ABOVE).map((row) => {
+    const texts = textsOf(row);
+    const titles = texts.flatMap(titlesOf);
+    const named = asked.filter((names) =>
+      names.some((own) => titles.some((title) => isSameDetail(own, title))),
+    );
+    return [
+      Number(texts.some(isCounterHeading)),
+      named.length,
+      texts.filter((text) => /^\D/.test(text)).length,
+    ];
   });
+  const named = [...counts.entries()].filter(([, [, count]]) => count! > 0);
+  const isMore = (one: number[], other: number[]) =>
+    (one.find((count, index) => count !== other[index]) ?? 0) >
+    (other.find((count, index) => count !== one[index]) ?? 0);
+  return named.reduce((best, [index, own]) => (best < 0 || isMore(own, counts[best]!) ? index : best), -1);
 }
 
 /**
- * The row that names the most columns is the heading, and of several the fullest. A neighbour belongs to it that shares
- * its first cell, or where one row names what the other leaves empty.
+ * Whether two rows are one heading: they share the first cell, or the lower one has texts only below the merged cells of the
+ * other, or nothing below the number and the name.
  */
-function headingRows(
-  rows: readonly ReadRow[],
-  named: readonly ReadonlyMap<BatchColumn, Naming>[],
-): { start: number; end: number } | null {
-  let best = 0;
-  for (const [index, { size }] of named.entries()) {
-    const most = named[best]!.size;
-    const isFuller = size === most && countHeadings(rows[index]!) > countHeadings(rows[best]!);
-    if (size > most || isFuller) best = index;
-  }
-  if (!named[best]?.size) return null;
-
-  const textAt = (index: number, place: number) => textOf(rows[index]?.cells[place]);
-  const first = rows[best]!.cells.findIndex(textOf);
-  function isOneHeading(upper: number, lower: number): boolean {
-    const [above, below] = [named[upper], named[lower]];
-    if (!above || !below) return false;
-    if (textAt(upper, first) === textAt(lower, first) && textAt(upper, first)) return true;
-    const isAbove = rows[upper]!.cells.some(
-      (cell, place) => isCounterHeading(textOf(cell)) && !textAt(lower, place),
-    );
-    if (lower <= best && isAbove) return true;
-    // The name of a department stands alone, or behind its number.
-    if (lower > best && (countHeadings(rows[lower]!) < 2 || textAt(lower, first))) return false;
-    if (lower > best && areParts(rows[upper]!, rows[lower]!)) return true;
-    return above.size * below.size > 0 && [...above.values()].every(({ place }) => !textAt(lower, place));
-  }
-  let [start, end] = [best, best + 1];
-  while (isOneHeading(start - 1, start)) start -= 1;
-  while (isOneHeading(end - 1, end)) end += 1;
-  return { start, end };
+function isOneHeading(above: ReadRow | undefined, below: ReadRow | undefined): boolean {
+  if (!above || !below) return false;
+  const [upper, lower] = [textsOf(above), textsOf(below)];
+  const filled = upper.flatMap((text, place) => (text ? [place] : []));
+  if (lower[filled[0]!] === upper[filled[0]!]) return true;
+  const texts = lower.filter(Boolean);
+  if (lower[filled[0]!] || texts.length < 2 || !texts.every((text) => /^\D/.test(text))) return false;
+  const isCovered = (place: number) => {
+    const heading = upper.findLastIndex((text, index) => index <= place && text !== '');
+    return above.cells[heading + 1] === null && titleOf(upper[heading] ?? '').detail !== NAME;
+  };
+  return !lower[filled[1]!] || lower.every((text, place) => !text || isCovered(place));
 }
 
 /** "Người thân" stands above their details, but "Họ và tên" above parts of the name. */
-const namesPeople = (text: string) =>
-  titlesOf(text).some(({ detail, further }) => detail === NAME && further);
+const namesPeople = (text: string) => titlesOf(text).some(({ detail, whose }) => detail === NAME && whose);
 
 /** What the lowest row says above each column, and what all say together: "Cũ" below "Chỉ số" is "Chỉ số cũ". */
 function textsAbove(headings: readonly ReadRow[]): { lowest: string[]; whole: string[] } {
@@ -104,18 +93,54 @@ function textsAbove(headings: readonly ReadRow[]): { lowest: string[]; whole: st
   return { lowest, whole };
 }
 
-/** The columns of the list below a heading: a merged one covers several, and names often stand in two. */
-function spanOf({ header }: BatchColumn, place: number, { cells }: ReadRow, texts: readonly string[]) {
-  const span = [place];
-  while (cells[place + span.length] === null) span.push(place + span.length);
-  if (span.length > 1) return span;
-  const saidAt = (index: number) => titleOf(texts[index] ?? '').said;
-  const own = saidAt(place);
-  const family = MIDDLE_NAME.test(saidAt(place - 1)) ? place - 2 : place - 1;
-  const isSplit = own === GIVEN_NAME && titleOf(header).said !== own && FAMILY_NAME.test(saidAt(family));
-  if (isSplit) return Array.from({ length: place - family + 1 }, (_, index) => family + index);
-  const isUnmerged = WHOLE_NAME.test(own) && texts[place + 1] === '' && texts.slice(place + 1).some(Boolean);
-  return isUnmerged ? [place, place + 1] : span;
+/**
+ * The columns of a list. Below one heading may stand several that are one value: the parts of a name or of a day, or "Nam" and
+ * "Nữ" of which one is filled.
+ */
+function columnsBelow(headings: readonly ReadRow[], records: readonly ReadRow[]): ListColumn[] {
+  const { lowest, whole } = textsAbove(headings);
+  const said = lowest.map((text) => titleOf(text).said);
+  const cellsAt = (place: number) => records.map(({ cells }) => cells[place]);
+  const columns = headings.flatMap(({ cells }, row) =>
+    cells.flatMap((cell, place): ListColumn[] => {
+      const text = textOf(cell);
+      const next = cells.findIndex((one, index) => index > place && one !== null);
+      const end = next < 0 ? cells.length : next;
+      if (!text || (row > 0 && textOf(headings[row - 1]!.cells[place]) === text)) return [];
+      const places = Array.from({ length: end - place }, (_, index) => place + index);
+      const hasParts = places.some((at) => lowest[at] && lowest[at] !== text);
+      if (hasParts && places.length === 1) return [];
+
+      const areFilled = records.some((record) => {
+        const texts = places.map((at) => textOf(record.cells[at])).filter(Boolean);
+        return texts.length > 1 && (hasParts || texts.every((one) => readFigure(one) !== null));
+      });
+      const isDay = places.map((at) => said[at]).join(' ') === 'ngay thang nam';
+      if (areFilled && !isDay) return [];
+      const isAlone = hasParts || whole[place] === text;
+      const titles = isAlone
+        ? titlesOf(text)
+        : [...titlesOf(whole[place]!), ...(namesPeople(whole[place]!) ? [] : titlesOf(text))];
+      const isNamed = titles.some(({ detail }) => detail === NAME);
+      return [{ places, titles, isPeople: isNamed || (!titles.some(isKnown) && arePeople(cellsAt(place))) }];
+    }),
+  );
+  // Many give the family name and what they are called a column each, or leave the heading of the second empty.
+  return columns.flatMap((column) => {
+    const place = column.places[0]!;
+    const family = MIDDLE_NAME.test(said[place - 1] ?? '') ? place - 2 : place - 1;
+    if (said[place] === GIVEN_NAME && FAMILY_NAME.test(said[family] ?? ''))
+      return [
+        {
+          places: lowest.flatMap((_, at) => (at >= family && at <= place ? [at] : [])),
+          titles: [titleOf('Họ và tên')],
+          isPeople: true,
+        },
+      ];
+    const isWide =
+      column.places.length === 1 && lowest[place + 1] === '' && lowest.slice(place + 1).some(Boolean);
+    return [isWide && column.titles[0]?.detail === NAME ? { ...column, places: [place, place + 1] } : column];
+  });
 }
 
 /** "(1) | (2) | (3)" or "A | B | 1 | 2": some forms number their columns. */
@@ -127,47 +152,41 @@ function areColumnNumbers(row: ReadRow | undefined): boolean {
   return numbers.length > 2 && numbers.every(isNext);
 }
 
-export function findHeadings(rows: readonly ReadRow[], columns: readonly BatchColumn[]): ListHeadings | null {
-  const names = namesOf(columns);
-  const named = rows
-    .slice(0, MOST_ROWS_ABOVE)
-    .map(({ cells }) => closestHeadings([cells.map(textOf)], names));
-  const found = headingRows(rows, named);
-  if (!found) return null;
+export function findHeadings(rows: readonly ReadRow[], batch: readonly BatchColumn[]): ListHeadings | null {
+  const row = headingRow(rows, batch);
+  if (row < 0) return null;
+  let [start, end] = [row, row + 1];
+  while (isOneHeading(rows[start - 1], rows[start])) start -= 1;
+  while (isOneHeading(rows[end - 1], rows[end])) end += 1;
 
-  const headings = rows.slice(found.start, found.end);
-  const { lowest: texts, whole } = textsAbove(headings);
-  const upwards = headings.toReversed();
-  // "Người đại diện" above "Họ tên" and "Chức vụ" is no column of names.
-  const isAbove = (cells: readonly ReadCell[], place: number) =>
-    cells[place + 1] === null && namesPeople(textOf(cells[place]));
-  const own = upwards.map(({ cells }, row) =>
-    cells.map((cell, place) => (row > 0 && isAbove(cells, place) ? '' : textOf(cell))),
+  const headings = rows.slice(start, end);
+  const counters = textsAbove(headings).lowest.flatMap((text, place) =>
+    isCounterHeading(text) ? [place] : [],
   );
-  const closest = closestHeadings([...own, whole], names);
-  if (closest.size === 0) return null;
-  const places: Places = new Map();
-  for (const [column, { row, place }] of closest) {
-    const heading = upwards[row];
-    places.set(column, heading ? spanOf(column, place, heading, texts) : [place]);
-  }
+  const columns = columnsBelow(headings, rows.slice(end)).filter(
+    ({ places }) => !(places[0]! >= counters[1]!),
+  );
+  const found = columnsFor(batch, columns);
+  if (found.size === 0) return null;
+  const places: Places = new Map([...found].map(([column, own]) => [column, [...own.places]]));
+  const { lowest: texts } = textsAbove(headings);
   const inOrder = [...places.keys()].sort((one, other) => places.get(one)![0]! - places.get(other)![0]!);
-  const main = names.find(({ isMain }) => isMain)?.column;
-  const said = new Set(whole.flatMap((text) => titlesOf(text)).map(({ detail }) => detail));
-  const foreign = names.filter(
-    ({ column, titles }) =>
-      !places.has(column) &&
-      titles.some(({ detail, further }) => detail && further === '' && said.has(detail)),
-  );
-  const isSure =
-    places.size > 1 || texts.some((text) => isCounterHeading(text) || WHOLE_NAME.test(titleOf(text).said));
+  const isListed = ({ names }: BatchColumn) =>
+    names
+      .filter((name) => isKnown(titleOf(name)))
+      .some((name) =>
+        columns.some(({ titles }) => titles.some(({ detail }) => detail === titleOf(name).detail)),
+      );
   return {
-    end: found.end + Number(areColumnNumbers(rows[found.end])),
+    end: end + Number(areColumnNumbers(rows[end])),
     texts,
     places,
-    people: inOrder.find((column) => column === main) ?? inOrder.find(({ field }) => field) ?? inOrder[0]!,
-    foreign: foreign.map(({ column }) => column),
-    isSure,
+    people:
+      inOrder.find((column) => found.get(column)!.isPeople) ??
+      inOrder.find(({ field }) => field) ??
+      inOrder[0]!,
+    foreign: batch.filter((column) => !places.has(column) && isListed(column)),
+    isSure: places.size > 1 || texts.some((text) => isCounterHeading(text) || isWholeName(titleOf(text))),
   };
 }
 
