@@ -1,6 +1,4 @@
-import type { ReadCell } from '@qor/office/tables/read-table';
 import type { BatchColumn } from './batch-rows';
-import { textOf } from './list-records';
 import {
   fieldTitleOf,
   isCalled,
@@ -32,17 +30,6 @@ export interface ListColumn {
   titles: readonly Title[];
   /** Whether it holds people: what stands behind is theirs. */
   isPeople: boolean;
-}
-
-const FAMILIES =
-  'Nguyễn|Trần|Lê|Phạm|Huỳnh|Hoàng|Phan|Vũ|Võ|Đặng|Bùi|Đỗ|Hồ|Ngô|Dương|Lý|Đinh|Đào|Đoàn|Trịnh|Trương|Mai|Lại|Cao|Hà|Tạ|Phùng|Tống|Lương|Lưu|Châu|Quách|Thái|Vương|Tô|Tăng|Kiều|La|Lâm|Chu|Từ|Thạch|Kim|Danh|Tôn|Triệu|Nông|Ma|Lò|Vàng|Giàng|Sùng|Quàng';
-const ADDRESSES = 'Ông|Bà|Anh|Chị|Cô|Chú|Bác|Em|Thầy|Cháu|Cụ|Bé';
-const PERSON = new RegExp(`^(?:${FAMILIES}|${ADDRESSES})(?: \\p{L}\\S*){1,5}$`, 'iu');
-
-/** Whether at least half of some cells look like people in Vietnam: "Trần Thị Hương", or "Chị Hương". */
-export function arePeople(cells: readonly (ReadCell | undefined)[]): boolean {
-  const texts = cells.map(textOf).filter(Boolean);
-  return texts.length > 0 && 2 * texts.filter((text) => PERSON.test(text)).length >= texts.length;
 }
 
 /** The only one of the first kind of which there is any. */

@@ -2,8 +2,8 @@ import { isCounterHeading } from '@qor/core/report-suggestions';
 import { readFigure } from '@qor/core/typed-numbers';
 import type { ReadRow } from '@qor/office/tables/read-table';
 import type { BatchColumn } from './batch-rows';
-import { arePeople, columnsFor, type ListColumn } from './list-columns';
-import { textOf } from './list-records';
+import { columnsFor, type ListColumn } from './list-columns';
+import { arePeople, textOf } from './list-records';
 import { fieldTitleOf, isKnown, isSameDetail, isWholeName, NAME, titleOf, titlesOf } from './list-titles';
 
 /** Finds the headings of a list: which of its rows they are, and which columns they make. */

@@ -11,6 +11,22 @@ import type { ReadCell, ReadRow } from '@qor/office/tables/read-table';
 export const textOf = (cell: ReadCell | undefined) =>
   (typeof cell === 'string' ? cell : (cell?.text ?? '')).normalize('NFC');
 
+const FAMILIES =
+  'Nguyễn|Trần|Lê|Phạm|Huỳnh|Hoàng|Phan|Vũ|Võ|Đặng|Bùi|Đỗ|Hồ|Ngô|Dương|Lý|Đinh|Đào|Đoàn|Trịnh|Trương|Mai|Lại|Tạ|Phùng|Tống|Lương|Lưu|Châu|Quách|Vương|Tô|Tăng|Kiều|Chu|Từ|Thạch|Danh|Tôn|Triệu|Nông|Lò|Vàng|Giàng|Sùng|Quàng';
+const ADDRESSES = 'Ông|Bà|Anh|Chị|Cô|Chú|Bác|Em|Thầy|Cháu|Cụ|Bé';
+/** "Trần Thị Hương" and "Chị Hương". Provinces begin like some families, but have two words. */
+const PERSON = new RegExp(
+  `^(?:(?:${FAMILIES}|${ADDRESSES})(?: \\p{L}\\S*){1,5}|(?:Cao|Hà|Kim|La|Lâm|Ma|Thái)(?: \\p{L}\\S*){2,5})$`,
+  'iu',
+);
+const isPerson = (text: string) => PERSON.test(text);
+
+/** Whether at least half of some cells look like people in Vietnam. */
+export function arePeople(cells: readonly (ReadCell | undefined)[]): boolean {
+  const texts = cells.map(textOf).filter(Boolean);
+  return texts.length > 0 && 2 * texts.filter(isPerson).length >= texts.length;
+}
+
 /** How many rows are no records, by the reason why. */
 export interface LeftOut {
   hidden: number;
@@ -163,6 +179,7 @@ export function findRecords(
   const areNamedByFigures = rows.some(
     (row) => isCounted(row) && readFigure(textOf(row.cells[first])) !== null,
   );
+  const hasPeople = arePeople(rows.map(({ cells }) => cells[nameAt ?? first]));
   let [isBelow, isNoted, isSigned] = [false, false, false];
   /** Who may have been added below the list. */
   const late: string[] = [];
@@ -202,6 +219,8 @@ export function findRecords(
       return 'below';
     }
 
+    // "Nam" and "I. Khối văn phòng" between people, and "Danh sách gồm có 05 người" below them.
+    if (hasPeople && !fillsMost(row, usual) && !texts.some(isPerson)) return 'groups';
     // Where nothing else numbers the records, "NV001" does.
     if (/^\p{Lu}/u.test(count) && (isNumbered || !/\d/.test(count))) return 'groups';
     if (words.length > 1) return null;
