@@ -39,7 +39,9 @@ function headingRow(rows: readonly ReadRow[], batch: readonly BatchColumn[]): nu
   const asked = batch.map(({ names, field }) => names.map(field ? fieldTitleOf : titleOf));
   const counts = rows.slice(0, MOST_ROWS_ABOVE).map((row) => {
     const texts = textsOf(row);
-    const titles = texts.flatMap(titlesOf);
+    // "Người phụ trách: | Trần Thị Hậu"
+    const isLabelled = texts.some((text, place) => text.endsWith(':') && /[^:]$/.test(texts[place + 1] ?? ''));
+    const titles = isLabelled ? [] : texts.flatMap(titlesOf);
     const named = asked.filter((names) =>
       names.some((own) => titles.some((title) => isSameDetail(own, title))),
     );

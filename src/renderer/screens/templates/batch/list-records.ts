@@ -65,7 +65,7 @@ const SIGNER =
 const SIGNERS = new RegExp(`^(?:${SIGNER})(?!\\p{L})`, 'iu');
 /** Who else signs, where nobody of whom most is known follows: it may also be a group, or a post. */
 const SIGNING = new RegExp(
-  `^(?:${SIGNER}|kế toán|(?:phó |tổng )*giám đốc|thủ (?:trưởng|kho)|(?:hiệu |tổ )?trưởng|bí thư|giáo viên|giám (?:khảo|thị)|cán bộ|lãnh đạo)(?!\\p{L})`,
+  `^(?:${SIGNER}|kế toán|(?:phó |tổng )*giám đốc|thủ (?:trưởng|kho)|(?:\\S+ )?trưởng|bí thư|chủ (?:tịch|nhiệm)|(?:phê )?duyệt|giáo viên|giám (?:khảo|thị)|cán bộ|lãnh đạo)(?!\\p{L})`,
   'iu',
 );
 /** Whoever stands below such a line belongs to the list, also where only the name is known. */
@@ -179,7 +179,9 @@ export function findRecords(
   const areNamedByFigures = rows.some(
     (row) => isCounted(row) && readFigure(textOf(row.cells[first])) !== null,
   );
-  const hasPeople = arePeople(rows.map(({ cells }) => cells[nameAt ?? first]));
+  const hasPeople = arePeople(
+    rows.filter((row) => fillsMost(row, usual)).map(({ cells }) => cells[nameAt ?? first]),
+  );
   let [isBelow, isNoted, isSigned] = [false, false, false];
   /** Who may have been added below the list. */
   const late: string[] = [];
@@ -220,7 +222,8 @@ export function findRecords(
     }
 
     // "Nam" and "I. Khối văn phòng" between people, and "Danh sách gồm có 05 người" below them.
-    if (hasPeople && !fillsMost(row, usual) && !texts.some(isPerson)) return 'groups';
+    const isNobody = !isPerson(texts[nameAt ?? first] ?? '') || (filled.length > 1 && filled.every(isPerson));
+    if (hasPeople && !fillsMost(row, usual) && isNobody) return 'groups';
     // Where nothing else numbers the records, "NV001" does.
     if (/^\p{Lu}/u.test(count) && (isNumbered || !/\d/.test(count))) return 'groups';
     if (words.length > 1) return null;

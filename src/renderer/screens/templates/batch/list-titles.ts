@@ -154,6 +154,7 @@ const SAME: readonly (readonly [RegExp, string])[] = [
   ],
   [/^ma so(?= |$)|^ms(?=[a-z]{2})/, 'ma '],
   [/ cb$/, ' co ban'],
+  [/ du tuyen$/, ' ung tuyen'],
   [
     /^ngay (?=het han)|^(?:muc|(?:so )?tien) (?=\S+ \S)|^so (?=(?:phong|ban|ghe|giuong|quay|lo|can ho|nha)$)/,
     '',
