@@ -4,7 +4,16 @@ import type { ReadRow } from '@qor/office/tables/read-table';
 import type { BatchColumn } from './batch-rows';
 import { columnsFor, type ListColumn } from './list-columns';
 import { arePeople, textOf } from './list-records';
-import { fieldTitleOf, isKnown, isSameDetail, isWholeName, NAME, titleOf, titlesOf } from './list-titles';
+import {
+  fieldTitleOf,
+  isKnown,
+  isName,
+  isSameDetail,
+  isWholeName,
+  NAME,
+  titleOf,
+  titlesOf,
+} from './list-titles';
 
 /** Finds the headings of a list: which of its rows they are, and which columns they make. */
 
@@ -40,7 +49,9 @@ function headingRow(rows: readonly ReadRow[], batch: readonly BatchColumn[]): nu
   const counts = rows.slice(0, MOST_ROWS_ABOVE).map((row) => {
     const texts = textsOf(row);
     // "Người phụ trách: | Trần Thị Hậu"
-    const isLabelled = texts.some((text, place) => text.endsWith(':') && /[^:]$/.test(texts[place + 1] ?? ''));
+    const isLabelled = texts.some(
+      (text, place) => text.endsWith(':') && /[^:]$/.test(texts[place + 1] ?? ''),
+    );
     const titles = isLabelled ? [] : texts.flatMap(titlesOf);
     const named = asked.filter((names) =>
       names.some((own) => titles.some((title) => isSameDetail(own, title))),
@@ -123,8 +134,11 @@ function columnsBelow(headings: readonly ReadRow[], records: readonly ReadRow[])
       const titles = isAlone
         ? titlesOf(text)
         : [...titlesOf(whole[place]!), ...(namesPeople(whole[place]!) ? [] : titlesOf(text))];
-      const isNamed = titles.some(({ detail }) => detail === NAME);
-      return [{ places, titles, isPeople: isNamed || (!titles.some(isKnown) && arePeople(cellsAt(place))) }];
+      const isNamed = titles.some(isName);
+      if (isNamed || titles.some(isKnown) || !arePeople(cellsAt(place)))
+        return [{ places, titles, isPeople: isNamed }];
+      const names = titles.map((title) => ({ ...title, detail: NAME, whose: title.said }));
+      return [{ places, titles: names, isPeople: true }];
     }),
   );
   // Many give the family name and what they are called a column each, or leave the heading of the second empty.

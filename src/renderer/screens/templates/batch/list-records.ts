@@ -208,7 +208,7 @@ export function findRecords(
     const isTotal = !isNamed || OTHER_TOTAL.test(label) || (isNumbered ? TOTAL.test(label) : isSure);
     isBelow ||= isTotal ? index >= last : index > last && isApart(row, index);
     if (isTotal) return 'totals';
-    if (label === '') return index < end ? null : 'below';
+    if (label === '') return index >= end ? 'below' : hasPeople ? 'blank' : null;
 
     // Who signs below a table has no figures there.
     const hasFigures = filled.some(startsWithDigit);
@@ -222,8 +222,10 @@ export function findRecords(
     }
 
     // "Nam" and "I. Khối văn phòng" between people, and "Danh sách gồm có 05 người" below them.
-    const isNobody = !isPerson(texts[nameAt ?? first] ?? '') || (filled.length > 1 && filled.every(isPerson));
-    if (hasPeople && !fillsMost(row, usual) && isNobody) return 'groups';
+    const isSomebody =
+      isPerson(texts[nameAt ?? first] ?? '') && (filled.length === 1 || !filled.every(isPerson));
+    if (hasPeople && isSomebody) return null;
+    if (hasPeople && !fillsMost(row, usual)) return 'groups';
     // Where nothing else numbers the records, "NV001" does.
     if (/^\p{Lu}/u.test(count) && (isNumbered || !/\d/.test(count))) return 'groups';
     if (words.length > 1) return null;

@@ -91,7 +91,7 @@ const DETAILS: Record<string, ReturnType<typeof detailOf>> = {
   email: detailOf(
     '(?:địa chỉ )?(?:e|g) ?mail',
     undefined,
-    'công ty|công vụ|cơ quan|nội bộ|thông báo|tin|address',
+    'công ty|công vụ|cơ quan|nội bộ|nhận|thông báo|tin|address',
   ),
   post: detailOf(
     'chức vụ|chức danh|position|job title',
@@ -103,7 +103,11 @@ const DETAILS: Record<string, ReturnType<typeof detailOf>> = {
     undefined,
     'cccd|cmnd|cmt|công dân|căn cước|hộ chiếu|số',
   ),
-  account: detailOf('stk|(?:số )?(?:tài khoản|tk)', undefined, 'ngân hàng|nh|chuyển khoản|lương|tiền|số'),
+  account: detailOf(
+    'stk|(?:số )?(?:tài khoản|tk)',
+    undefined,
+    'ngân hàng|nh|chuyển khoản|nhận|lương|tiền|số',
+  ),
   birthday: detailOf('ngày sinh|dob'),
   birthyear: detailOf('năm sinh'),
   department: detailOf(
@@ -123,6 +127,7 @@ const DETAILS: Record<string, ReturnType<typeof detailOf>> = {
   education: detailOf('trình độ(?: học vấn| chuyên môn)?|học vấn'),
   entry: detailOf('ngày (?:vào(?: làm)?|nhận|bắt đầu)(?: làm| việc)*$'),
 };
+export const isName = ({ detail }: Title) => detail === NAME;
 /** "Họ và tên" alone, which no record says by chance. */
 export const isWholeName = ({ detail, isUsual, whose }: Title) => detail === NAME && isUsual && !whose;
 export const isKnown = ({ detail }: Title) => detail in DETAILS;
@@ -133,7 +138,7 @@ export const isPersonal = (title: Title) =>
 
 /** What says nothing more. */
 const NEEDLESS = new RegExp(
-  `^(?:(?:${patternOf('thông tin|cá nhân|riêng|chính quyền|di động|dd|liên hệ|liên lạc|hiện tại|hiện nay|nơi|công tác|làm việc|công việc|nếu có|bắt buộc|của anh chị|của bạn|của|để|nhận|chính|1')})(?: |$))+`,
+  `^(?:(?:${patternOf('thông tin|cá nhân|riêng|chính quyền|di động|dd|liên hệ|liên lạc|hiện tại|hiện nay|nơi|công tác|làm việc|công việc|nếu có|bắt buộc|của anh chị|của bạn|của|để|chính|1')})(?: |$))+`,
 );
 
 /** How letters address whoever gets them. */
