@@ -256,8 +256,7 @@ function fillRows(
 }
 
 /**
- * Without a heading that stands over several figures, which would all be written, and without what stands behind an empty
- * column and ends before the list does: there the people of each department are counted.
+ * Without what stands behind an empty column and ends before the list does: there the people of each department are counted.
  */
 function ownPlaces(places: Places, headings: readonly string[], records: readonly ReadRow[]): Places {
   const start = headings.findIndex(Boolean);
@@ -267,18 +266,7 @@ function ownPlaces(places: Places, headings: readonly string[], records: readonl
   // Notes of a few people would stand alone in their rows.
   const behind = records.map(({ cells }) => cells.slice(gap).filter(textOf).length);
   const isTable = gap > 0 && behind.at(-1) === 0 && behind.some(Boolean) && !behind.includes(1);
-  const end = isTable ? gap : headings.length;
-  const areFigures = ({ cells }: ReadRow, own: readonly number[]) => {
-    const texts = own.map((place) => textOf(cells[place])).filter(Boolean);
-    return texts.length > 1 && texts.every((text) => readFigure(text) !== null);
-  };
-  return new Map(
-    [...places].filter(([{ field }, own]) => {
-      // A day may stand in three columns.
-      const isOne = field?.type === 'dateTime' || !records.some((record) => areFigures(record, own));
-      return own[0]! < end && isOne;
-    }),
-  );
+  return isTable ? new Map([...places].filter(([, own]) => own[0]! < gap)) : places;
 }
 
 interface FoundList {

@@ -69,7 +69,9 @@ function personFor(names: readonly Title[], columns: readonly ListColumn[], isMa
 
 /** The column for each of the batch that the list has. */
 export function columnsFor(batch: readonly BatchColumn[], columns: readonly ListColumn[]) {
-  const all: (readonly Title[])[] = batch.map(({ names, field }) => names.map(field ? fieldTitleOf : titleOf));
+  const all: (readonly Title[])[] = batch.map(({ names, field }) =>
+    names.map(field ? fieldTitleOf : titleOf),
+  );
   const people = columns.filter(({ isPeople }) => isPeople);
   const areSame = (names: readonly Title[]) => titled(names)(saySame);
   const named = all.filter(
@@ -89,7 +91,9 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
   const found = new Map<readonly Title[], ListColumn>();
   for (const person of [...persons.filter((one) => one !== main), main]) {
     const taken = [...found.values()];
-    const free = (named.length === 0 && person === subject ? things : people).filter((column) => !taken.includes(column));
+    const free = (named.length === 0 && person === subject ? things : people).filter(
+      (column) => !taken.includes(column),
+    );
     const column = personFor(person, free, person === main);
     if (column) found.set(person, column);
   }

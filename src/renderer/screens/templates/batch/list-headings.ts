@@ -11,6 +11,7 @@ import {
   isSameDetail,
   isWholeName,
   NAME,
+  type Title,
   titleOf,
   titlesOf,
 } from './list-titles';
@@ -18,7 +19,7 @@ import {
 /** Finds the headings of a list: which of its rows they are, and which columns they make. */
 
 /** By column of the batch: the columns of the list that make up its value, most often one. */
-export type Places = Map<BatchColumn, number[]>;
+export type Places = Map<BatchColumn, readonly number[]>;
 
 interface ListHeadings {
   /** How many rows of the list stand above its first record. */
@@ -41,32 +42,31 @@ const FAMILY_NAME = /^ho(?: va)?(?:(?: ten| chu)? (?:dem|lot))?$/;
 const MIDDLE_NAME = /^(?:chu )?(?:dem|lot)$/;
 const GIVEN_NAME = 'ten';
 
-const textsOf = ({ cells }: ReadRow) => cells.map(textOf);
-
-/** The row that says "STT" has the headings, or else that which names the most columns of the batch, and of several the fullest. */
+/**
+ * The row that says "STT" has the headings, whatever a record says, or else that which names the most columns of the batch, and
+ * of several the fullest.
+ */
 function headingRow(rows: readonly ReadRow[], batch: readonly BatchColumn[]): number {
   const asked = batch.map(({ names, field }) => names.map(field ? fieldTitleOf : titleOf));
-  const counts = rows.slice(0, MOST_ROWS_ABOVE).map((row) => {
-    const texts = textsOf(row);
-    // "Người phụ trách: | Trần Thị Hậu"
-    const isLabelled = texts.some(
-      (text, place) => text.endsWith(':') && /[^:]$/.test(texts[place + 1] ?? ''),
-    );
-    const titles = isLabelled ? [] : texts.flatMap(titlesOf);
-    const named = asked.filter((names) =>
-      names.some((own) => titles.some((title) => isSameDetail(own, title))),
-    );
-    return [
-      Number(texts.some(isCounterHeading)),
-      named.length,
-      texts.filter((text) => /^\D/.test(text)).length,
-    ];
+  const found = rows.slice(0, MOST_ROWS_ABOVE).map((row, index) => {
+    const texts = row.cells.map(textOf);
+    // "Người phụ trách: | Trần Thị Hậu" has none.
+    const isLabel = texts.some((text, place) => text.endsWith(':') && /[^:]$/.test(texts[place + 1] ?? ''));
+    const titles = isLabel ? [] : texts.flatMap(titlesOf);
+    const isNamed = (own: Title) => titles.some((title) => isSameDetail(own, title));
+    return {
+      index,
+      counters: Number(texts.some(isCounterHeading)),
+      named: asked.filter((names) => names.some(isNamed)).length,
+      filled: texts.filter((text) => /^\D/.test(text)).length,
+    };
   });
-  const named = [...counts.entries()].filter(([, [, count]]) => count! > 0);
-  const isMore = (one: number[], other: number[]) =>
-    (one.find((count, index) => count !== other[index]) ?? 0) >
-    (other.find((count, index) => count !== one[index]) ?? 0);
-  return named.reduce((best, [index, own]) => (best < 0 || isMore(own, counts[best]!) ? index : best), -1);
+  const [best] = found
+    .filter(({ named }) => named > 0)
+    .sort(
+      (one, other) => other.counters - one.counters || other.named - one.named || other.filled - one.filled,
+    );
+  return best?.index ?? -1;
 }
 
 /**
@@ -75,7 +75,7 @@ function headingRow(rows: readonly ReadRow[], batch: readonly BatchColumn[]): nu
  */
 function isOneHeading(above: ReadRow | undefined, below: ReadRow | undefined): boolean {
   if (!above || !below) return false;
-  const [upper, lower] = [textsOf(above), textsOf(below)];
+  const [upper, lower] = [above, below].map(({ cells }) => cells.map(textOf)) as [string[], string[]];
   const filled = upper.flatMap((text, place) => (text ? [place] : []));
   if (lower[filled[0]!] === upper[filled[0]!]) return true;
   const texts = lower.filter(Boolean);
@@ -176,33 +176,30 @@ export function findHeadings(rows: readonly ReadRow[], batch: readonly BatchColu
   while (isOneHeading(rows[end - 1], rows[end])) end += 1;
 
   const headings = rows.slice(start, end);
-  const counters = textsAbove(headings).lowest.flatMap((text, place) =>
-    isCounterHeading(text) ? [place] : [],
+  const { lowest: texts } = textsAbove(headings);
+  // Behind a second "STT" stands another list.
+  const next = texts.findIndex(
+    (text, place) => isCounterHeading(text) && texts.findIndex(isCounterHeading) < place,
   );
   const columns = columnsBelow(headings, rows.slice(end)).filter(
-    ({ places }) => !(places[0]! >= counters[1]!),
+    ({ places }) => next < 0 || places[0]! < next,
   );
   const found = columnsFor(batch, columns);
-  if (found.size === 0) return null;
-  const places: Places = new Map([...found].map(([column, own]) => [column, [...own.places]]));
-  const { lowest: texts } = textsAbove(headings);
-  const inOrder = [...places.keys()].sort((one, other) => places.get(one)![0]! - places.get(other)![0]!);
-  const isListed = ({ names }: BatchColumn) =>
-    names
-      .filter((name) => isKnown(titleOf(name)))
-      .some((name) =>
-        columns.some(({ titles }) => titles.some(({ detail }) => detail === titleOf(name).detail)),
-      );
+  const listed = [...found.keys()];
+  const people =
+    listed.find((column) => found.get(column)!.isPeople) ?? listed.find(({ field }) => field) ?? listed[0];
+  if (!people) return null;
+  const isTold = (name: string) =>
+    columns.some(({ titles }) =>
+      titles.some((title) => isKnown(title) && title.detail === titleOf(name).detail),
+    );
   return {
     end: end + Number(areColumnNumbers(rows[end])),
     texts,
-    places,
-    people:
-      inOrder.find((column) => found.get(column)!.isPeople) ??
-      inOrder.find(({ field }) => field) ??
-      inOrder[0]!,
-    foreign: batch.filter((column) => !places.has(column) && isListed(column)),
-    isSure: places.size > 1 || texts.some((text) => isCounterHeading(text) || isWholeName(titleOf(text))),
+    places: new Map([...found].map(([column, { places }]) => [column, places])),
+    people,
+    foreign: batch.filter((column) => !found.has(column) && column.names.some(isTold)),
+    isSure: found.size > 1 || texts.some((text) => isCounterHeading(text) || isWholeName(titleOf(text))),
   };
 }
 
