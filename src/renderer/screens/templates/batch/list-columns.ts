@@ -3,7 +3,6 @@ import {
   fieldTitleOf,
   isCalled,
   isContact,
-  isKnown,
   isName,
   isPersonal,
   isSameDetail,
@@ -14,7 +13,6 @@ import {
   saySame,
   type Title,
   titleOf,
-  withOwner,
 } from './list-titles';
 
 /**
@@ -44,133 +42,137 @@ function onlyOf<Item>(items: readonly Item[], kinds: readonly ((item: Item) => b
   return found.length === 1 ? found[0] : undefined;
 }
 
-type Comparison<T> = (own: T, title: T) => boolean;
-const titled =
-  <T extends Title>(names: readonly T[]) =>
-  (areAlike: Comparison<T>) =>
-  ({ titles }: { titles: readonly T[] }) =>
+/** How a field, which may have several names, and the heading of a column are compared. */
+type Comparison<Named> = (own: Named, title: Named) => boolean;
+const isTitled =
+  <Named>(names: readonly Named[], areAlike: Comparison<Named>) =>
+  ({ titles }: { titles: readonly Named[] }) =>
     titles.some((title) => names.some((own) => areAlike(own, title)));
 
-/** Whom a field of the form names. `isMain` says that the whole form is about them. */
-function personFor(names: readonly Title[], columns: readonly ListColumn[], isMain: boolean) {
-  const isNamed: Comparison<Title> = (own, { whose }) =>
-    own.whose !== '' && whose !== '' && (isCalled(own.whose, whose) || isCalled(whose, own.whose));
-  const ofRoles = ROLES.map((_, role): Comparison<Title> => {
-    return (own, { whose }) => (!own.whose || roleOf(own.whose) === role) && roleOf(whose) === role;
-  });
+type Names = readonly Title[];
+
+/** Whom a field means. `isMain` says that the whole form is about them: these may be called otherwise in the list. */
+function personFor(names: Names, people: readonly ListColumn[], isMain: boolean): ListColumn | undefined {
   const others: Comparison<Title>[] = [
     (_, title) => isWholeName(title),
     (_, { whose }) => !whose,
-    ...ofRoles,
+    ...ROLES.map((_, role): Comparison<Title> => {
+      return (own, { whose }) => (!own.whose || roleOf(own.whose) === role) && roleOf(whose) === role;
+    }),
     ({ whose }) => !whose,
   ];
-  return onlyOf(columns, [saySame, isNamed, ...(isMain ? others : [])].map(titled(names)));
+  const kinds = [
+    saySame,
+    (own: Title, { whose }: Title) => isCalled(own.whose, whose),
+    ...(isMain ? others : []),
+  ];
+  return onlyOf(
+    people,
+    kinds.map((areAlike) => isTitled(names, areAlike)),
+  );
 }
 
-/** The column for each of the batch that the list has. */
-export function columnsFor(batch: readonly BatchColumn[], columns: readonly ListColumn[]) {
-  const all: (readonly Title[])[] = batch.map(({ names, field }) =>
-    names.map(field ? fieldTitleOf : titleOf),
-  );
+/** The fields that name somebody, each with the column of the list that does. A form that names nobody is about anybody. */
+function peopleOf(
+  fields: readonly Names[],
+  columns: readonly ListColumn[],
+): Map<Names, ListColumn | undefined> {
   const people = columns.filter(({ isPeople }) => isPeople);
-  const areSame = (names: readonly Title[]) => titled(names)(saySame);
-  const named = all.filter(
-    (names, index) => batch[index]!.field && (names.some(isName) || people.some(areSame(names))),
-  );
+  const named = fields.filter((names) => names.some(isName) || people.some(isTitled(names, saySame)));
+  const [first = []] = fields;
+  const things = columns.filter(isTitled(first, saySame));
   // "Đại lý" and "Nghệ sĩ" have details, too.
-  const subject = all[batch.findIndex(({ field }) => field)] ?? [];
-  const isSubject = subject.every((title) => !isKnown(title) || title.detail === 'company');
-  const things = columns.filter(areSame(subject));
-  const persons =
-    named.length > 0 ? named : isSubject && things.length > 0 ? [subject] : [[titleOf('Họ và tên')]];
+  if (named.length === 0 && things.length > 0 && !first.some(isPersonal))
+    return new Map([[first, things[0]]]);
+
+  const persons = named.length > 0 ? named : [[titleOf('Họ và tên')]];
   const main =
     persons.find((names) => names.some(isWholeName)) ??
     persons.find((names) => names.some(({ whose }) => roleOf(whose) >= 0)) ??
     persons[0]!;
-
-  const found = new Map<readonly Title[], ListColumn>();
-  for (const person of [...persons.filter((one) => one !== main), main]) {
+  const found = new Map<Names, ListColumn | undefined>();
+  for (const names of [...persons.filter((one) => one !== main), main]) {
     const taken = [...found.values()];
-    const free = (named.length === 0 && person === subject ? things : people).filter(
-      (column) => !taken.includes(column),
-    );
-    const column = personFor(person, free, person === main);
-    if (column) found.set(person, column);
+    const free = people.filter((column) => !taken.includes(column));
+    found.set(names, personFor(names, free, names === main));
   }
+  return found;
+}
 
-  const owners = columns.filter((column) => column.isPeople || [...found.values()].includes(column));
-  const callings = new Map(
-    owners.map((owner) => {
-      const asked = persons.filter((person) => found.get(person) === owner).flat();
-      const names = [...owner.titles, ...asked].map((title) => (isName(title) ? title.whose : title.said));
-      return [owner, names.filter(Boolean)];
-    }),
+/** The column for each of the batch that the list has. */
+export function columnsFor(batch: readonly BatchColumn[], columns: readonly ListColumn[]) {
+  const asked = batch.map(({ names, field }): Names => names.map(field ? fieldTitleOf : titleOf));
+  const people = peopleOf(
+    asked.filter((_, index) => batch[index]!.field),
+    columns,
   );
-  const namesOf = (owner: Owner) => (typeof owner === 'object' ? callings.get(owner)! : []);
+  const owners = columns.filter((column) => column.isPeople || [...people.values()].includes(column));
+  const callings = owners.map((owner) => {
+    const names = [...people].flatMap(([own, column]) => (column === owner ? own : []));
+    return [...owner.titles, ...names]
+      .map((title) => (isName(title) ? title.whose : title.said))
+      .filter(Boolean);
+  });
+  const callingsOf = (owner: Owner) => callings[owners.indexOf(owner as ListColumn)] ?? [];
   const ownerNamed = (whose: string): Owner =>
     onlyOf(owners, [
-      (owner) => namesOf(owner).includes(whose),
-      (owner) => namesOf(owner).some((name) => isCalled(whose, name)),
+      (owner) => callingsOf(owner).includes(whose),
+      (owner) => callingsOf(owner).some((name) => isCalled(whose, name)),
       // "SĐT HS" stands beside "Họ và tên", and "SĐT NV" where nobody else may be an employee.
       (owner) =>
-        namesOf(owner).length === 0 && roleOf(whose) >= 0 && (owners.length === 1 || roleOf(whose) === 0),
+        !callingsOf(owner).length && (roleOf(whose) === 0 || (owners.length === 1 && roleOf(whose) > 0)),
     ]) ?? whose;
-  const names = [...callings.values()].flat();
-  const ownedBy =
-    (before: Owner) =>
-    (own: Title): Owned => {
-      const title = withOwner(own, names);
-      return { ...title, owner: title.whose ? ownerNamed(title.whose) : before };
-    };
+  const ownedBy = (titles: Names, before: Owner): Owned[] =>
+    titles.map((title) => ({ ...title, owner: title.whose ? ownerNamed(title.whose) : before }));
   const listed = columns.map((column) => {
     const before = owners.findLast(({ places }) => places[0]! <= column.places[0]!) ?? owners[0];
-    return { ...column, titles: column.titles.map(ownedBy(before)) };
+    return { ...column, titles: ownedBy(column.titles, before) };
   });
 
+  const isTheirs: Comparison<Owned> = (own, title) => own.owner === title.owner;
   /** What is about the whole record, and how pupils and customers are reached who have no telephone of their own. */
   const isOfAll: Comparison<Owned> = (own, title) =>
     !own.whose &&
     !title.whose &&
-    (!isPersonal(title) || (isContact(title) && namesOf(title.owner).some(isSpeaker)));
-  const isTheirs: Comparison<Owned> = (own, title) => own.owner === title.owner;
-  const kinds = [isTheirs, isOfAll].flatMap((isOf) =>
-    [
-      (own: Owned, title: Owned) => title.isUsual && saySame(own, title),
-      saySame,
-      (own: Owned, title: Owned) => !own.which && title.isUsual,
-      (own: Owned, title: Owned) => !own.which || !(title.which || title.isUsual),
-    ].map(
-      (isLike): Comparison<Owned> =>
-        (own, title) =>
-          isSameDetail(own, title) && isOf(own, title) && isLike(own, title),
-    ),
+    (!isPersonal(title) || (isContact(title) && callingsOf(title.owner).some(isSpeaker)));
+  const likenesses: Comparison<Owned>[] = [
+    (own, title) => title.isUsual && saySame(own, title),
+    saySame,
+    (own, title) => !own.which && title.isUsual,
+    // "Vị trí ứng tuyển" is the "Vị trí", but not the "Chức vụ".
+    (own, title) => !own.which || (!title.which && !title.isUsual),
+  ];
+  const kinds = [isTheirs, isOfAll].flatMap((isOwn) =>
+    likenesses.map((areAlike): Comparison<Owned> => {
+      return (own, title) => isSameDetail(own, title) && isOwn(own, title) && areAlike(own, title);
+    }),
   );
 
-  function columnFor(asked: readonly Title[], index: number) {
-    if (persons.includes(asked)) return found.get(asked);
+  const found = asked.map((names, index) => {
+    if (people.has(names)) return people.get(names);
     // Behind several people in a row it may be of any of them.
-    const last = all.findLastIndex((one, at) => at < index && persons.includes(one));
-    const start = all.findLastIndex((one, at) => at < last && !persons.includes(one)) + 1;
-    const before = last < 0 ? persons.slice(0, 1) : all.slice(start, last + 1);
-    const own = before.flatMap((person) =>
-      asked.map(ownedBy(found.get(person) ?? (owners.length > 0 ? 'nobody' : undefined))),
+    const last = asked.findLastIndex((one, at) => at < index && people.has(one));
+    const start = asked.findLastIndex((one, at) => at < last && !people.has(one)) + 1;
+    const before = last < 0 ? [...people.keys()].slice(0, 1) : asked.slice(start, last + 1);
+    const nobody = owners.length > 0 ? 'nobody' : undefined;
+    const own = before.flatMap((person) => ownedBy(names, people.get(person) ?? nobody));
+    return onlyOf(
+      // "Số" below "CCCD" is no number of a document.
+      batch[index]!.field
+        ? listed
+        : listed.map((column) => ({ ...column, titles: column.titles.slice(0, 1) })),
+      kinds.map((areAlike) => isTitled(own, areAlike)),
     );
-    // "Số" below "CCCD" is no number of a document.
-    const whole = batch[index]!.field
-      ? listed
-      : listed.map((column) => ({ ...column, titles: column.titles.slice(0, 1) }));
-    return onlyOf(whole, kinds.map(titled(own)));
-  }
-
-  const claims = all.map(columnFor);
-  const isFirst = (names: readonly Title[], index: number) => {
-    const place = claims[index]?.places[0];
-    const rivals = all.filter((_, at) => claims[at]?.places[0] === place);
-    return onlyOf(rivals, [(one) => areSame(one)(claims[index]!), () => true]) === names;
+  });
+  // Where two would take a column, it goes to the one that is called so.
+  const isFirst = (column: ListColumn, index: number) => {
+    const rivals = asked.filter((_, at) => found[at]?.places === column.places);
+    return onlyOf(rivals, [(names) => isTitled(names, saySame)(column), () => true]) === asked[index];
   };
   return new Map(
-    batch.flatMap((column, index) =>
-      claims[index] && isFirst(all[index]!, index) ? [[column, claims[index]]] : [],
-    ),
+    batch.flatMap((column, index): [BatchColumn, ListColumn][] => {
+      const own = found[index];
+      return own && isFirst(own, index) ? [[column, own]] : [];
+    }),
   );
 }

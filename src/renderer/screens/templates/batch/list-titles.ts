@@ -43,8 +43,7 @@ const isOther = (text: string) => {
     .normalize('NFC')
     .toLowerCase()
     .replace(/[^\p{L}\d]+/gu, ' ')
-    .trim()
-    .replace(/^tên /, '');
+    .replace(/^ | $|^tên /g, '');
   return (words === fold(words) ? OTHER_PLAIN : OTHER).test(words);
 };
 
@@ -59,7 +58,7 @@ function isShort(short: string, long: string): boolean {
 
 /** "Khách" and "KH" call the "Khách hàng", and "Nhân viên" the "Nhân viên phụ trách". */
 export const isCalled = (name: string, whole: string) =>
-  name === whole || whole.startsWith(`${name} `) || isShort(name, whole);
+  name !== '' && (name === whole || whole.startsWith(`${name} `) || isShort(name, whole));
 
 /** Which of them is called so. "NV" are rather the employees than "Người vay". */
 export const roleOf = (name: string) =>
@@ -75,62 +74,55 @@ export const isSpeaker = (name: string) =>
 /** Marks such as {{hoten}} have no spaces. */
 const patternOf = (words: string) => fold(words).replaceAll(' ', ' ?');
 
-/** How its headings begin, how others do that may mean it, and which of several it may be and still be what is asked for. */
-const detailOf = (usual: string, other = '(?!)', which = '(?!)') => ({
-  usual: new RegExp(`^(?:${patternOf(usual)})(?= |$|\\d)`),
-  other: new RegExp(`^(?:${patternOf(other)})(?= |$)`),
-  which: new RegExp(`^(?:(?:${patternOf(which)})(?: |$))+$`),
-});
-
-const DETAILS: Record<string, ReturnType<typeof detailOf>> = {
-  phone: detailOf(
+/**
+ * The usual details: how their headings begin, with what they may go on and still be what is asked for, and how others begin
+ * that may mean the same. Whatever else they say is whose they are: "Vị trí ngồi" is no post.
+ */
+const DETAILS = Object.entries({
+  phone: [
     '(?:số )?điện thoại(?: di động)?|so? ?dt(?:dd)?|di động|(?:mobile )?phone|mobile|tel',
-    undefined,
     'điện thoại|zalo|chính chủ|đang dùng|bàn|cơ quan|nhà|number',
-  ),
-  email: detailOf(
-    '(?:địa chỉ )?(?:e|g) ?mail',
-    undefined,
-    'công ty|công vụ|cơ quan|nội bộ|nhận|thông báo|tin|address',
-  ),
-  post: detailOf(
+  ],
+  email: ['(?:địa chỉ )?(?:e|g) ?mail', 'công ty|công vụ|cơ quan|nội bộ|nhận|thông báo|tin|address'],
+  post: [
     'chức vụ|chức danh|position|job title',
-    'vị trí',
     'chức vụ|chức danh|vị trí|việc làm|nhiệm vụ|nghề nghiệp|chuyên môn|(?:ứng|dự) tuyển|tuyển dụng|đơn vị|phòng ban|bộ phận|đang giữ|đảm nhiệm|theo hdld',
-  ),
-  identity: detailOf(
+    'vị trí',
+  ],
+  identity: [
     '(?:số )?(?:(?:cmnd|cmt|hộ chiếu) (?:số )?)*(?:cccd|căn cước(?: công dân)?|định danh)',
-    undefined,
     'cccd|cmnd|cmt|công dân|căn cước|hộ chiếu|số',
-  ),
-  account: detailOf(
-    'stk|(?:số )?(?:tài khoản|tk)',
-    undefined,
-    'ngân hàng|nh|chuyển khoản|nhận|lương|tiền|số',
-  ),
-  birthday: detailOf('ngày sinh|dob'),
-  birthyear: detailOf('năm sinh'),
-  department: detailOf(
+  ],
+  account: ['stk|(?:số )?(?:tài khoản|tk)', 'ngân hàng|nh|chuyển khoản|nhận|lương|tiền|số'],
+  birthday: ['ngày sinh|dob'],
+  birthyear: ['năm sinh'],
+  department: [
     `phòng ban|phòng(?: công tác)?$|${DEPARTMENT}|dept`,
-    'đơn vị(?: công tác)?$',
     'phòng|ban|bộ phận|khoa|đơn vị|name',
-  ),
-  office: detailOf('cơ quan'),
-  company: detailOf('công ty|company', undefined, 'đơn vị|cơ quan|name'),
-  address: detailOf('địa chỉ|address', undefined, 'thường trú|tạm trú|nhà'),
-  tax: detailOf('mst|mã (?:số )?thuế', undefined, 'tncn|doanh nghiệp|dn|cty|công ty|số'),
-  plate: detailOf('biển số(?: xe)?|biển kiểm soát|bks', undefined, 'xe|xe máy|ô tô|đăng ký'),
-  sex: detailOf('giới(?: tính)?|nam nữ'),
-  bank: detailOf('(?:tại )?ngân hàng'),
-  salary: detailOf('(?:mức )?lương cơ bản', 'mức lương$'),
-  contract: detailOf('(?:số )?(?:hợp đồng|hd|hdld)(?: lao động)?'),
-  education: detailOf('trình độ(?: học vấn| chuyên môn)?|học vấn'),
-  entry: detailOf('ngày (?:vào(?: làm)?|nhận|bắt đầu)(?: làm| việc)*$'),
-};
+    'đơn vị(?: công tác)?$',
+  ],
+  office: ['cơ quan'],
+  company: ['công ty|company', 'đơn vị|cơ quan|name'],
+  address: ['địa chỉ|address', 'thường trú|tạm trú|nhà'],
+  tax: ['mst|mã (?:số )?thuế', 'tncn|doanh nghiệp|dn|cty|công ty|số'],
+  plate: ['biển số(?: xe)?|biển kiểm soát|bks', 'xe|xe máy|ô tô|đăng ký'],
+  job: ['nghề(?: nghiệp)?'],
+  sex: ['giới(?: tính)?|nam nữ'],
+  bank: ['(?:tại )?ngân hàng'],
+  salary: ['(?:mức )?lương cơ bản', '', 'mức lương$'],
+  contract: ['(?:số )?(?:hợp đồng|hd|hdld)(?: lao động)?'],
+  education: ['trình độ(?: học vấn| chuyên môn)?|học vấn'],
+  entry: ['ngày (?:vào(?: làm)?|nhận|bắt đầu)(?: làm| việc)*$'],
+}).map(([detail, [usual = '', which = '', other = '(?!)']]) => ({
+  detail,
+  usual: new RegExp(`^(?:${patternOf(usual)})(?= |$|\\d)`),
+  which: new RegExp(`^(?:(?:${patternOf(which)})(?: |$))+$`),
+  other: new RegExp(`^(?:${patternOf(other)})(?= |$)`),
+}));
 export const isName = ({ detail }: Title) => detail === NAME;
 /** "Họ và tên" alone, which no record says by chance. */
 export const isWholeName = ({ detail, isUsual, whose }: Title) => detail === NAME && isUsual && !whose;
-export const isKnown = ({ detail }: Title) => detail in DETAILS;
+export const isKnown = (title: Title) => DETAILS.some(({ detail }) => detail === title.detail);
 export const isContact = ({ detail }: Title) => detail === 'phone' || detail === 'email';
 /** What everybody has of their own: behind another name it is another's. */
 export const isPersonal = (title: Title) =>
@@ -154,7 +146,7 @@ const SAME: readonly (readonly [RegExp, string])[] = [
   [/(?<=^|ten )ben /, 'nguoi '],
   [/^(?:dia chi |noi |ho khau )?(?:thuong tru|dktt|hktt)|^ho khau/, 'dia chi thuong tru'],
   [
-    /^(?:(?:cho|noi) o|dia chi(?= tam| hien)|(?=tam tru))(?: (?:tam tru|hien tai|hien nay))?/,
+    /^(?:(?:cho|noi) o|(?:dia chi |noi )?(?:tam tru|hien (?:tai|nay)))(?: hien (?:tai|nay))?/,
     'dia chi tam tru',
   ],
   [/^ma so(?= |$)|^ms(?=[a-z]{2})/, 'ma '],
@@ -185,7 +177,7 @@ export function titleOf(heading: string): Title {
   if (WHOLE_NAME.test(said)) return { ...title, detail: NAME, whose: said.replace(WHOLE_NAME, '') };
   if (/^(?:ten|name)$/.test(said)) return { ...title, detail: NAME, isUsual: false };
   const isSomebody = (words: string) => roleOf(wordsOf(words)) >= 0 || isOther(words);
-  for (const [detail, { usual, other, which }] of Object.entries(DETAILS)) {
+  for (const { detail, usual, other, which } of DETAILS) {
     const isUsual = usual.test(said);
     if (!isUsual && !other.test(said)) continue;
     const rest = said
@@ -205,19 +197,6 @@ export function titleOf(heading: string): Title {
 export function fieldTitleOf(name: string): Title {
   const title = titleOf(name);
   return ADDRESSED.test(title.said) ? { ...title, detail: NAME, whose: '' } : title;
-}
-
-/** "Nghề nghiệp cha" is the "Nghề nghiệp" of whoever is called so. */
-export function withOwner(title: Title, names: readonly string[]): Title {
-  if (title.whose || isKnown(title) || title.detail === NAME) return title;
-  const words = title.said.split(' ');
-  const restAt = (index: number) => words.slice(index).join(' ');
-  const start = words.findIndex(
-    (_, index) => index > 0 && names.some((name) => name === restAt(index) || isShort(restAt(index), name)),
-  );
-  if (start < 0) return title;
-  const said = words.slice(0, start).join(' ').replace(/ cua$/, '');
-  return { ...title, text: said, said, detail: said, whose: restAt(start) };
 }
 
 /** A Vietnamese word without its accents is one syllable, which "class" and "name" are not. */
