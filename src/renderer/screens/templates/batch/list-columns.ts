@@ -3,9 +3,11 @@ import {
   fieldTitleOf,
   isCalled,
   isContact,
+  isEmployee,
   isName,
   isPersonal,
   isSameDetail,
+  isServed,
   isSpeaker,
   isWholeName,
   ROLES,
@@ -119,8 +121,7 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
       (owner) => callingsOf(owner).includes(whose),
       (owner) => callingsOf(owner).some((name) => isCalled(whose, name)),
       // "SĐT HS" stands beside "Họ và tên", and "SĐT NV" where nobody else may be an employee.
-      (owner) =>
-        !callingsOf(owner).length && (roleOf(whose) === 0 || (owners.length === 1 && roleOf(whose) > 0)),
+      (owner) => !callingsOf(owner).length && (isServed(whose) || (owners.length === 1 && isEmployee(whose))),
     ]) ?? whose;
   const ownedBy = (titles: Names, before: Owner): Owned[] =>
     titles.map((title) => ({ ...title, owner: title.whose ? ownerNamed(title.whose) : before }));

@@ -67,6 +67,8 @@ export const roleOf = (name: string) =>
       (one) => name === one || (one.includes(' ') && name.startsWith(`${one} `)) || isShort(name, one),
     ),
   );
+export const isServed = (name: string) => roleOf(name) === 0;
+export const isEmployee = (name: string) => roleOf(name) === ROLES.length - 1;
 /** Whose telephone reaches pupils, customers and others who have none of their own. */
 export const isSpeaker = (name: string) =>
   /^(?:phu huynh|(?:nguoi )?(?:giam ho|dai dien|lien he|lien lac)|cha|bo|me)(?= |$)/.test(name);
@@ -74,6 +76,7 @@ export const isSpeaker = (name: string) =>
 /** Marks such as {{hoten}} have no spaces. */
 const patternOf = (words: string) => fold(words).replaceAll(' ', ' ?');
 
+const NEVER = '(?!)';
 /**
  * The usual details: how their headings begin, with what they may go on and still be what is asked for, and how others begin
  * that may mean the same. Whatever else they say is whose they are: "Vị trí ngồi" is no post.
@@ -109,11 +112,11 @@ const DETAILS = Object.entries({
   job: ['nghề(?: nghiệp)?'],
   sex: ['giới(?: tính)?|nam nữ'],
   bank: ['(?:tại )?ngân hàng'],
-  salary: ['(?:mức )?lương cơ bản', '', 'mức lương$'],
+  salary: ['(?:mức )?lương cơ bản', NEVER, 'mức lương$'],
   contract: ['(?:số )?(?:hợp đồng|hd|hdld)(?: lao động)?'],
   education: ['trình độ(?: học vấn| chuyên môn)?|học vấn'],
-  entry: ['ngày (?:vào(?: làm)?|nhận|bắt đầu)(?: làm| việc)*$'],
-}).map(([detail, [usual = '', which = '', other = '(?!)']]) => ({
+  entry: ['ngày (?:vào(?: làm)?|nhận việc|bắt đầu làm(?: việc)?)$'],
+}).map(([detail, [usual = '', which = NEVER, other = NEVER]]) => ({
   detail,
   usual: new RegExp(`^(?:${patternOf(usual)})(?= |$|\\d)`),
   which: new RegExp(`^(?:(?:${patternOf(which)})(?: |$))+$`),
@@ -130,7 +133,7 @@ export const isPersonal = (title: Title) =>
 
 /** What says nothing more. */
 const NEEDLESS = new RegExp(
-  `^(?:(?:${patternOf('thông tin|cá nhân|riêng|chính quyền|di động|dd|liên hệ|liên lạc|hiện tại|hiện nay|nơi|công tác|làm việc|công việc|nếu có|bắt buộc|của anh chị|của bạn|của|để|chính|1')})(?: |$))+`,
+  `^(?:(?:${patternOf('thông tin|cá nhân|riêng|chính quyền|di động|dd|liên hệ|liên lạc|hiện tại|hiện nay|công tác|làm việc|công việc|nếu có|bắt buộc|của anh chị|của bạn|của|để|chính|1')})(?: |$))+`,
 );
 
 /** How letters address whoever gets them. */
@@ -138,7 +141,7 @@ const ADDRESSED = new RegExp(
   `^(?:quy )?(?:${fold('ông bà|ông|bà|anh chị|anh|chị|khách|vị|cụ|bác|cô|chú|em|cháu|bạn|đồng chí')})$`,
 );
 
-/** "Sinh ngày" and "Ngày, tháng, năm sinh" are "Ngày sinh", "Ngày hết hạn" is "Hết hạn", and "Số phòng" is "Phòng". */
+/** "Sinh ngày" and "Ngày, tháng, năm sinh" are "Ngày sinh", and "Ngày hết hạn" is "Hết hạn". */
 const SAME: readonly (readonly [RegExp, string])[] = [
   [/^(?!bien |ma )(.+) (ngay|so)$/, '$2 $1'],
   [/^ngay thang nam /, 'ngay '],
@@ -152,15 +155,12 @@ const SAME: readonly (readonly [RegExp, string])[] = [
   [/^ma so(?= |$)|^ms(?=[a-z]{2})/, 'ma '],
   [/ cb$/, ' co ban'],
   [/ du tuyen$/, ' ung tuyen'],
-  [
-    /^ngay (?=het han)|^(?:muc|(?:so )?tien) (?=\S+ \S)|^so (?=(?:phong|ban|ghe|giuong|quay|lo|can ho|nha)$)/,
-    '',
-  ],
+  [/^ngay (?=het han)|^(?:muc|(?:so )?tien) (?=\S+ \S)/, ''],
 ];
 
 function wordsOf(text: string): string {
   // Without accents "ĐT" would be "DT", which is an area.
-  const parts = text.replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ').replace(/(?<!\p{L})đt/iu, 'điện thoại');
+  const parts = text.replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ').replace(/(?<!\p{L})đt/iu, 'điện thoại ');
   const words = normalizeSearchText(parts).match(/[\p{L}\d]+/gu) ?? [];
   const said = SAME.reduce((said, [way, other]) => said.replace(way, other), words.join(' '));
   return said.replace(/\s+/g, ' ').trim();
