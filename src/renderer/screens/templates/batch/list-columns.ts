@@ -26,11 +26,11 @@ import {
 export interface ListColumn {
   /** Several where one heading stands over them. */
   places: readonly number[];
-  /** The ways in which its headings can be read. */
+  /** The ways in which its headings can be read. Those of people are names, whatever they say. */
   titles: readonly Title[];
-  /** Whether it holds people: what stands behind is theirs. */
-  isPeople: boolean;
 }
+
+const holdsPeople = ({ titles }: ListColumn) => titles.some(isName);
 
 /** Whose a detail is: those of a column, or somebody who has none and is only named. */
 type Owner = ListColumn | string | undefined;
@@ -79,7 +79,7 @@ function peopleOf(
   fields: readonly Names[],
   columns: readonly ListColumn[],
 ): Map<Names, ListColumn | undefined> {
-  const people = columns.filter(({ isPeople }) => isPeople);
+  const people = columns.filter(holdsPeople);
   const named = fields.filter((names) => names.some(isName) || people.some(isTitled(names, saySame)));
   const [first = []] = fields;
   const things = columns.filter(isTitled(first, saySame));
@@ -108,7 +108,7 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
     asked.filter((_, index) => batch[index]!.field),
     columns,
   );
-  const owners = columns.filter((column) => column.isPeople || [...people.values()].includes(column));
+  const owners = columns.filter((column) => holdsPeople(column) || [...people.values()].includes(column));
   const callings = owners.map((owner) => {
     const names = [...people].flatMap(([own, column]) => (column === owner ? own : []));
     return [...owner.titles, ...names]

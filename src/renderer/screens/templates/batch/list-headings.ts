@@ -106,6 +106,9 @@ function textsAbove(headings: readonly ReadRow[]): { lowest: string[]; whole: st
   return { lowest, whole };
 }
 
+const placesBetween = (start: number, end: number) =>
+  Array.from({ length: end - start }, (_, index) => start + index);
+
 /**
  * The columns of a list. Below one heading may stand several that are one value: the parts of a name or of a day, or "Nam" and
  * "Nữ" of which one is filled.
@@ -113,49 +116,38 @@ function textsAbove(headings: readonly ReadRow[]): { lowest: string[]; whole: st
 function columnsBelow(headings: readonly ReadRow[], records: readonly ReadRow[]): ListColumn[] {
   const { lowest, whole } = textsAbove(headings);
   const said = lowest.map((text) => titleOf(text).said);
-  const cellsAt = (place: number) => records.map(({ cells }) => cells[place]);
   const columns = headings.flatMap(({ cells }, row) =>
     cells.flatMap((cell, place): ListColumn[] => {
       const text = textOf(cell);
-      const next = cells.findIndex((one, index) => index > place && one !== null);
-      const end = next < 0 ? cells.length : next;
       if (!text || (row > 0 && textOf(headings[row - 1]!.cells[place]) === text)) return [];
-      const places = Array.from({ length: end - place }, (_, index) => place + index);
+      const next = cells.findIndex((one, index) => index > place && one !== null);
+      const places = placesBetween(place, next < 0 ? cells.length : next);
       const hasParts = places.some((at) => lowest[at] && lowest[at] !== text);
-      if (hasParts && places.length === 1) return [];
-
-      const areFilled = records.some((record) => {
+      const isDay = places.map((at) => said[at]).join(' ') === 'ngay thang nam';
+      const areValues = records.some((record) => {
         const texts = places.map((at) => textOf(record.cells[at])).filter(Boolean);
         return texts.length > 1 && (hasParts || texts.every((one) => readFigure(one) !== null));
       });
-      const isDay = places.map((at) => said[at]).join(' ') === 'ngay thang nam';
-      if (areFilled && !isDay) return [];
-      const isAlone = hasParts || whole[place] === text;
-      const titles = isAlone
-        ? titlesOf(text)
-        : [...titlesOf(whole[place]!), ...(namesPeople(whole[place]!) ? [] : titlesOf(text))];
-      const isNamed = titles.some(isName);
-      if (isNamed || titles.some(isKnown) || !arePeople(cellsAt(place)))
-        return [{ places, titles, isPeople: isNamed }];
+      if ((hasParts && places.length === 1) || (areValues && !isDay)) return [];
+
+      const above = hasParts ? text : whole[place]!;
+      const titles = titlesOf(above);
+      if (above !== text && !namesPeople(above)) titles.push(...titlesOf(text));
+      const isUnnamed = !titles.some((title) => isName(title) || isKnown(title));
+      const arePersons = isUnnamed && arePeople(records.map((record) => record.cells[place]));
       const names = titles.map((title) => ({ ...title, detail: NAME, whose: title.said }));
-      return [{ places, titles: names, isPeople: true }];
+      return [{ places, titles: arePersons ? names : titles }];
     }),
   );
   // Many give the family name and what they are called a column each, or leave the heading of the second empty.
-  return columns.flatMap((column) => {
+  return columns.map((column) => {
     const place = column.places[0]!;
     const family = MIDDLE_NAME.test(said[place - 1] ?? '') ? place - 2 : place - 1;
     if (said[place] === GIVEN_NAME && FAMILY_NAME.test(said[family] ?? ''))
-      return [
-        {
-          places: lowest.flatMap((_, at) => (at >= family && at <= place ? [at] : [])),
-          titles: [titleOf('Họ và tên')],
-          isPeople: true,
-        },
-      ];
+      return { places: placesBetween(family, place + 1), titles: [titleOf('Họ và tên')] };
     const isWide =
-      column.places.length === 1 && lowest[place + 1] === '' && lowest.slice(place + 1).some(Boolean);
-    return [isWide && column.titles[0]?.detail === NAME ? { ...column, places: [place, place + 1] } : column];
+      column.titles[0]?.detail === NAME && lowest[place + 1] === '' && lowest.slice(place + 1).some(Boolean);
+    return isWide ? { ...column, places: [place, place + 1] } : column;
   });
 }
 
@@ -187,7 +179,9 @@ export function findHeadings(rows: readonly ReadRow[], batch: readonly BatchColu
   const found = columnsFor(batch, columns);
   const listed = [...found.keys()];
   const people =
-    listed.find((column) => found.get(column)!.isPeople) ?? listed.find(({ field }) => field) ?? listed[0];
+    listed.find((column) => found.get(column)!.titles.some(isName)) ??
+    listed.find(({ field }) => field) ??
+    listed[0];
   if (!people) return null;
   const isTold = (name: string) =>
     columns.some(({ titles }) =>

@@ -190,7 +190,8 @@ export function findRecords(
     const { cells } = row;
     const texts = cells.map(textOf);
     const count = texts[counter] ?? '';
-    if (VACANT.test(texts[nameAt ?? first] ?? '')) return 'blank';
+    const name = texts[nameAt ?? first] ?? '';
+    if (VACANT.test(name)) return 'blank';
     if (isCounted(row) && index < end) {
       const own = texts.filter((text, place) => text !== '' && place !== counter);
       return own.every((text) => readFigure(text)?.value === 0) ? 'blank' : null;
@@ -216,14 +217,12 @@ export function findRecords(
     isSigned ||= ENDING.test(label) || (words.length > 1 && words.every((text) => SIGNING.test(text)));
     isBelow &&= !fillsMost(row, usual) || (isNumbered && !hasFigures);
     if (isBelow || index >= end || ((isNoted || isSigned) && !hasFigures)) {
-      const name = texts[nameAt ?? first] ?? '';
       if (!isSigned && index !== end && NAME.test(name) && !SIGNING.test(name)) late.push(name);
       return 'below';
     }
 
     // "Nam" and "I. Khối văn phòng" between people, and "Danh sách gồm có 05 người" below them.
-    const isSomebody =
-      isPerson(texts[nameAt ?? first] ?? '') && (filled.length === 1 || !filled.every(isPerson));
+    const isSomebody = isPerson(name) && (filled.length === 1 || !filled.every(isPerson));
     if (hasPeople && isSomebody) return null;
     if (hasPeople && !fillsMost(row, usual)) return 'groups';
     // Where nothing else numbers the records, "NV001" does.

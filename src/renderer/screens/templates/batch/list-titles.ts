@@ -36,7 +36,7 @@ export const ROLES = [
 ].map((people) => fold(people).split('|'));
 /** Others of whom lists say something, by how they are called at the beginning or at the end. */
 const OTHERS =
-  '^(?:người|bên|cán bộ|nhân viên|giáo viên|cô giáo|thầy giáo|chủ (?!đề|nhật|trương|đầu tư)|trưởng|phó|giám đốc|bí thư|lái xe|tài xế|phụ xe|sales?|cha|bố|ba|mẹ|vợ|chồng|con|phụ huynh|thân nhân|đại diện|trợ lý|môi giới|giám thị|thợ|shipper|cố vấn|quản lý|kế toán|thủ kho|thủ quỹ|thư ký|bảo vệ|gv|nv|cb|bs|ph)(?:cn|kd|hs)?(?= |$)|^(?!mã|số|đảng)[^ ]+ (?:[^ ]+ )?(?:viên|sĩ|sư|trưởng)$';
+  '^(?:người|bên|cán bộ|nhân viên|giáo viên|giảng viên|cô giáo|thầy giáo|chủ (?!đề|nhật|trương|đầu tư)|trưởng|phó|giám đốc|bí thư|lái xe|tài xế|phụ xe|sales?|cha|bố|ba|mẹ|vợ|chồng|con|phụ huynh|thân nhân|đại diện|trợ lý|môi giới|giám thị|thợ|shipper|cố vấn|quản lý|kế toán|thủ kho|thủ quỹ|thư ký|bảo vệ|gv|nv|cb|bs|ph)(?:cn|kd|hs)?(?= |$)|^(?!mã|số|đảng)[^ ]+ (?:[^ ]+ )?(?:viên|sĩ|sư|trưởng)$';
 const [OTHER, OTHER_PLAIN] = [new RegExp(OTHERS), new RegExp(fold(OTHERS))];
 const isOther = (text: string) => {
   const words = text
@@ -71,7 +71,7 @@ export const isServed = (name: string) => roleOf(name) === 0;
 export const isEmployee = (name: string) => roleOf(name) === ROLES.length - 1;
 /** Whose telephone reaches pupils, customers and others who have none of their own. */
 export const isSpeaker = (name: string) =>
-  /^(?:phu huynh|(?:nguoi )?(?:giam ho|dai dien|lien he|lien lac)|cha|bo|me)(?= |$)/.test(name);
+  /^(?:phu huynh(?: hoc sinh)?|(?:nguoi )?(?:giam ho|dai dien|lien he|lien lac))$/.test(name);
 
 /** Marks such as {{hoten}} have no spaces. */
 const patternOf = (words: string) => fold(words).replaceAll(' ', ' ?');
