@@ -19,8 +19,14 @@ import {
 
 /**
  * Finds the column of a list that each of the batch means. Lists and forms may both name several people, each with details of
- * their own. A detail belongs to whom its heading names, or else to the last of these before it. It is taken where it is the
- * same detail of the same person, and where only one column can be meant: somebody else's is worse than none.
+ * their own, and are read alike:
+ *
+ * 1. A title says a detail, and may say whose it is: "SĐT khách".
+ * 2. Else the detail belongs to whoever stands last before it.
+ * 3. Those whom the form names are sought first. "Họ và tên" is called so in the list, too, or means those whom the others
+ *    serve, or the only ones.
+ * 4. A column is taken where detail and owner are the same, and only one can be meant. Somebody else's is worse than none.
+ * 5. What everybody has once, such as a telephone, is never taken from others. An amount or a note is about the whole record.
  */
 
 export interface ListColumn {
@@ -101,19 +107,14 @@ function peopleOf(
   return found;
 }
 
-/** The column for each of the batch that the list has. */
-export function columnsFor(batch: readonly BatchColumn[], columns: readonly ListColumn[]) {
-  const asked = batch.map(({ names, field }): Names => names.map(field ? fieldTitleOf : titleOf));
-  const people = peopleOf(
-    asked.filter((_, index) => batch[index]!.field),
-    columns,
-  );
+/** Tells whose details are: of `people`, and of whoever else has a column. */
+function ownersIn(columns: readonly ListColumn[], people: ReadonlyMap<Names, ListColumn | undefined>) {
   const owners = columns.filter((column) => holdsPeople(column) || [...people.values()].includes(column));
+  /** What the list and the form call each of them. */
   const callings = owners.map((owner) => {
     const names = [...people].flatMap(([own, column]) => (column === owner ? own : []));
-    return [...owner.titles, ...names]
-      .map((title) => (isName(title) ? title.whose : title.said))
-      .filter(Boolean);
+    const titles = [...owner.titles, ...names];
+    return titles.map((title) => (isName(title) ? title.whose : title.said)).filter(Boolean);
   });
   const callingsOf = (owner: Owner) => callings[owners.indexOf(owner as ListColumn)] ?? [];
   const ownerNamed = (whose: string): Owner =>
@@ -125,6 +126,17 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
     ]) ?? whose;
   const ownedBy = (titles: Names, before: Owner): Owned[] =>
     titles.map((title) => ({ ...title, owner: title.whose ? ownerNamed(title.whose) : before }));
+  return { owners, callingsOf, ownedBy };
+}
+
+/** The column for each of the batch that the list has. */
+export function columnsFor(batch: readonly BatchColumn[], columns: readonly ListColumn[]) {
+  const asked = batch.map(({ names, field }): Names => names.map(field ? fieldTitleOf : titleOf));
+  const people = peopleOf(
+    asked.filter((_, index) => batch[index]!.field),
+    columns,
+  );
+  const { owners, callingsOf, ownedBy } = ownersIn(columns, people);
   const listed = columns.map((column) => {
     const before = owners.findLast(({ places }) => places[0]! <= column.places[0]!) ?? owners[0];
     return { ...column, titles: ownedBy(column.titles, before) };

@@ -23,8 +23,6 @@ export interface Title {
 
 export const NAME = 'name';
 
-const fold = (words: string) => normalizeSearchText(words);
-
 /**
  * Whom a list is about that names several, those first whom the others serve. "Họ và tên" may be any of them, and a customer
  * may be called a patient.
@@ -33,18 +31,18 @@ export const ROLES = [
   'khách|khách hàng|khách thuê|khách mời|khách mua|khách trọ|hành khách|học sinh|thí sinh|võ sinh|thực tập sinh|nghiên cứu sinh|học viên|hội viên|sinh viên|ứng viên|đoàn viên|đội viên|thành viên|xã viên|tổ viên|cộng tác viên|vận động viên|tình nguyện viên|bệnh nhân|người bệnh|người học|người thuê|người vay|người mua|người dự thi|người dự tuyển|người tham gia|người tham dự|người tạm trú|người cao tuổi|người khuyết tật|trẻ|trẻ em|cháu|em|bé|cư dân|công dân|cử tri|cổ đông|đại biểu|bạn đọc|độc giả|cầu thủ',
   'chủ hộ',
   'nhân viên|người lao động|công nhân|công nhân viên|cán bộ nhân viên|cán bộ công nhân viên|công chức|viên chức',
-].map((people) => fold(people).split('|'));
+].map((people) => normalizeSearchText(people).split('|'));
 /** Others of whom lists say something, by how they are called at the beginning or at the end. */
 const OTHERS =
   '^(?:người|bên|cán bộ|nhân viên|giáo viên|giảng viên|cô giáo|thầy giáo|chủ (?!đề|nhật|trương|đầu tư)|trưởng|phó|giám đốc|bí thư|lái xe|tài xế|phụ xe|sales?|cha|bố|ba|mẹ|vợ|chồng|con|phụ huynh|thân nhân|đại diện|trợ lý|môi giới|giám thị|thợ|shipper|cố vấn|quản lý|kế toán|thủ kho|thủ quỹ|thư ký|bảo vệ|gv|nv|cb|bs|ph)(?:cn|kd|hs)?(?= |$)|^(?!mã|số|đảng)[^ ]+ (?:[^ ]+ )?(?:viên|sĩ|sư|trưởng)$';
-const [OTHER, OTHER_PLAIN] = [new RegExp(OTHERS), new RegExp(fold(OTHERS))];
+const [OTHER, OTHER_PLAIN] = [new RegExp(OTHERS), new RegExp(normalizeSearchText(OTHERS))];
 const isOther = (text: string) => {
   const words = text
     .normalize('NFC')
     .toLowerCase()
     .replace(/[^\p{L}\d]+/gu, ' ')
     .replace(/^ | $|^tên /g, '');
-  return (words === fold(words) ? OTHER_PLAIN : OTHER).test(words);
+  return (words === normalizeSearchText(words) ? OTHER_PLAIN : OTHER).test(words);
 };
 
 /** "Số HĐ" shortens "Số hợp đồng": letters without a vowel, which no syllable is, stand for a word each. */
@@ -74,7 +72,7 @@ export const isSpeaker = (name: string) =>
   /^(?:phu huynh(?: hoc sinh)?|(?:nguoi )?(?:giam ho|dai dien|lien he|lien lac))$/.test(name);
 
 /** Marks such as {{hoten}} have no spaces. */
-const patternOf = (words: string) => fold(words).replaceAll(' ', ' ?');
+const patternOf = (words: string) => normalizeSearchText(words).replaceAll(' ', ' ?');
 
 const NEVER = '(?!)';
 /**
@@ -138,7 +136,7 @@ const NEEDLESS = new RegExp(
 
 /** How letters address whoever gets them. */
 const ADDRESSED = new RegExp(
-  `^(?:quy )?(?:${fold('ông bà|ông|bà|anh chị|anh|chị|khách|vị|cụ|bác|cô|chú|em|cháu|bạn|đồng chí')})$`,
+  `^(?:quy )?(?:${normalizeSearchText('ông bà|ông|bà|anh chị|anh|chị|khách|vị|cụ|bác|cô|chú|em|cháu|bạn|đồng chí')})$`,
 );
 
 /** "Sinh ngày" and "Ngày, tháng, năm sinh" are "Ngày sinh", and "Ngày hết hạn" is "Hết hạn". */
