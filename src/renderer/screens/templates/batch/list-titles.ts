@@ -46,25 +46,25 @@ const isOther = (text: string) => {
 };
 
 /** "Số HĐ" shortens "Số hợp đồng": letters without a vowel, which no syllable is, stand for a word each. */
-function isShort(short: string, long: string): boolean {
+function inFull(short: string): RegExp {
   const words = short.replace(
     /\b[b-df-hj-np-tv-xz]{2,}\b/g,
     (letters) => `${[...letters].join('\\w* ')}\\w*`,
   );
-  return words !== short && !isCounterHeading(short) && new RegExp(`^${words}$`).test(long);
+  return new RegExp(`^(?:${short}|${isCounterHeading(short) ? short : words})$`);
 }
+const isShort = (short: string, long: string) => short[0] === long[0] && inFull(short).test(long);
 
 /** "Khách" and "KH" call the "Khách hàng", and "Nhân viên" the "Nhân viên phụ trách". */
 export const isCalled = (name: string, whole: string) =>
-  name !== '' && (name === whole || whole.startsWith(`${name} `) || isShort(name, whole));
+  name !== '' && (whole.startsWith(`${name} `) || isShort(name, whole));
 
 /** Which of them is called so. "NV" are rather the employees than "Người vay". */
-export const roleOf = (name: string) =>
-  ROLES.findLastIndex((people) =>
-    people.some(
-      (one) => name === one || (one.includes(' ') && name.startsWith(`${one} `)) || isShort(name, one),
-    ),
-  );
+export function roleOf(name: string): number {
+  const full = inFull(name);
+  const isOne = (one: string) => full.test(one) || (one.includes(' ') && name.startsWith(`${one} `));
+  return ROLES.findLastIndex((people) => people.some(isOne));
+}
 export const isServed = (name: string) => roleOf(name) === 0;
 export const isEmployee = (name: string) => roleOf(name) === ROLES.length - 1;
 /** Whose telephone reaches pupils, customers and others who have none of their own. */
