@@ -69,7 +69,9 @@ export const isServed = (name: string) => roleOf(name) === 0;
 export const isEmployee = (name: string) => roleOf(name) === ROLES.length - 1;
 /** Whose telephone reaches pupils, customers and others who have none of their own. */
 export const isSpeaker = (name: string) =>
-  /^(?:phu huynh(?: hoc sinh)?|(?:nguoi )?(?:giam ho|dai dien|lien he|lien lac))$/.test(name);
+  /^(?:phu huynh(?: hoc sinh)?|(?:cha|bo|ba) me|(?:nguoi )?(?:giam ho|dai dien|lien he|lien lac))$/.test(
+    name,
+  );
 
 /** Marks such as {{hoten}} have no spaces. */
 const patternOf = (words: string) => normalizeSearchText(words).replaceAll(' ', ' ?');
