@@ -19,7 +19,7 @@ import { readFigure } from '@qor/core/typed-numbers';
 import type { ReadCell, ReadRow, ReadSheet } from '@qor/office/tables/read-table';
 import { uiTexts } from '../../../texts/ui-texts';
 import { findHeadings, type Places, separateLists } from './list-headings';
-import { findRecords, type LeftOut, textOf } from './list-records';
+import { findRecords, type LeftOut, type Named, textOf } from './list-records';
 
 /** The table of a batch, in which every row is one document, and how other tables get into it. */
 
@@ -273,7 +273,7 @@ interface FoundList {
   records: readonly ReadRow[];
   places: Places;
   left: LeftOut;
-  late: readonly string[];
+  named: readonly Named[];
   foreign: readonly BatchColumn[];
   isSure: boolean;
 }
@@ -335,7 +335,7 @@ function findList(
       blank: count('blank'),
       others,
     },
-    late: taken.flatMap(({ late }) => late),
+    named: taken.flatMap(({ named }) => named),
     foreign: fullest.foreign,
     isSure: fullest.isSure,
   };
@@ -354,8 +354,7 @@ interface Taking {
   /** The columns of the batch that the list lacks. */
   missing: readonly BatchColumn[];
   left: Partial<LeftOut>;
-  /** Who may have been added below the list, and is left out. */
-  late: readonly string[];
+  named: readonly Named[];
   /** How many records there is no room for, and the row of the sheet in which the first of them stands. */
   cut: number;
   next: number | undefined;
@@ -369,15 +368,17 @@ function describe({
   sheet,
   missing = [],
   left = {},
-  late = [],
+  named = [],
   cut = 0,
   next,
 }: Partial<Taking>): string {
   const headers = (list: readonly BatchColumn[]) => list.map(({ header }) => header).join(', ');
   const own = missing.filter((column) => taken?.some((row) => isFromProfile(row, column)));
   const reasons = Object.entries(left).filter(([, rows]) => rows > 0) as [keyof LeftOut, number][];
-  const names = late.join(', ');
-  const some = names.length > MOST_NAMES_LENGTH ? `${cutText(names, MOST_NAMES_LENGTH)}…` : names;
+  function namesOf(reason: keyof LeftOut): string {
+    const names = named.flatMap((one) => (one.reason === reason ? one.name : [])).join(', ');
+    return names.length > MOST_NAMES_LENGTH ? `${cutText(names, MOST_NAMES_LENGTH)}…` : names;
+  }
   const sentences = [
     taken && texts.loaded(taken.length),
     missing.length > 0 && texts.missing(headers(missing)),
@@ -386,7 +387,7 @@ function describe({
     reasons.length > 0 &&
       texts.left(
         sum(reasons.map(([, rows]) => rows)),
-        reasons.map(([reason, rows]) => texts.leftReasons[reason](rows, some)).join(', '),
+        reasons.map(([reason, rows]) => texts.leftReasons[reason](rows, namesOf(reason))).join(', '),
       ),
     cut > 0 && texts.cut(MAX_BATCH_ROWS, cut),
     next !== undefined && texts.next(next),
@@ -406,7 +407,7 @@ export function rowsFromTable(
     const list = findList(sheet, columns);
     // A cover sheet may name the department.
     if (!list || (!list.isSure && list.records.length === 0)) continue;
-    const { records, places, left, late, foreign } = list;
+    const { records, places, left, named, foreign } = list;
     const filled = fillRows(records.map(newBatchRow), records, places, foreign).flatMap((row, index) =>
       isBlankBatchRow(row) ? [] : [{ row, number: records[index]!.number }],
     );
@@ -416,7 +417,7 @@ export function rowsFromTable(
       sheet: sheet.name,
       missing: without(places, columns),
       left: { ...left, blank: left.blank + records.length - filled.length },
-      late,
+      named,
       cut: filled.length - rows.length,
       next: filled[rows.length]?.number,
     });
@@ -480,11 +481,11 @@ export function pasteIntoBatch(
   const filled = copied.filter(({ cells }) => cells.some(Boolean));
   const list = findList({ rows: filled, hidden: table.hidden }, columns);
   if (list?.isSure) {
-    const { records, places, left, late } = list;
+    const { records, places, left, named } = list;
     const written = writeOver(targetsOf(records), list);
     const { rows: all, cut } = withRows(written, places);
     const taken = written.slice(0, written.length - cut);
-    return { rows: all, note: describe({ taken, missing: without(places, columns), left, late, cut }) };
+    return { rows: all, note: describe({ taken, missing: without(places, columns), left, named, cut }) };
   }
 
   const width = Math.max(0, ...copied.map(({ cells }) => cells.length));

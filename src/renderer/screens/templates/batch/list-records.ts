@@ -21,6 +21,9 @@ const PERSON = new RegExp(
 );
 const isPerson = (text: string) => PERSON.test(text);
 
+/** "Thảo" and "Ninh Thị Mai", but also "Nam", below which the men may stand. */
+const CALLED = /^\p{Lu}\p{Ll}*(?: \p{Lu}\p{Ll}*)*$/u;
+
 /** Whether at least half of some cells look like people in Vietnam. */
 export function arePeople(cells: readonly (ReadCell | undefined)[]): boolean {
   const texts = cells.map(textOf).filter(Boolean);
@@ -81,6 +84,11 @@ const ABOUT_GROUP = /:\s*\S|^\(|^\d+\s*\p{L}/u;
 const NAME = /^[^:\d]+$/;
 
 type Reason = Exclude<keyof LeftOut, 'hidden' | 'others'>;
+/** Who may be somebody of the list, and is left out. */
+export interface Named {
+  reason: Reason;
+  name: string;
+}
 
 const startsWithDigit = (text: string) => /^\d/.test(text);
 
@@ -156,7 +164,7 @@ export function findRecords(
   hidden: ReadonlySet<number>,
   nameAt: number | undefined,
   counts = COUNT,
-): { records: ReadRow[]; left: Record<Reason, number>; late: string[] } {
+): { records: ReadRow[]; left: Record<Reason, number>; named: Named[] } {
   const counter = headings.findIndex(isCounterHeading);
   const first = headings.findIndex((heading, place) => heading !== '' && place !== counter);
   const isCounted = ({ cells }: ReadRow) => counts.test(textOf(cells[counter]));
@@ -183,8 +191,7 @@ export function findRecords(
     rows.filter((row) => fillsMost(row, usual)).map(({ cells }) => cells[nameAt ?? first]),
   );
   let [isBelow, isNoted, isSigned] = [false, false, false];
-  /** Who may have been added below the list. */
-  const late: string[] = [];
+  const named: Named[] = [];
 
   function reasonOf(row: ReadRow, index: number): Reason | null {
     const { cells } = row;
@@ -206,7 +213,8 @@ export function findRecords(
     const [label = ''] = words;
     const isNamed = label !== '' || (texts[first] && (!isNumbered || areNamedByFigures));
     const isSure = words.length === 1 && [SURE_TOTAL, ...SUBTOTALS].some((total) => total.test(label));
-    const isTotal = !isNamed || OTHER_TOTAL.test(label) || (isNumbered ? TOTAL.test(label) : isSure);
+    const isTotal =
+      !isNamed || OTHER_TOTAL.test(label) || (isNumbered || hasPeople ? TOTAL.test(label) : isSure);
     isBelow ||= isTotal ? index >= last : index > last && isApart(row, index);
     if (isTotal) return 'totals';
     if (label === '') return index >= end ? 'below' : hasPeople ? 'blank' : null;
@@ -217,14 +225,18 @@ export function findRecords(
     isSigned ||= ENDING.test(label) || (words.length > 1 && words.every((text) => SIGNING.test(text)));
     isBelow &&= !fillsMost(row, usual) || (isNumbered && !hasFigures);
     if (isBelow || index >= end || ((isNoted || isSigned) && !hasFigures)) {
-      if (!isSigned && index !== end && NAME.test(name) && !SIGNING.test(name)) late.push(name);
+      if (!isSigned && index !== end && NAME.test(name) && !SIGNING.test(name)) named.push({ reason: 'below', name });
       return 'below';
     }
 
     // "Nam" and "I. Khối văn phòng" between people, and "Danh sách gồm có 05 người" below them.
     const isSomebody = isPerson(name) && (filled.length === 1 || !filled.every(isPerson));
     if (hasPeople && isSomebody) return null;
-    if (hasPeople && !fillsMost(row, usual)) return 'groups';
+    const isFull = fillsMost(row, usual);
+    if (hasPeople && !(isFull && (CALLED.test(name) || filled.length > 2))) {
+      if (isFull || CALLED.test(name)) named.push({ reason: 'groups', name });
+      return 'groups';
+    }
     // Where nothing else numbers the records, "NV001" does.
     if (/^\p{Lu}/u.test(count) && (isNumbered || !/\d/.test(count))) return 'groups';
     if (words.length > 1) return null;
@@ -246,5 +258,5 @@ export function findRecords(
   // Above people without numbers, I, II and III are groups.
   const lettered = rows.filter(({ cells }) => LETTER.test(textOf(cells[counter])));
   const areLettered = !isNumbered && lettered.length > records.length;
-  return areLettered ? findRecords(rows, headings, hidden, nameAt, LETTER) : { records, left, late };
+  return areLettered ? findRecords(rows, headings, hidden, nameAt, LETTER) : { records, left, named };
 }
