@@ -6,6 +6,7 @@ import { columnsFor, type ListColumn } from './list-columns';
 import { arePeople, textOf } from './list-records';
 import {
   fieldTitleOf,
+  isAbbreviated,
   isKnown,
   isName,
   isSameDetail,
@@ -133,10 +134,13 @@ function columnsBelow(headings: readonly ReadRow[], records: readonly ReadRow[])
       const above = hasParts ? text : whole[place]!;
       const titles = titlesOf(above);
       if (above !== text && !namesPeople(above)) titles.push(...titlesOf(text));
-      const isUnnamed = !titles.some((title) => isName(title) || isKnown(title));
-      const arePersons = isUnnamed && arePeople(records.map((record) => record.cells[place]));
-      const names = titles.map((title) => ({ ...title, detail: NAME, whose: title.said }));
-      return [{ places, titles: arePersons ? names : titles }];
+      // "NH" may be "Người học" or the bank, and "Chủ trọ" is somebody: the cells tell.
+      const isUnsure = titles.every((title) => !isKnown(title) && (!isName(title) || isAbbreviated(title)));
+      if (!isUnsure) return [{ places, titles }];
+      const arePersons = arePeople(records.map((record) => record.cells[place]));
+      const read = (title: Title) =>
+        arePersons ? { ...title, detail: NAME, whose: title.said } : { ...title, detail: title.said, whose: '' };
+      return [{ places, titles: titles.map(read) }];
     }),
   );
   // Many give the family name and what they are called a column each, or leave the heading of the second empty.

@@ -122,6 +122,7 @@ const DETAILS = Object.entries({
   which: new RegExp(`^(?:(?:${patternOf(which)})(?: |$))+$`),
   other: new RegExp(`^(?:${patternOf(other)})(?= |$)`),
 }));
+export const isAbbreviated = ({ said }: Title) => /^[^aeiouy]+$/.test(said);
 export const isName = ({ detail }: Title) => detail === NAME;
 /** "Họ và tên" alone, which no record says by chance. */
 export const isWholeName = ({ detail, isUsual, whose }: Title) => detail === NAME && isUsual && !whose;
@@ -166,6 +167,8 @@ function wordsOf(text: string): string {
   return said.replace(/\s+/g, ' ').trim();
 }
 
+const isSomebody = (words: string) => roleOf(wordsOf(words)) >= 0 || isOther(words);
+
 const WHOLE_NAME =
   /^(?:ho ?(?:chu dem )?(?:va )?ten(?! dem| lot)(?: day du)?|full ?name|employee ?name)(?: cua)?(?: |$)/;
 
@@ -176,7 +179,6 @@ export function titleOf(heading: string): Title {
   const title = { text, said, detail: said, isUsual: !note, which: '', whose: '' };
   if (WHOLE_NAME.test(said)) return { ...title, detail: NAME, whose: said.replace(WHOLE_NAME, '') };
   if (/^(?:ten|name)$/.test(said)) return { ...title, detail: NAME, isUsual: false };
-  const isSomebody = (words: string) => roleOf(wordsOf(words)) >= 0 || isOther(words);
   for (const { detail, usual, other, which } of DETAILS) {
     const isUsual = usual.test(said);
     if (!isUsual && !other.test(said)) continue;
@@ -217,7 +219,11 @@ export function titlesOf(heading: string): Title[] {
   if (!heading || heading.length > MOST_LETTERS) return [];
   const halves = heading.split(/\/|\n(?=\p{Lu})/u);
   const isBilingual = halves.length === 2 && halves.filter(isEnglish).length === 1;
-  const titles = [heading, ...(isBilingual ? halves : [])].map(titleOf);
+  const titles = [heading, ...(isBilingual ? halves : [])].map((text) => {
+    const title = titleOf(text);
+    // "Họ và tên theo CCCD"
+    return WHOLE_NAME.test(title.said) && !isSomebody(title.whose) ? { ...title, whose: '' } : title;
+  });
   const shorter = heading.replace(USUAL_END, '');
   return shorter.includes(' ') && shorter !== heading
     ? [...titles, { ...titleOf(shorter), isUsual: false }]
