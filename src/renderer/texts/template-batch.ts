@@ -22,8 +22,7 @@ export const templateBatch = {
   leftReasons: {
     hidden: (count: number) => `${count} dòng đang ẩn`,
     totals: (count: number) => `${count} dòng tổng cộng`,
-    groups: (count: number, names: string) =>
-      `${count} dòng tên nhóm hoặc tiêu đề${names && ` (${names})`}`,
+    groups: (count: number, names: string) => `${count} dòng tên nhóm hoặc tiêu đề${names && ` (${names})`}`,
     below: (count: number, names: string) => `${count} dòng dưới bảng${names && ` (${names})`}`,
     blank: (count: number) => `${count} dòng chưa điền`,
     others: (count: number) => `${count} dòng của bảng khác`,

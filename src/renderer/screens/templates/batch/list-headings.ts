@@ -101,7 +101,7 @@ function textsAbove(headings: readonly ReadRow[]): { lowest: string[]; whole: st
       lowest[place] = textOf(cell) || (lowest[place] ?? '');
       const above = whole[place] ?? '';
       const both = namesPeople(above) ? `${text} ${above}` : `${above} ${text}`;
-      whole[place] = above.endsWith(text) ? above : both;
+      whole[place] = above.endsWith(text) ? above : both.trim();
     }
   }
   return { lowest, whole };
@@ -139,7 +139,9 @@ function columnsBelow(headings: readonly ReadRow[], records: readonly ReadRow[])
       if (!isUnsure) return [{ places, titles }];
       const arePersons = arePeople(records.map((record) => record.cells[place]));
       const read = (title: Title) =>
-        arePersons ? { ...title, detail: NAME, whose: title.said } : { ...title, detail: title.said, whose: '' };
+        arePersons
+          ? { ...title, detail: NAME, whose: title.said }
+          : { ...title, detail: title.said, whose: '' };
       return [{ places, titles: titles.map(read) }];
     }),
   );

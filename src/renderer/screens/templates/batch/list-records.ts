@@ -16,18 +16,24 @@ const FAMILIES =
 const ADDRESSES = 'Ông|Bà|Anh|Chị|Cô|Chú|Bác|Em|Thầy|Cháu|Cụ|Bé';
 /** "Trần Thị Hương" and "Chị Hương". Provinces begin like some families, but have two words. */
 const PERSON = new RegExp(
-  `^(?:(?:${FAMILIES}|${ADDRESSES})(?: \\p{L}\\S*){1,5}|(?:Cao|Hà|Kim|La|Lâm|Ma|Thái)(?: \\p{L}\\S*){2,5})$`,
+  `^(?:(?:${FAMILIES}|${ADDRESSES})(?: \\p{L}\\S*){1,5}|(?:Cao|Hà|Kim|La|Lâm|Ma|Thái)(?: \\p{L}\\S*){2,5}|\\p{L}\\S* (?:Thị|Văn)(?: \\p{L}\\S*){0,3})$`,
   'iu',
 );
 const isPerson = (text: string) => PERSON.test(text);
 
-/** "Thảo" and "Ninh Thị Mai", but also "Nam", below which the men may stand. */
-const CALLED = /^\p{Lu}\p{Ll}*(?: \p{Lu}\p{Ll}*)*$/u;
+/** "Thảo", "H'Hen Niê" and "Ninh Thị Thoa", but also "Nam", below which the men may stand. */
+const CALLED = /^\p{Lu}['’\p{Ll}]*(?: ?\p{Lu}\p{Ll}*)*$/u;
+const mayBePerson = (text: string) => isPerson(text) || CALLED.test(text);
 
-/** Whether at least half of some cells look like people in Vietnam. */
+/** Whether some cells look like people in Vietnam: most are written like names, and one is surely somebody's. */
 export function arePeople(cells: readonly (ReadCell | undefined)[]): boolean {
   const texts = cells.map(textOf).filter(Boolean);
-  return texts.length > 0 && 2 * texts.filter(isPerson).length >= texts.length;
+  return texts.some(isPerson) && 2 * texts.filter(mayBePerson).length > texts.length;
+}
+
+function areNames({ cells }: ReadRow): boolean {
+  const texts = cells.map(textOf).filter(Boolean);
+  return texts.length > 1 && texts.every(isPerson);
 }
 
 /** How many rows are no records, by the reason why. */
@@ -176,20 +182,18 @@ export function findRecords(
   }
   const gap = rows.findIndex(isApart);
   const usual = usualCells(gap > 0 ? rows.slice(0, gap) : rows, counter);
+  /** Two names and nothing else are signatures, unless the list is one of couples. */
+  const isFull = (row: ReadRow) => fillsMost(row, usual) && (!areNames(row) || areNames(rows[0]!));
   const numbers = rows.map((row) =>
     isCounted(row) ? Number.parseInt(textOf(row.cells[counter]), 10) : undefined,
   );
   const end = endOf(rows, numbers, counter, headings, headings[nameAt ?? first]);
-  const last = rows
-    .slice(0, end)
-    .findLastIndex((row) => (isNumbered ? isCounted(row) : fillsMost(row, usual)));
+  const last = rows.slice(0, end).findLastIndex((row) => (isNumbered ? isCounted(row) : isFull(row)));
   /** As flats and rooms are. */
   const areNamedByFigures = rows.some(
     (row) => isCounted(row) && readFigure(textOf(row.cells[first])) !== null,
   );
-  const hasPeople = arePeople(
-    rows.filter((row) => fillsMost(row, usual)).map(({ cells }) => cells[nameAt ?? first]),
-  );
+  const hasPeople = arePeople(rows.filter(isFull).map(({ cells }) => cells[nameAt ?? first]));
   let [isBelow, isNoted, isSigned] = [false, false, false];
   const named: Named[] = [];
 
@@ -213,8 +217,8 @@ export function findRecords(
     const [label = ''] = words;
     const isNamed = label !== '' || (texts[first] && (!isNumbered || areNamedByFigures));
     const isSure = words.length === 1 && [SURE_TOTAL, ...SUBTOTALS].some((total) => total.test(label));
-    const isTotal =
-      !isNamed || OTHER_TOTAL.test(label) || (isNumbered || hasPeople ? TOTAL.test(label) : isSure);
+    const areTold = isNumbered || (hasPeople && !mayBePerson(label));
+    const isTotal = !isNamed || OTHER_TOTAL.test(label) || (areTold ? TOTAL.test(label) : isSure);
     isBelow ||= isTotal ? index >= last : index > last && isApart(row, index);
     if (isTotal) return 'totals';
     if (label === '') return index >= end ? 'below' : hasPeople ? 'blank' : null;
@@ -223,18 +227,19 @@ export function findRecords(
     const hasFigures = filled.some(startsWithDigit);
     isNoted ||= NOTES.test(label);
     isSigned ||= ENDING.test(label) || (words.length > 1 && words.every((text) => SIGNING.test(text)));
-    isBelow &&= !fillsMost(row, usual) || (isNumbered && !hasFigures);
+    isBelow &&= !isFull(row) || (isNumbered && !hasFigures);
     if (isBelow || index >= end || ((isNoted || isSigned) && !hasFigures)) {
-      if (!isSigned && index !== end && NAME.test(name) && !SIGNING.test(name)) named.push({ reason: 'below', name });
+      if (!isSigned && index !== end && NAME.test(name) && !SIGNING.test(name))
+        named.push({ reason: 'below', name });
       return 'below';
     }
 
     // "Nam" and "I. Khối văn phòng" between people, and "Danh sách gồm có 05 người" below them.
-    const isSomebody = isPerson(name) && (filled.length === 1 || !filled.every(isPerson));
-    if (hasPeople && isSomebody) return null;
-    const isFull = fillsMost(row, usual);
-    if (hasPeople && !(isFull && (CALLED.test(name) || filled.length > 2))) {
-      if (isFull || CALLED.test(name)) named.push({ reason: 'groups', name });
+    if (hasPeople && isPerson(name) && !areNames(row)) return null;
+    if (hasPeople && !(isFull(row) && (mayBePerson(name) || filled.length > 2))) {
+      if (isFull(row) || mayBePerson(name)) named.push({ reason: 'groups', name });
+      // Who signs below them is named by a post.
+      isBelow ||= index > last && !JOINING.test(label);
       return 'groups';
     }
     // Where nothing else numbers the records, "NV001" does.

@@ -122,7 +122,7 @@ const DETAILS = Object.entries({
   which: new RegExp(`^(?:(?:${patternOf(which)})(?: |$))+$`),
   other: new RegExp(`^(?:${patternOf(other)})(?= |$)`),
 }));
-export const isAbbreviated = ({ said }: Title) => /^[^aeiouy]+$/.test(said);
+export const isAbbreviated = ({ text }: Title) => /^[B-DĐGHK-NP-TVX]{2}$/i.test(text);
 export const isName = ({ detail }: Title) => detail === NAME;
 /** "Họ và tên" alone, which no record says by chance. */
 export const isWholeName = ({ detail, isUsual, whose }: Title) => detail === NAME && isUsual && !whose;
