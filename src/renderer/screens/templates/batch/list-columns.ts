@@ -9,7 +9,6 @@ import {
   isSameDetail,
   isServed,
   isSpeaker,
-  isWholeName,
   ROLES,
   roleOf,
   saySame,
@@ -62,7 +61,6 @@ type Names = readonly Title[];
 /** Whom a field means. `isMain` says that the whole form is about them: these may be called otherwise in the list. */
 function personFor(names: Names, people: readonly ListColumn[], isMain: boolean): ListColumn | undefined {
   const others: Comparison<Title>[] = [
-    (_, title) => isWholeName(title),
     (_, { whose }) => !whose,
     ...ROLES.map((_, role): Comparison<Title> => {
       return (own, { whose }) => (!own.whose || roleOf(own.whose) === role) && roleOf(whose) === role;
@@ -94,10 +92,7 @@ function peopleOf(
     return new Map([[first, things[0]]]);
 
   const persons = named.length > 0 ? named : [[titleOf('Họ và tên')]];
-  const main =
-    persons.find((names) => names.some(isWholeName)) ??
-    persons.find((names) => names.some(({ whose }) => roleOf(whose) >= 0)) ??
-    persons[0]!;
+  const [main] = persons;
   const found = new Map<Names, ListColumn | undefined>();
   for (const names of [...persons.filter((one) => one !== main), main]) {
     const taken = [...found.values()];
@@ -119,7 +114,6 @@ function ownersIn(columns: readonly ListColumn[], people: ReadonlyMap<Names, Lis
   const callingsOf = (owner: Owner) => callings[owners.indexOf(owner as ListColumn)] ?? [];
   const ownerNamed = (whose: string): Owner =>
     onlyOf(owners, [
-      (owner) => callingsOf(owner).includes(whose),
       (owner) => callingsOf(owner).some((name) => isCalled(whose, name)),
       // "SĐT HS" stands beside "Họ và tên", and "SĐT NV" where nobody else may be an employee.
       (owner) => !callingsOf(owner).length && (isServed(whose) || (owners.length === 1 && isEmployee(whose))),
@@ -149,7 +143,6 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
     !title.whose &&
     (!isPersonal(title) || (isContact(title) && callingsOf(title.owner).some(isSpeaker)));
   const likenesses: Comparison<Owned>[] = [
-    (own, title) => title.isUsual && saySame(own, title),
     saySame,
     (own, title) => !own.which && title.isUsual,
     // "Vị trí ứng tuyển" is the "Vị trí", but not the "Chức vụ".

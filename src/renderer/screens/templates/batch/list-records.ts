@@ -129,32 +129,23 @@ function fillsMost({ cells }: ReadRow, usual: readonly UsualCell[]): boolean {
 function endOf(
   rows: readonly ReadRow[],
   counts: readonly (number | undefined)[],
-  counter: number,
-  headings: readonly string[],
-  name: string | undefined,
+  usual: readonly UsualCell[],
 ): number {
-  let usual: UsualCell[] | undefined;
   const end = rows.findIndex(({ cells }, index) => {
     if (index === 0 || counts[index]) return false;
     const texts = cells.map(textOf).filter(Boolean);
     const [first = ''] = texts;
-    const isEnding = (text: string) => text.endsWith(':') || SIGNING.test(text);
-    const isLine = texts.length === 1 && isEnding(first) && !GROUP.test(first);
-    const isHeading =
-      texts.length > 1 &&
-      !texts.some((text) => startsWithDigit(text) || text === name) &&
-      (headings.includes(first) || texts.some((text) => COUNTED.test(text)) || texts.every(isEnding));
+    const isLine = texts.length === 1 && (first.endsWith(':') || SIGNING.test(first)) && !GROUP.test(first);
+    const isHeading = texts.length > 1 && texts.some((text) => COUNTED.test(text));
     if (!isLine && !isHeading) return false;
 
     const next = counts.slice(index).find(Boolean);
-    if (next === (counts.slice(0, index).findLast(Boolean) ?? 0) + 1) return false;
+    if (next && next === counts.slice(0, index).findLast(Boolean)! + 1) return false;
     if (isHeading || (next && NOTES.test(first))) return true;
     // One person may sign there, but several are a group: "Thư ký:", "Thành viên:".
     if (SIGNERS.test(first) && rows.length <= index + 2) return true;
     if (JOINING.test(first)) return false;
-    usual ??= usualCells(rows.slice(0, index), counter);
-    const known = usual;
-    return !rows.slice(index).some((row) => fillsMost(row, known));
+    return !rows.slice(index).some((row) => fillsMost(row, usual));
   });
   return end < 0 ? rows.length : end;
 }
@@ -187,7 +178,7 @@ export function findRecords(
   const numbers = rows.map((row) =>
     isCounted(row) ? Number.parseInt(textOf(row.cells[counter]), 10) : undefined,
   );
-  const end = endOf(rows, numbers, counter, headings, headings[nameAt ?? first]);
+  const end = endOf(rows, numbers, usual);
   const last = rows.slice(0, end).findLastIndex((row) => (isNumbered ? isCounted(row) : isFull(row)));
   /** As flats and rooms are. */
   const areNamedByFigures = rows.some(

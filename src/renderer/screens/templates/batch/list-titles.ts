@@ -98,24 +98,19 @@ const DETAILS = Object.entries({
   ],
   account: ['stk|(?:số )?(?:tài khoản|tk)', 'ngân hàng|nh|chuyển khoản|nhận|lương|tiền|số'],
   birthday: ['ngày sinh|dob'],
-  birthyear: ['năm sinh'],
   department: [
     `phòng ban|phòng(?: công tác)?$|${DEPARTMENT}|dept`,
     'phòng|ban|bộ phận|khoa|đơn vị|name',
     'đơn vị(?: công tác)?$',
   ],
-  office: ['cơ quan'],
-  company: ['công ty|company', 'đơn vị|cơ quan|name'],
   address: ['địa chỉ|address', 'thường trú|tạm trú|nhà'],
   tax: ['mst|mã (?:số )?thuế', 'tncn|doanh nghiệp|dn|cty|công ty|số'],
-  plate: ['biển số(?: xe)?|biển kiểm soát|bks', 'xe|xe máy|ô tô|đăng ký'],
   job: ['nghề(?: nghiệp)?'],
   sex: ['giới(?: tính)?|nam nữ'],
-  bank: ['(?:tại )?ngân hàng'],
   salary: ['(?:mức )?lương cơ bản', NEVER, 'mức lương$'],
   contract: ['(?:số )?(?:hợp đồng|hd|hdld)(?: lao động)?'],
-  education: ['trình độ(?: học vấn| chuyên môn)?|học vấn'],
   entry: ['ngày (?:vào(?: làm)?|nhận việc|bắt đầu làm(?: việc)?)$'],
+  education: ['trình độ(?: học vấn| chuyên môn)?|học vấn'],
 }).map(([detail, [usual = '', which = NEVER, other = NEVER]]) => ({
   detail,
   usual: new RegExp(`^(?:${patternOf(usual)})(?= |$|\\d)`),
@@ -130,7 +125,7 @@ export const isKnown = (title: Title) => DETAILS.some(({ detail }) => detail ===
 export const isContact = ({ detail }: Title) => detail === 'phone' || detail === 'email';
 /** What everybody has of their own: behind another name it is another's. */
 export const isPersonal = (title: Title) =>
-  isContact(title) || ['post', 'identity', 'account', 'birthday', 'birthyear'].includes(title.detail);
+  isContact(title) || ['post', 'identity', 'account', 'birthday'].includes(title.detail);
 
 /** What says nothing more. */
 const NEEDLESS = new RegExp(
@@ -153,10 +148,6 @@ const SAME: readonly (readonly [RegExp, string])[] = [
     /^(?:(?:cho|noi) o|(?:dia chi |noi )?(?:tam tru|hien (?:tai|nay)))(?: hien (?:tai|nay))?/,
     'dia chi tam tru',
   ],
-  [/^ma so(?= |$)|^ms(?=[a-z]{2})/, 'ma '],
-  [/ cb$/, ' co ban'],
-  [/ du tuyen$/, ' ung tuyen'],
-  [/^ngay (?=het han)|^(?:muc|(?:so )?tien) (?=\S+ \S)/, ''],
 ];
 
 function wordsOf(text: string): string {
@@ -236,7 +227,7 @@ export function saySame(one: Title, other: Title): boolean {
   if (one.said !== other.said) return isShort(one.said, other.said) || isShort(other.said, one.said);
   const [own, others] = [lettersOf(one.text), lettersOf(other.text)];
   const plain = normalizeSearchText(own);
-  return own === others || plain !== normalizeSearchText(others) || own === plain || others === plain;
+  return own === others || plain !== normalizeSearchText(others) || own === plain;
 }
 
 /** Of a name, whoever is called so. */
