@@ -92,7 +92,7 @@ function peopleOf(
     return new Map([[first, things[0]]]);
 
   const persons = named.length > 0 ? named : [[titleOf('Họ và tên')]];
-  const [main] = persons;
+  const main = persons[0]!;
   const found = new Map<Names, ListColumn | undefined>();
   for (const names of [...persons.filter((one) => one !== main), main]) {
     const taken = [...found.values()];
@@ -143,6 +143,7 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
     !title.whose &&
     (!isPersonal(title) || (isContact(title) && callingsOf(title.owner).some(isSpeaker)));
   const likenesses: Comparison<Owned>[] = [
+    (own, title) => title.isUsual && saySame(own, title),
     saySame,
     (own, title) => !own.which && title.isUsual,
     // "Vị trí ứng tuyển" is the "Vị trí", but not the "Chức vụ".

@@ -12,7 +12,7 @@ export const textOf = (cell: ReadCell | undefined) =>
   (typeof cell === 'string' ? cell : (cell?.text ?? '')).normalize('NFC');
 
 const FAMILIES =
-  'Nguyễn|Trần|Lê|Phạm|Huỳnh|Hoàng|Phan|Vũ|Võ|Đặng|Bùi|Đỗ|Hồ|Ngô|Dương|Lý|Đinh|Đào|Đoàn|Trịnh|Trương|Mai|Lại|Tạ|Phùng|Tống|Lương|Lưu|Châu|Quách|Vương|Tô|Tăng|Kiều|Chu|Từ|Thạch|Danh|Tôn|Triệu|Nông|Lò|Vàng|Giàng|Sùng|Quàng';
+  'Nguyễn|Trần|Lê|Phạm|Huỳnh|Hoàng|Phan|Vũ|Võ|Đặng|Bùi|Đỗ|Hồ(?! Chí Minh)|Ngô|Dương|Lý|Đinh|Đào|Đoàn|Trịnh|Trương|Mai|Lại|Tạ|Phùng|Tống|Lương|Lưu|Châu|Quách|Vương|Tô|Tăng|Kiều|Chu|Từ|Thạch|Danh|Tôn|Triệu|Nông|Lò|Vàng|Giàng|Sùng|Quàng';
 const ADDRESSES = 'Ông|Bà|Anh|Chị|Cô|Chú|Bác|Em|Thầy|Cháu|Cụ|Bé';
 /** "Trần Thị Hương" and "Chị Hương". Provinces begin like some families, but have two words. */
 const PERSON = new RegExp(
@@ -25,10 +25,11 @@ const isPerson = (text: string) => PERSON.test(text);
 const CALLED = /^\p{Lu}['’\p{Ll}]*(?: ?\p{Lu}\p{Ll}*)*$/u;
 const mayBePerson = (text: string) => isPerson(text) || CALLED.test(text);
 
-/** Whether some cells look like people in Vietnam: most are written like names, and one is surely somebody's. */
+/** Most are written like names, as places are, too, and a third are surely somebody's. */
 export function arePeople(cells: readonly (ReadCell | undefined)[]): boolean {
   const texts = cells.map(textOf).filter(Boolean);
-  return texts.some(isPerson) && 2 * texts.filter(mayBePerson).length > texts.length;
+  const [sure, possible] = [isPerson, mayBePerson].map((isOne) => texts.filter(isOne).length);
+  return 3 * sure! >= texts.length && 2 * possible! > texts.length;
 }
 
 function areNames({ cells }: ReadRow): boolean {

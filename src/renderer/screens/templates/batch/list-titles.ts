@@ -103,6 +103,7 @@ const DETAILS = Object.entries({
     'phòng|ban|bộ phận|khoa|đơn vị|name',
     'đơn vị(?: công tác)?$',
   ],
+  company: ['công ty|company', 'đơn vị|cơ quan|name'],
   address: ['địa chỉ|address', 'thường trú|tạm trú|nhà'],
   tax: ['mst|mã (?:số )?thuế', 'tncn|doanh nghiệp|dn|cty|công ty|số'],
   job: ['nghề(?: nghiệp)?'],
@@ -148,6 +149,9 @@ const SAME: readonly (readonly [RegExp, string])[] = [
     /^(?:(?:cho|noi) o|(?:dia chi |noi )?(?:tam tru|hien (?:tai|nay)))(?: hien (?:tai|nay))?/,
     'dia chi tam tru',
   ],
+  [/ cb$/, ' co ban'],
+  [/ du tuyen$/, ' ung tuyen'],
+  [/^ngay (?=het han)/, ''],
 ];
 
 function wordsOf(text: string): string {
