@@ -378,14 +378,21 @@ export function placeAt(places: readonly Place[], at: number): Place | undefined
   return places.find(({ from, end }) => from <= at && at < end) ?? (isOpen ? last : undefined);
 }
 
-/** Where in a text the meaning of a press changes: at its captions, and at words that belong to no place. */
+/** "Quyết định này có hiệu lực kể từ ngày ký." is a sentence of the form. Values of that length hardly have a full stop. */
+const FORM_SENTENCE = /^(?:\P{L}*\p{L}+)(?:.*?\s\p{Ll}){5}.*\.\s*$/su;
+
+/**
+ * Where in a text the meaning of a press changes: at its captions, and at words that belong to no place. Only a text that
+ * gives way as a whole has a single one.
+ */
 export function pressStarts(text: string): number[] {
   const places = placesIn(text);
   const behind = places.flatMap(({ kind, end }, index) => {
     const length = text.slice(end, places[index + 1]?.from).search(/[\p{L}(]/u);
     return length < 0 || kind === 'blank' ? [] : end + length;
   });
-  const starts = new Set([0, ...places.map(({ from }) => from), ...behind]);
+  const stop = places.length === 0 && FORM_SENTENCE.test(text) ? [text.lastIndexOf('.')] : [];
+  const starts = new Set([0, ...places.map(({ from }) => from), ...behind, ...stop]);
   return [...starts].sort((one, other) => one - other);
 }
 
@@ -648,12 +655,12 @@ function endOfLine(text: string, { kind, start, end }: Omit<Place, 'from'>): num
   return Math.max(end, start + text.slice(start).search(LINE_END));
 }
 
-/** No number of a person or an account, whose bank and days go with it. */
-const SMALL_FIGURES = /^(?!\d{9})\d[\d.,/]*$/;
+/** A number of a person or an account, whose days and places go with it. */
+const OF_PERSON = /^(?:0\d\d|\d{9})/;
 /** "/GM-THKĐ", but not "/2026/GM-THKĐ": the first number of the next year would keep the old one. */
 const REST_OF_CODE = /^[/-](?!(?:\S*\D)?20\d\d(?!\d))\S*\p{L}\S*$/u;
-/** " đồng/tháng", "%" and "m2", but not " tại Cao Bằng" */
-const UNIT = /^\s?(?:[%‰°]|\p{Ll}|[A-ZĐ]{2})(?:(?! \p{Lu}\p{Ll})[^\d,;]|(?<=m)[23])*$/u;
+/** Other parts of a day or a class: "12/5|/2026", "7|B" */
+const SAME_FIGURE = /^(?:[/.-]?\d|[/-]|\p{Lu}(?!\p{Lu}))/u;
 /** What says the figures again, without the unit: " (mười hai)| tháng", " đồng - năm trăm nghìn| đồng/lần", " bản / hai| bản" */
 const IN_WORDS = new RegExp(
   String.raw`(?<!\s)\s*\(${NUMBER_WORD}(?!\p{L})[^()\d]*\)|^\s?(?<unit>\p{L}+(?: \p{L}+)?)(?:\s*[-–/=])?\s*(?:${NUMBER_WORD} )+?(?=(?:đồng|\k<unit>)(?!\p{L}))`,
@@ -662,15 +669,15 @@ const IN_WORDS = new RegExp(
 /** "3 tỷ" keeps it with 4, but not with 4.000.000.000. */
 const MULTIPLE = /[\d.]{4}\n\s?(?:nghìn|ngàn|triệu|tỷ)/;
 
-/** What of an earlier value stays where its figures alone are typed anew: its unit, or the rest of its code. */
+/** What of an earlier value stays where its figures alone are typed anew: all but the words that say them again. */
 function unitOf(value: string, typed: string): string {
-  // "112/2026/HĐMB" with "5/2027", "120/80 mmHg" with "130/85", but no "048090001234 cấp ngày …" with a day
+  // "112/2026/HĐMB" with "5/2027", "120/80 mmHg" with "130/85"
   const count = typed.split('/').length;
   const [figures = ''] = /^\d(?:[\d.,/]*\d)?/.exec(value.split('/').slice(0, count).join('/')) ?? [];
-  if (!figures || figures.split('/').length !== count || !SMALL_FIGURES.test(typed)) return '';
-  const unit = value.slice(figures.length).normalize('NFC').replace(IN_WORDS, '');
-  const isUnit = UNIT.test(unit) && !MULTIPLE.test(`${typed}\n${unit}`);
-  return isUnit || REST_OF_CODE.test(unit) ? unit : '';
+  if (!/^\d[\d.,/]*$/.test(typed) || !figures || figures.split('/').length !== count) return '';
+  const rest = value.slice(figures.length).normalize('NFC').replace(IN_WORDS, '');
+  if (REST_OF_CODE.test(rest)) return rest;
+  return OF_PERSON.test(typed) || SAME_FIGURE.test(rest) || MULTIPLE.test(`${typed}\n${rest}`) ? '' : rest;
 }
 
 /** They end the line of an earlier value, "- Như Điều 3;", and would stand alone where nothing is typed. */
