@@ -31,7 +31,7 @@ const SLOT = String.raw`(?:[\s.…_\d]|\[[.…_]+\])*`;
 
 /** The date line of an official paper, with blanks or an earlier date: "ngày ... tháng ... năm 20..", no "ngày tháng năm sinh". */
 export const DATE_PHRASE = new RegExp(
-  `${DAY}(?!\\s?${MONTH}\\s?${YEAR}(?!\\s*[\\d.…_]|\\s{2}))${SLOT}${MONTH}${SLOT}${YEAR}(?:\\s*\\d{4}(?!\\d)|${SLOT})`,
+  `${DAY}(?!\\s?${MONTH}\\s?${YEAR})${SLOT}${MONTH}${SLOT}${YEAR}(?:\\s*\\d{4}|${SLOT})`,
   'i',
 );
 
@@ -41,7 +41,7 @@ const WHOLE_DAY = /^[^\d.…_]*\d+[^\d.…_]+\d+[^\d.…_]+\d{4}\s*$/;
 /** Whether a place is a day with blanks, "ngày … tháng … năm 20…", which stays for a pen when nothing is typed. */
 export const isOpenDay = (place: string) => DAY_TO_WRITE.test(place) && !WHOLE_DAY.test(place);
 
-const LABEL = String.raw`\p{L}[^\s:]*(?: [^\s:]+){0,7} ?:(?!\d|//)`;
+const LABEL = String.raw`\p{L}[^\s:]*(?: [^\s:]+){0,7}:`;
 /** The colon of a label, not that of "8:30" or "https://". */
 const COLON = /:(?!\/\/|(?<=\d:)\d)/g;
 /**
@@ -125,7 +125,7 @@ const hasCapital = (words: string) => words !== words.toLowerCase();
 /** Where the words begin behind an offset. */
 const skipSpace = (text: string, from: number) => text.length - text.slice(from).trimStart().length;
 
-const DAYS = new RegExp(String.raw`${DATE_PHRASE.source}|${DAY}\s\d\d?/\d\d?/\d{4}(?!\d)`, 'gi');
+const DAYS = new RegExp(String.raw`${DATE_PHRASE.source}|${DAY}\s\d\d?/\d\d?/\d{4}`, 'gi');
 const WEEKDAY = String.raw`(?:thứ \p{L}+|chủ nhật)`;
 /** The hour and the weekday, which give way with an earlier day: "14 giờ 00, ngày …", "9h00 Chủ nhật, ngày …". */
 const HOUR = new RegExp(
@@ -208,8 +208,8 @@ function signsIn(text: string, blanks: readonly TextRange[]): Sign[] {
 
 /** What parts an earlier value from the caption behind it: rather a wide gap than a sign. */
 const GAP = /(?<!\s)(?:\s{2,}|[\n\t])(?=\S)/g;
-const SEPARATOR = /(?:[,;]|(?<=[\p{Ll}\d]{2})\.(?=\s+\p{Lu})|\s[-–/|+•])\s+(?=\p{L})|\s(?=\([^)]*$)/gu;
-/** Behind its first letter a caption has no capitals but those of abbreviations: "Số CCCD". */
+const SEPARATOR = /(?:[,;]|(?<=\p{Ll}{2}|\d)\.(?=\s+\p{Lu})|\s[-–/|+•])\s+(?=\p{L})|\s(?=\([^)]*$)/gu;
+/** A caption has no capitals but its first and those of abbreviations: "Số CCCD". */
 const REST = String.raw`(?:[^\p{Lu}\d:,;]|(?<!\p{L})[A-ZĐ]{2,})*$`;
 const IS_CAPTION = new RegExp(String.raw`^(?:\S*[^\p{L}\s]\s|\()?\p{Lu}?${REST}`, 'u');
 /** Few have commas of their own: "Ngày, tháng, năm sinh:". */
@@ -231,9 +231,6 @@ const KNOWN_CAPTION = new RegExp(
   String.raw`(?<=\S\s+)(?:${FIRST_WORDS}|${FIRST_IN_SMALL}|[A-ZĐ]{2,}(?: số)?\s*$)(?!\p{L})${REST}`,
   'u',
 );
-/** Others begin with the only capital behind figures or small letters. Behind a name it can't be told: "Trần Văn Nam quen gọi:". */
-const SOLE_CAPITAL = /(?<=(?:^|\s)[\p{Ll}\d]\S*\s)\p{Lu}\P{Lu}*$/u;
-
 /** Where the caption of the next sign begins behind an earlier value; undefined where that can't be told. */
 function nextCaption(text: string, colon: Sign, next: Sign): number | undefined {
   if (next.kind === 'end') return next.start;
@@ -255,7 +252,7 @@ function nextCaption(text: string, colon: Sign, next: Sign): number | undefined 
   if (next.kind === 'blank' || (endsInColon(text) && !hasCapital(last[clause] ?? ''))) return at(gap);
   const listed = WITH_COMMAS.exec(last);
   if (!listed && clause > 0 && IS_CAPTION.test(last.slice(clause))) return at(clause);
-  return at((listed ?? KNOWN_CAPTION.exec(last) ?? SOLE_CAPITAL.exec(last))?.index ?? gap);
+  return at((listed ?? KNOWN_CAPTION.exec(last))?.index ?? gap);
 }
 
 /** "Nam □  Nữ □" is to be ticked. */
@@ -298,7 +295,6 @@ interface Found extends TextRange {
 function valueBehind(text: string, colon: Sign, sign: Sign): Found | undefined {
   const words = text.slice(colon.end, sign.start);
   const isLast = sign.kind === 'end';
-  if (!isLast && words.trim() === '') return undefined;
   const next = nextCaption(text, colon, sign);
   if (next === undefined) {
     // The next caption hardly begins before the last capital. In "Thời gian: Sáng: 7h30" nothing stands before it.
@@ -378,8 +374,20 @@ export function placeAt(places: readonly Place[], at: number): Place | undefined
   return places.find(({ from, end }) => from <= at && at < end) ?? (isOpen ? last : undefined);
 }
 
-/** "Quyết định này có hiệu lực kể từ ngày ký." is a sentence of the form. Values of that length hardly have a full stop. */
-const FORM_SENTENCE = /^(?:\P{L}*\p{L}+)(?:.*?\s\p{Ll}){5}.*\.\s*$/su;
+const MAX_SMALL_WORDS = 4;
+const smallWordsIn = (text: string) => text.match(/(?<!\S)\p{Ll}/gu)?.length ?? 0;
+
+/** "Quyết định này có hiệu lực kể từ ngày ký." Values of that length hardly have a full stop. */
+const isFormSentence = (text: string) => text.trimEnd().endsWith('.') && smallWordsIn(text) > MAX_SMALL_WORDS;
+
+/** A sentence of the paper, whose words a value would take away. "Trần Quốc Bảo" and "V/v mua máy" are values themselves. */
+export function isSentence(text: string): boolean {
+  const count = smallWordsIn(text);
+  const isLong = count > MAX_SMALL_WORDS && !/^\s*(?:V\/v|Về việc)/i.test(text.normalize('NFC'));
+  // "1. Ông Trần Văn Nam - Giám đốc", "Dear Ms. Hoa,"
+  const isPart = /^\s*\d+[.)]\s|,\s*$/.test(text);
+  return isLong || isPart || (count > 0 && /[.;:]\s*$/.test(text));
+}
 
 /**
  * Where in a text the meaning of a press changes: at its captions, and at words that belong to no place. Only a text that
@@ -391,20 +399,9 @@ export function pressStarts(text: string): number[] {
     const length = text.slice(end, places[index + 1]?.from).search(/[\p{L}(]/u);
     return length < 0 || kind === 'blank' ? [] : end + length;
   });
-  const stop = places.length === 0 && FORM_SENTENCE.test(text) ? [text.lastIndexOf('.')] : [];
+  const stop = places.length === 0 && isFormSentence(text) ? [text.lastIndexOf('.')] : [];
   const starts = new Set([0, ...places.map(({ from }) => from), ...behind, ...stop]);
   return [...starts].sort((one, other) => one - other);
-}
-
-const MAX_SMALL_WORDS = 4;
-
-/** A sentence of the paper, whose words a value would take away. "Trần Quốc Bảo" and "V/v mua máy" are values themselves. */
-export function isSentence(text: string): boolean {
-  const smallWords = text.match(/(?<!\S)\p{Ll}/gu) ?? [];
-  const isLong = smallWords.length > MAX_SMALL_WORDS && !/^\s*(?:V\/v|Về việc)/i.test(text.normalize('NFC'));
-  // "1. Ông Trần Văn Nam - Giám đốc", "Dear Ms. Hoa,"
-  const isPart = /^\s*\d+[.)]\s|,\s*$/.test(text);
-  return isLong || isPart || (smallWords.length > 0 && /[.;:]\s*$/.test(text));
 }
 
 const ENDS_IN_DOTS = /[.…_]{2}$/;
@@ -659,8 +656,8 @@ function endOfLine(text: string, { kind, start, end }: Omit<Place, 'from'>): num
 const OF_PERSON = /^(?:0\d\d|\d{9})/;
 /** "/GM-THKĐ", but not "/2026/GM-THKĐ": the first number of the next year would keep the old one. */
 const REST_OF_CODE = /^[/-](?!(?:\S*\D)?20\d\d(?!\d))\S*\p{L}\S*$/u;
-/** Other parts of a day or a class: "12/5|/2026", "7|B" */
-const SAME_FIGURE = /^(?:[/.-]?\d|[/-]|\p{Lu}(?!\p{Lu}))/u;
+/** Words and units behind figures, but not the rest of "12/5|/2026", "7|B" or "1900| 1234" */
+const OTHER_WORDS = /^(?:\s\D|[%‰°]|\p{Ll}|\p{Lu}{2})/u;
 /** What says the figures again, without the unit: " (mười hai)| tháng", " đồng - năm trăm nghìn| đồng/lần", " bản / hai| bản" */
 const IN_WORDS = new RegExp(
   String.raw`(?<!\s)\s*\(${NUMBER_WORD}(?!\p{L})[^()\d]*\)|^\s?(?<unit>\p{L}+(?: \p{L}+)?)(?:\s*[-–/=])?\s*(?:${NUMBER_WORD} )+?(?=(?:đồng|\k<unit>)(?!\p{L}))`,
@@ -677,7 +674,8 @@ function unitOf(value: string, typed: string): string {
   if (!/^\d[\d.,/]*$/.test(typed) || !figures || figures.split('/').length !== count) return '';
   const rest = value.slice(figures.length).normalize('NFC').replace(IN_WORDS, '');
   if (REST_OF_CODE.test(rest)) return rest;
-  return OF_PERSON.test(typed) || SAME_FIGURE.test(rest) || MULTIPLE.test(`${typed}\n${rest}`) ? '' : rest;
+  const isOfPerson = OF_PERSON.test(typed) || OF_PERSON.test(figures);
+  return !isOfPerson && OTHER_WORDS.test(rest) && !MULTIPLE.test(`${typed}\n${rest}`) ? rest : '';
 }
 
 /** They end the line of an earlier value, "- Như Điều 3;", and would stand alone where nothing is typed. */
