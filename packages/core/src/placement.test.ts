@@ -1,14 +1,7 @@
 import { expect, it } from 'vitest';
+import { insertionRange, writtenInto } from './insertion';
 import { DEFAULT_TIME } from './moments';
-import {
-  blanksIn,
-  insertionRange,
-  isSentence,
-  namesOf,
-  placesIn,
-  pressStarts,
-  writtenInto,
-} from './placement';
+import { blanksIn, isSentence, namesOf, placesIn, pressStarts } from './placement';
 import { newField, type TemplateField } from './template-fields';
 
 const WORDS = { type: 'dateTime', time: { ...DEFAULT_TIME, dateStyle: 'words' } } as const;

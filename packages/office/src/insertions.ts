@@ -1,5 +1,6 @@
+import { writtenAmong } from '@qor/core/insertion';
 import { placeholdersIn } from '@qor/core/placeholders';
-import { type TextRange, writtenAmong } from '@qor/core/placement';
+import type { TextRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 
 /** The characters from `start` to before `end` give way to `text`. */

@@ -1,15 +1,15 @@
 import { writtenText } from '@qor/core/cell-content';
 import { DomainError, ErrorCode } from '@qor/core/errors';
-import { grouped } from '@qor/core/item-lists';
-import { placeholdersIn } from '@qor/core/placeholders';
 import {
   type InsertionRange,
   insertionRange,
   isMarkGone,
-  isOpenDay,
   writtenAmong,
   writtenInto,
-} from '@qor/core/placement';
+} from '@qor/core/insertion';
+import { grouped } from '@qor/core/item-lists';
+import { placeholdersIn } from '@qor/core/placeholders';
+import { isOpenDay } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import { type Insertion, insertAll, repetitionsOf } from '../insertions';
 import type { FileWarnings, TextMark } from '../page-model';

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { type CellAddress, cellName, parseCell } from '@qor/core/cells';
 import type { DateRange } from '@qor/core/dates';
 import { DomainError, ErrorCode } from '@qor/core/errors';
-import { insertionRange } from '@qor/core/placement';
+import { insertionRange } from '@qor/core/insertion';
 import {
   MAX_REPORT_FIELDS,
   placedAmongWords,

@@ -1,7 +1,7 @@
 import type { Profile } from '@qor/core/account';
 import { cellName, parseCell } from '@qor/core/cells';
 import { PAGE_FITS, PAGE_ORIENTATIONS, PAPER_NAMES, type PageFit, type PaperName } from '@qor/core/editing';
-import { insertionRange } from '@qor/core/placement';
+import { insertionRange } from '@qor/core/insertion';
 import { placedAmongWords, type ReportField, reportFieldsOf } from '@qor/core/report-files';
 import { type KeyboardEvent, useMemo, useRef, useState } from 'react';
 import type { ReportWorkItem } from '../../../shared/records/reports';

@@ -1,4 +1,5 @@
-import { insertionRange, pressStarts } from '@qor/core/placement';
+import { insertionRange } from '@qor/core/insertion';
+import { pressStarts } from '@qor/core/placement';
 import { fieldsSchema, newField } from '@qor/core/template-fields';
 import { describe, expect, it } from 'vitest';
 import { sheetPreview } from '../../testing/sheet-previews';

@@ -1,6 +1,6 @@
 import type { CellAddress } from '@qor/core/cells';
+import { insertionRange } from '@qor/core/insertion';
 import { placeholdersIn } from '@qor/core/placeholders';
-import { insertionRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import { elements, first, textOf } from '../../xml';
 import type { Sheet } from '../sheet';

@@ -1,7 +1,7 @@
 import { type CellAddress, cellName, parseCell } from '@qor/core/cells';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { isPlaceTaken } from '@qor/core/field-checks';
-import { isMarkGone } from '@qor/core/placement';
+import { isMarkGone } from '@qor/core/insertion';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { Sheet } from '../sheet';
 import type { Workbook } from '../workbook';

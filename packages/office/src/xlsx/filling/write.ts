@@ -1,5 +1,6 @@
 import { groupedFormat, writtenText } from '@qor/core/cell-content';
-import { insertionRange, isOpenDay } from '@qor/core/placement';
+import { insertionRange } from '@qor/core/insertion';
+import { isOpenDay } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import type { FontMetrics } from '../../font-metrics';

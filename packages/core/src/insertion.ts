@@ -1,0 +1,274 @@
+import { OPEN_BOXES, TICKED_BOXES } from './cell-content';
+import { DATE_PHRASE, endOfLine, NUMBER_WORD, placeNamed, type TextRange, TICKS } from './placement';
+import type { TemplateField } from './template-fields';
+
+/*
+ * How a typed value joins the words around its place, and what gives way to it.
+ *
+ * It stands there letter by letter: a doubled word is seen in the preview, a lost one isn't. Only the rules below change
+ * anything, each beside its example. They read the value and the form's words next to it, with a line break where the two
+ * meet.
+ */
+
+/** The characters from `start` to before `end` give way to the gap, the value and the trailer. */
+export interface InsertionRange extends TextRange {
+  gap: '' | ' ';
+  /** As it is written here: "Ngày" keeps its capital, and "năm 20.." takes only the rest of 2026. */
+  value: string;
+  /** Keeps the value apart from the text behind it. */
+  trailer: string;
+}
+
+const MAX_READ = 60;
+const meeting = (left: string, right: string) =>
+  `${left.slice(-MAX_READ).split('\n').at(-1)}\n${right.slice(0, MAX_READ).split('\n', 1)[0]}`;
+/** Accents may be characters of their own, and "m²" is "m2". */
+const plain = (text: string) => text.normalize('NFC').replaceAll('²', '2').replaceAll('³', '3');
+
+/** What the form says right before a value is written once: `typed` is left out. */
+const SAID_BEFORE = [
+  // "Công ty ……" with "Công ty An Phát"
+  /(?<!\S)(?<said>\S+ (?:\S+ )*?\S*[\p{L})])\s*\n(?<typed>\k<said> )/iu,
+  // "phòng ……" with "Phòng 2"; "ông ……" with "ông An", but not "thi công ……" with "công trình"
+  /(?<!\S)(?<said>\p{L}+)\s*\n(?<typed>\k<said> )(?=\d)/iu,
+  /(?<!\S)(?<said>[\p{L}/]*\p{Ll})\s*\n(?<typed>\k<said> )(?=\p{Lu})/u,
+  // "UBND ……" with "UBND xã"
+  /(?<!\S)(?<said>[A-ZĐ]{2,})\s*\n(?<typed>\k<said> )(?=\p{Lu}?\p{Ll})/u,
+];
+
+/** What the form begins, and the value says whole: `begun` gives way. */
+const SAID_WHOLE = [
+  // "PT……" with "PT0315", "TP.……" with "TP.HCM"
+  /(?<!\S)(?<begun>[A-ZĐ]+)\n(?=\k<begun>\d)/u,
+  /(?<!\S)(?<begun>\S*[/:.-])\n(?=\k<begun>)/i,
+  // "20……" with 2026, "sinh năm 19……" and "…/…/19……" with 2003
+  /(?<!\d)(?<begun>(?:19|20)\d?)\n(?=\k<begun>)(?=\d{4}(?![\d.,]))/,
+  /(?<=(?:năm|[/-])\s*)(?<begun>(?:19|20)\d? ?)\n(?=(?:19|20)\d\d$)/i,
+  // "09……" with 0912345678, 0382 123 456 or 0236 3888 999
+  /(?<!\d)(?<begun>0\d*)\n(?=0(?:[ .-]?\d){9,11}(?!\d))/,
+];
+/** "“……”" with "“mua”" */
+const ENCLOSED = /^([("“])\n\1.*([)"”])\n\2/s;
+
+const BLANK = String.raw`(?:(?:19|20)\d?)?(?:\t|(?:…|[._]\s?[._])(?:\s?(?!\./\.(?!\s?[.…_]))[.…_])*)`;
+const DAY_OF = String.raw`(?:ngày|tháng|quý)(?: \p{L}+)?:? `;
+const WORD_END = String.raw`(?![\p{L}\p{M}\p{N}])`;
+/** Behind the words of a form that belong to another value. */
+const OTHER_VALUE = '\ufffc';
+/** No unit begins "ngày 12" and "đồng bào". */
+const UNIT_END = String.raw`${WORD_END}(?!\s*\d|(?<=ngày)\s*(?:[…_{${OTHER_VALUE}]|\.\s?\.)|(?<=đồng) (?:bào|bộ|chí|hồ|phục|thời|ý)${WORD_END})`;
+
+/** What a value says itself of the words and blanks behind it: `form` gives way. */
+const SAID_BEHIND = [
+  // "…/…/20…" with 12/5/2026, "…/…" with 120/80, "…/TTr-…" with 12/TTr-PNV, "……@……", "…x…" with "60 x 60"
+  String.raw`\S(?<sign>[/:,@-]\S*?)\S+(?: \p{L}+)?\n(?<form>\k<sign>${BLANK})`,
+  String.raw`\d ?(?<sign>[/xm]) ?\d+\n(?<form> ?\k<sign> ?${BLANK})`,
+  // "…/…/20…" with 12-5-2026
+  String.raw`\d(?:[/.-]| tháng )\d+(?:[/.-]| năm )(?<year>\d+)\n(?<form>[/-]${BLANK}[/-](?:${BLANK}|\k<year>))`,
+  // "ngày … tháng … năm 20…" with 12/5/2026, but "lớp … tháng … năm 20…" with 6/1
+  String.raw`${DAY_OF}\d+(?:[/.-]| tháng )0?(?<month>\d+)(?:\D+\d+)?\n(?<form>\s*tháng\s*(?:${BLANK}|0?\k<month>(?!\d)))`,
+  String.raw`${DAY_OF}[\dIVX].*(?:[/.-]| tháng | năm )(?<year>\d+)\n(?<form>\s*năm\s*(?:${BLANK}|\k<year>(?!\d)|$))`,
+  // "20… - 20…" with 2025-2026, but not "…… - ……" with the phone 0905-123-456
+  String.raw`(?<![\d-])(?!0\d\d)[\d/:h]+ ?[–-] ?[\d/:h]+\n(?<form> ?[–-] ?${BLANK})`,
+  // "… giờ … phút" and "…h…" with 8h30, "… giờ … phút, ngày …" with "8h30 ngày 5/3"
+  String.raw`\d ?(?:[:hg]|giờ)[\s\d]*(?:phút)?\n(?<form>(?:[:hg]|\s*giờ\s*)${BLANK}(?:\s*phút)?|\s*(?:h|giờ)${UNIT_END})`,
+  String.raw`\d ?(?:[:hg]|giờ).*\d/\d+\n(?<form>(?:[:hg]|\s*giờ\s*)${BLANK}(?:\s*phút)?[\s,]*ngày\s*${BLANK})`,
+  // "…….000 đồng" with "500.000", but not with "1.000"
+  String.raw`\d\d[.,]?000(?: ?(?:đ|vnđ|vnd|đồng))?\n(?<form>[ .]?000(?!\d))`,
+  // "|__|__|" with "79"
+  String.raw`\S{2}\n(?<form>(?:\|[_.…]+)+)(?=\|)`,
+  // "......(1)......"
+  String.raw`\n(?<form>\(\d{1,2}\)(?=[.…_])${BLANK})`,
+  // "…… ngày" with "2 ngày"
+  String.raw`[\p{N})] ?(?<unit>[\p{L}%°].*)\n(?<form>\s*\k<unit>)${UNIT_END}`,
+  // "…… đồng" with "Ba triệu đồng" or "5.000đ"
+  String.raw`(?:\d ?(?:đ|vnđ|vnd|đồng)|\p{L} đồng)(?<exactly> chẵn)?[.,;]?\n(?<form>\s*(?:đồng|đ|vnđ|vnd)(?:\k<exactly>)?)${UNIT_END}`,
+  // "…/QĐ-UBND" with "12/QĐ-UBND"
+  String.raw`(?<code>[/@-].*)\n(?<form>\k<code>)${WORD_END}`,
+  // "……." with "Về quê."
+  String.raw`(?<stop>\./\.|[.,;!?])\n(?<form>\k<stop>)`,
+].map((rule) => new RegExp(rule, 'iu'));
+
+/** No unit, but the next label: "Số ngày: …… Ngày bắt đầu: ……" with "3 ngày". */
+const NEXT_WORDS = /^\s*\p{Lu}\p{Ll}+(?: \p{Ll}| ?:)/u;
+
+/** How much of a text reads as `words` do, whose accents may be characters of their own there. */
+function lengthOf(words: string, text: string): number {
+  let { length } = words;
+  while (length < text.length && plain(text.slice(0, length)) !== words) length += 1;
+  return length;
+}
+
+/** The value as it stands among the form's words, and what it takes the place of: nothing from `limit` on. */
+export function writtenAmong(text: string, place: TextRange, typed: string, limit = text.length) {
+  let { start, end } = place;
+  if (typed === '' || end - start === text.length) return { start, end, value: typed };
+  if (ENCLOSED.test([text[start - 1], typed, text[end]].join('\n'))) {
+    return { start: start - 1, end: end + 1, value: typed };
+  }
+  const entered = typed.normalize('NFC');
+  const before = plain(text.slice(0, start));
+  const meetings = [meeting(before, entered), meeting(before.toLowerCase(), entered)];
+  const repeated = SAID_BEFORE.flatMap((rule) => meetings.map((both) => rule.exec(both)?.groups?.typed));
+  const value = entered.slice(repeated.find(Boolean)?.length ?? 0);
+  const begun = SAID_WHOLE.map((rule) => rule.exec(meeting(before, value))?.groups?.begun);
+  start -= begun.find(Boolean)?.length ?? 0;
+
+  // The words before it tell the day 6/1 from the class 6/1.
+  const [lead = ''] = /\p{L}[\p{L}: ]*$/u.exec(before.slice(-MAX_READ)) ?? [];
+  const left = plain(`${lead.trimEnd()} ${value}`);
+  for (let form: string | undefined = ' '; form; ) {
+    const after = text.slice(end, limit) + (limit < text.length ? OTHER_VALUE : '');
+    const right = plain(after);
+    if (NEXT_WORDS.test(right)) break;
+    const both = meeting(left, right);
+    form = SAID_BEHIND.map((rule) => rule.exec(both)?.groups?.form).find(Boolean);
+    if (form) end += lengthOf(form, after);
+  }
+  return { start, end, value };
+}
+
+/** Figures, and the codes, sizes and units that stand close to them. */
+const CLOSE = [
+  // "+84……", "09……", "20……" with 26
+  /(?:\+\d*|(?<!\d)0\d*)\n\d/,
+  /(?<!\d)(?:(?:19|20)\n\d\d|(?:19|20)\d\n\d)(?=$| ?[/–-])/,
+  // "…:30", "…,5", "…h30", "1m65", "3x4", "Ø16"
+  /(?:[.…_][:,g]|[\d.…_][hm]|[^\p{L}\p{M}\s]x|[ØΦ])\n\d/u,
+  // "10A2", "lớp 10" with "A2"
+  /\d\p{Lu}\n\d\d?(?!\d)|\d\n[A-ZĐ]\d{0,2}(?![\p{L}\p{M}\d]|\.\d)/u,
+  // "Số: PT0315", "Lớp K45", but "Bên A 50 %"
+  /(?:(?:: ?|[/-])[A-ZĐ]{1,4}|(?<![Bb]ên) [A-ZĐ])\n\d{1,6}(?=$|[/-])/,
+  // "5m²", "30.000đ", "8h…", "120x…"
+  /\d\n(?:(?:[cdkm]?m[23]?|mmHg|k?g|m?l|ha|[hkpđ])(?![\p{L}\p{M}\d])|[hx](?=[\d.…_]))/u,
+];
+const isClose = (left: string, right: string) => CLOSE.some((pair) => pair.test(plain(meeting(left, right))));
+
+/** What needs a space before the next word: all but opening signs, hyphens, slashes, the point of "TP." and the like. */
+const ENDS_WORD = /[\p{L}\p{M}\p{N}:,;!?%)\]}…_]$|(?<!\p{Lu}\p{M}*|www)\.$/u;
+const BEGINS_WORD = /^[^\S\n]*[\p{L}\p{N}([{]/u;
+
+/** Behind white space the next words keep their column, as far as the value leaves room. */
+function trailerOf(blank: string, value: string, after: string): string {
+  if (value === '' || !BEGINS_WORD.test(after)) return '';
+  if (blank.trim() === '' && blank.includes('\t')) return '\t';
+  if (after !== after.trimStart() || isClose(value, after)) return '';
+  return blank.trim() === '' ? ' '.repeat(Math.max(1, blank.length - 2 * value.length)) : ' ';
+}
+
+/** A value in a blank of a text. From `limit` on the text belongs to other values. */
+export function writtenInto(text: string, blank: TextRange, typed: string, limit?: number): InsertionRange {
+  const { start, end, value } = writtenAmong(text, blank, typed.trim(), limit);
+  const before = text.slice(0, start);
+  return {
+    start,
+    end,
+    gap: value !== '' && ENDS_WORD.test(before) && !isClose(before, value) ? ' ' : '',
+    value,
+    trailer: trailerOf(text.slice(start, end), value, text.slice(end)),
+  };
+}
+
+/** "Ngày ... tháng ..." and "NGÀY ... THÁNG ..." keep their capitals. */
+function casedLike(phrase: string, value: string): string {
+  if (phrase === phrase.toUpperCase()) return value.toUpperCase();
+  return /^\p{Lu}/u.test(phrase) ? value.charAt(0).toUpperCase() + value.slice(1) : value;
+}
+
+/**
+ * Whether other words took the place of a field's mark, `text` being what stands there now. The mark still stands elsewhere
+ * among the texts of the template when the field was moved.
+ */
+export function isMarkGone(
+  { placement, token }: Pick<TemplateField, 'placement' | 'token'>,
+  text: string,
+  texts: Iterable<string>,
+): boolean {
+  const mark = `{{${token}}}`;
+  if (placement !== 'placeholder' || text === '' || text.includes(mark)) return false;
+  for (const other of texts) if (other.includes(mark)) return false;
+  return true;
+}
+
+/** A number of a person or an account, whose days and places go with it. */
+const OF_PERSON = /^(?:0\d\d|\d{9})/;
+/** "/GM-THKĐ", but not "/2026/GM-THKĐ": the first number of the next year would keep the old one. */
+const REST_OF_CODE = /^[/-](?!(?:\S*\D)?20\d\d(?!\d))\S*\p{L}\S*$/u;
+/** Words and units behind figures, but not the rest of "12/5|/2026", "7|B" or "1900| 1234" */
+const OTHER_WORDS = /^(?:\s\D|[%‰°]|\p{Ll}|\p{Lu}{2})/u;
+/** What says the figures again, without the unit: " (mười hai)| tháng", " đồng - năm trăm nghìn| đồng/lần", " bản / hai| bản" */
+const IN_WORDS = new RegExp(
+  String.raw`(?<!\s)\s*\(${NUMBER_WORD}(?!\p{L})[^()\d]*\)|^\s?(?<unit>\p{L}+(?: \p{L}+)?)(?:\s*[-–/=])?\s*(?:${NUMBER_WORD} )+?(?=(?:đồng|\k<unit>)(?!\p{L}))`,
+  'iu',
+);
+/** "3 tỷ" keeps it with 4, but not with 4.000.000.000. */
+const MULTIPLE = /[\d.]{4}\n\s?(?:nghìn|ngàn|triệu|tỷ)/;
+
+/** What of an earlier value stays where its figures alone are typed anew: all but the words that say them again. */
+function unitOf(value: string, typed: string): string {
+  // "112/2026/HĐMB" with "5/2027", "120/80 mmHg" with "130/85"
+  const count = typed.split('/').length;
+  const [figures = ''] = /^\d(?:[\d.,/]*\d)?/.exec(value.split('/').slice(0, count).join('/')) ?? [];
+  if (!/^\d[\d.,/]*$/.test(typed) || !figures || figures.split('/').length !== count) return '';
+  const rest = value.slice(figures.length).normalize('NFC').replace(IN_WORDS, '');
+  if (REST_OF_CODE.test(rest)) return rest;
+  const isOfPerson = OF_PERSON.test(typed) || OF_PERSON.test(figures);
+  return !isOfPerson && OTHER_WORDS.test(rest) && !MULTIPLE.test(`${typed}\n${rest}`) ? rest : '';
+}
+
+/** They end the line of an earlier value, "- Như Điều 3;", and would stand alone where nothing is typed. */
+const LAST_SIGNS = /^ ?(?:[,;]+|\.(?![.…]))(?=\s{2}|[\n\t]|\s?$)/;
+
+const ALL_OPEN = new RegExp(`^[^${TICKED_BOXES}]*[${OPEN_BOXES}][^${TICKED_BOXES}]*$`);
+
+/** Where a value goes in the text that its place already has. Word draws blanks that can't be told from the text alone. */
+export function insertionRange(
+  { placement, type, time, token }: Pick<TemplateField, 'placement' | 'type' | 'time' | 'token'>,
+  text: string,
+  value: string,
+  blanks?: TextRange[],
+  limit = text.length,
+): InsertionRange {
+  const end = text.length;
+  const alone = { gap: '', value, trailer: '' } as const;
+  const mark = `{{${token}}}`;
+  const start = placement === 'placeholder' ? text.indexOf(mark) : -1;
+  if (start >= 0) {
+    return { ...alone, ...writtenAmong(text, { start, end: start + mark.length }, value) };
+  }
+  // A field that was moved away from its mark leaves the words of its new place.
+  if (placement === 'after' || placement === 'placeholder') {
+    return { ...alone, start: end, end, gap: value !== '' && text && text === text.trimEnd() ? ' ' : '' };
+  }
+  const box = type === 'checkbox' ? text.search(TICKS) : -1;
+  if (box >= 0) return { ...alone, start: box, end: box + 1 };
+
+  const blank = placement === 'colon' && placeNamed(text, token, blanks);
+  // Where nothing is typed, boxes stay to be ticked by hand, but not with the tick of an earlier paper.
+  const place = blank || { start: 0, end };
+  if (value === '' && ALL_OPEN.test(text.slice(place.start, place.end))) return { ...alone, start: end, end };
+  if (blank) {
+    const isWhole = token === '' && limit === end;
+    const range = { start: blank.start, end: isWhole ? endOfLine(text, blank) : blank.end };
+    const earlier = text.slice(range.start, range.end);
+    const unit = unitOf(earlier, value.trim());
+    // In "5.000 đồng/giờ (năm nghìn đồng)" other words stand behind it.
+    if (!earlier.endsWith(unit)) return writtenInto(text, range, value.trim() + unit, limit);
+    range.end -= unit.length;
+    if (value === '' && blank.kind === 'value') {
+      range.end += LAST_SIGNS.exec(text.slice(range.end))?.[0].length ?? 0;
+    }
+    return writtenInto(text, range, value, limit);
+  }
+  // "Hà Nội, ngày ... tháng ... năm ..." keeps its place name.
+  const phrase = type === 'dateTime' && time.dateStyle === 'words' ? DATE_PHRASE.exec(text) : null;
+  if (!phrase) return { ...alone, start: 0, end };
+  const line = phrase[0].trimEnd();
+  const range = { start: phrase.index, end: phrase.index + line.length };
+  return {
+    ...range,
+    gap: '',
+    value: casedLike(line, value),
+    trailer: trailerOf(line, value, text.slice(range.end)),
+  };
+}
