@@ -225,6 +225,7 @@ const KNOWN_CAPTION = new RegExp(
   String.raw`(?<=\S\s+)(?:${FIRST_WORDS}|${FIRST_IN_SMALL}|[A-ZĐ]{2,}(?: số)?\s*$)(?!\p{L})${REST}`,
   'u',
 );
+
 /** Where the caption of the next sign begins behind an earlier value; undefined where that can't be told. */
 function nextCaption(text: string, colon: Sign, next: Sign): number | undefined {
   if (next.kind === 'end') return next.start;
