@@ -204,16 +204,22 @@ const IN_WORDS = new RegExp(
 /** "3 tỷ" keeps it with 4, but not with 4.000.000.000. */
 const MULTIPLE = /[\d.]{4}\n\s?(?:nghìn|ngàn|triệu|tỷ)/;
 
-/** What of an earlier value stays where its figures alone are typed anew: all but the words that say them again. */
-function unitOf(value: string, typed: string): string {
+/**
+ * What of an earlier value stays where its figures are typed anew, alone or with their unit: all behind them but the words
+ * that say them again.
+ */
+function restOf(value: string, typed: string): string {
+  const [, number = '', unit = ''] = /^(\d[\d.,/]*)(.*)$/s.exec(typed.normalize('NFC')) ?? [];
   // "112/2026/HĐMB" with "5/2027", "120/80 mmHg" with "130/85"
-  const count = typed.split('/').length;
+  const count = number.split('/').length;
   const [figures = ''] = /^\d(?:[\d.,/]*\d)?/.exec(value.split('/').slice(0, count).join('/')) ?? [];
-  if (!/^\d[\d.,/]*$/.test(typed) || !figures || figures.split('/').length !== count) return '';
-  const rest = value.slice(figures.length).normalize('NFC').replace(IN_WORDS, '');
-  if (REST_OF_CODE.test(rest)) return rest;
-  const isOfPerson = OF_PERSON.test(typed) || OF_PERSON.test(figures);
-  return !isOfPerson && OTHER_WORDS.test(rest) && !MULTIPLE.test(`${typed}\n${rest}`) ? rest : '';
+  if (!number || !figures || figures.split('/').length !== count) return '';
+  const words = value.slice(figures.length).normalize('NFC').replace(IN_WORDS, '');
+  const rest = words.slice(unit.length);
+  if (!words.startsWith(unit) || (unit && /^[\p{L}\d]/u.test(rest))) return '';
+  if (REST_OF_CODE.test(words)) return rest;
+  const isOfPerson = OF_PERSON.test(number) || OF_PERSON.test(figures);
+  return !isOfPerson && OTHER_WORDS.test(words) && !MULTIPLE.test(`${number}\n${words}`) ? rest : '';
 }
 
 /** They end the line of an earlier value, "- Như Điều 3;", and would stand alone where nothing is typed. */
@@ -251,10 +257,10 @@ export function insertionRange(
     const isWhole = token === '' && limit === end;
     const range = { start: blank.start, end: isWhole ? endOfLine(text, blank) : blank.end };
     const earlier = text.slice(range.start, range.end);
-    const unit = unitOf(earlier, value.trim());
+    const rest = restOf(earlier, value.trim());
     // In "5.000 đồng/giờ (năm nghìn đồng)" other words stand behind it.
-    if (!earlier.endsWith(unit)) return writtenInto(text, range, value.trim() + unit, limit);
-    range.end -= unit.length;
+    if (!earlier.endsWith(rest)) return writtenInto(text, range, value.trim() + rest, limit);
+    range.end -= rest.length;
     if (value === '' && blank.kind === 'value') {
       range.end += LAST_SIGNS.exec(text.slice(range.end))?.[0].length ?? 0;
     }
