@@ -302,7 +302,7 @@ function valueBehind(text: string, colon: Sign, sign: Sign): Found | undefined {
   // "(Bằng chữ: Hai triệu đồng)"
   const [closing = ''] = (isEnclosed(wordsBefore(text, colon.start)) && CLOSING.exec(value)) || [];
   const end = start + value.length - closing.length;
-  return { kind: value ? 'value' : 'end', start, end, next: isLast ? end : next };
+  return { kind: value ? 'value' : 'end', start, end, next };
 }
 
 /**
