@@ -370,6 +370,7 @@ it.each<[text: string, ...filled: string[]]>([
   ['Nhóm máu: O+', 'Nhóm máu: @'],
   ['Cho ông Lê An, chức vụ: Thủ kho', 'nothing', 'Cho ông Lê An, chức vụ: @'],
   ['Cho ông Lê An, chức vụ: Thủ kho, được nghỉ từ mai.', 'nothing', 'nothing'],
+  ['Quyết định này có hiệu lực kể từ ngày ký.', 'nothing', 'nothing'],
   ['Tên: Lê An hạng GPLX: B2', 'Tên: @ hạng GPLX: B2', 'Tên: Lê An hạng GPLX: @'],
   ['Cọc: 20 triệu còn lại: 9', 'nothing', 'Cọc: 20 triệu còn lại: @'],
   ['A: Công ty Thiết bị y tế MST: 03', 'A: @ MST: 03', 'A: Công ty Thiết bị y tế MST: @'],
