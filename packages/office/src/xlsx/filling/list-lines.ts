@@ -233,7 +233,7 @@ function looksAlike(sheet: Sheet, source: CellAddress, address: CellAddress): bo
 }
 
 /** The rows down to which something is calculated from the lines of a list. */
-function totalledRows(sheet: Sheet, lines: ListLines): ReadonlySet<number> {
+export function totalledRows(sheet: Sheet, lines: ListLines): ReadonlySet<number> {
   const rows = new Set<number>();
   for (const { sheet: other, address, formula, isHere } of formulasAbout(sheet)) {
     const isInLine = other === sheet && address.row >= lines.row && isOfLine(lines, address.column);

@@ -20,6 +20,7 @@ import {
   type ListLines,
   linesOf,
   NUMBER,
+  totalledRows,
 } from './list-lines';
 
 /*
@@ -221,6 +222,7 @@ export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[
     if (standsOut || !cells.every((cell) => isLikeFirst(sheet, lines, cell))) return 'title';
     return number !== null ? 'numbered' : STEP.test(textOf(sheet, cells[0]!)) ? 'step' : 'plain';
   };
+  const totalled = totalledRows(sheet, lines);
   let isApart = false;
   let count = 0;
   for (let row = lines.row; row <= lines.end; row += 1) {
@@ -240,7 +242,9 @@ export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[
     const kind = kindOf(cells, name, number);
     const isLine = kind !== 'title' && kind !== 'section';
     if (isLine && !isSaid(sheet, { row, column: title })) continue;
-    const isDated = cells.some((cell) => isDay(sheet, cell) && isDay(sheet, { ...cell, row: lines.row }));
+    const isDated =
+      totalled.has(row) ||
+      cells.some((cell) => isDay(sheet, cell) && isDay(sheet, { ...cell, row: lines.row }));
     const isResult = (cell: CellAddress) =>
       isSaid(sheet, cell) && (results.length > 0 ? results.includes(cell.column) : isBehind(cell.column));
     rows.push({
