@@ -157,6 +157,7 @@ const goesOn = (sheet: Sheet, cell: CellAddress) =>
 const isSaid = (sheet: Sheet, cell: CellAddress) => isConstant(sheet, cell) && !isDotted(sheet, cell);
 
 const WORD = /\p{L}{2}/u;
+const FIGURE = /^\s*\d[\d.,\s]*$/;
 
 /** Whether a cell is as wide as that of the first line, and neither calculates something else nor has "B" for its number. */
 function isLikeFirst(sheet: Sheet, lines: OldList, cell: CellAddress): boolean {
@@ -199,13 +200,14 @@ function columnsOf({ row, columns, runs, numbers }: OldList, items: readonly Fil
   const [title = 0] = [...called(/^task\.title$/), ...texts];
   const states = called(STATES);
   const results = [...states, ...called(/^task\.notes$/)];
+  const answers = called(/^task\.(?:status|notes)$/);
   const isBehind = (column: number) => column > title && isOfLine({ runs }, column);
-  return { title, results, isBehind, hasState: states.length > 0 };
+  return { title, results, answers, isBehind, hasState: states.length > 0 };
 }
 
 /** The rows with words, from the first line to the end of the list. */
 export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[]): ListRow[] {
-  const { title, results, isBehind, hasState } = columnsOf(lines, items);
+  const { title, results, answers, isBehind, hasState } = columnsOf(lines, items);
   const own = cellName({ row: lines.row, column: title });
   const names = new Set(
     items.flatMap(({ field, value }) => (field.cell === own && value !== '' ? value : [])),
@@ -245,8 +247,12 @@ export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[
     const isDated =
       totalled.has(row) ||
       cells.some((cell) => isDay(sheet, cell) && isDay(sheet, { ...cell, row: lines.row }));
+    // "Tồn quỹ | 4.500.000" answers a question. Of work a bare figure tells how far or how long it went.
+    const isAnswer = (cell: CellAddress) => answers.includes(cell.column) && FIGURE.test(sheet.displayText(cell));
     const isResult = (cell: CellAddress) =>
-      isSaid(sheet, cell) && (results.length > 0 ? results.includes(cell.column) : isBehind(cell.column));
+      isSaid(sheet, cell) &&
+      !isAnswer(cell) &&
+      (results.length > 0 ? results.includes(cell.column) : isBehind(cell.column));
     rows.push({
       ...{ row, kind, number: number ?? 0, isDated },
       isRepeated: names.has(textOf(sheet, { row, column: title })),
