@@ -188,11 +188,15 @@ const isColumnNumber = (text: string) => /[\p{L}\d]/u.test(text) && !WORD.test(t
 const FIRST = /^(?:0*1|A|I)(?:[./):–-]|$)/;
 const SECOND = /^(?:0*2|B|II)(?:[./):–-]|$)/;
 
-/** Whether a table plainly names work, and has a column for what came of it. */
-function rankOf(headings: ReadonlyMap<string, Heading>): number {
-  const work = headings.get('task.title') ?? headings.get('task.parent');
+/** Whether a table has a column for what came of the work, plainly names it, and isn't one of people and what they do. */
+function rankOf(headings: ReadonlyMap<string, Heading>, cells: readonly SheetText[]): number {
+  const { cell: work } = (headings.get('task.title') ?? headings.get('task.parent'))!;
   const hasState = ['task.status', 'task.progress', 'task.done'].some((source) => headings.has(source));
-  return (hasState ? 2 : 0) + (work && isWorkHeading(work.cell) ? 1 : 0);
+  const isOfPeople = cells.some(
+    ({ row, column, text }) =>
+      row === work.row && column < work.column && labelOf(text) === 'report.displayName',
+  );
+  return (hasState ? 2 : 0) + (isWorkHeading(work) ? 1 : 0) - (isOfPeople ? 2 : 0);
 }
 
 /**
@@ -211,7 +215,7 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
     .map(headingsAmong)
     .filter((headings) => headings.has('task.title') || headings.has('task.parent'))
     .filter((headings) => headings.size >= MIN_HEADINGS)
-    .sort((one, other) => rankOf(other) - rankOf(one));
+    .sort((one, other) => rankOf(other, cells) - rankOf(one, cells));
   if (!chosen) return null;
 
   const heads = [...chosen.values()].map(({ cell }) => cell);
