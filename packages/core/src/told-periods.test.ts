@@ -13,6 +13,7 @@ it.each([
   ['Ngày lập: 03/01/2028', false],
   ['Cần Thơ, 30/11/2027', true],
   ['Ngày 30/11/2027', true],
+  ['Lập ngày 30/11/2027', true],
   ['Sửa xe, xong 30/11/2027', false],
   ['Tháng báo cáo: 11/2027', true],
   ['Tháng 12/2026', true],

@@ -15,16 +15,16 @@ const TOLD = [
   // "Từ ngày 13/12 đến ngày 19/12", "TUẦN 23 - 29/11"
   String.raw`(?:(?:từ|tuần)(?: ngày)? \d{1,2}|${FIRST_DAY}) ?(?:[-–—]|đến(?: hết)?) ?(?:ngày )?${DAY}`,
   String.raw`(?<!\p{L})(?:từ|đến)(?: hết)?(?: ngày)?:? ${DAY}`,
-  // "Ngày lập: 30/11/2026", "Cần Thơ, 30/11/2026"
+  // "Ngày lập: 30/11/2026"
   String.raw`(?<!\p{L})ngày (?:báo cáo|(?:lập|viết|gửi|nộp)(?: báo cáo| biểu)?): ?${DAY}`,
-  String.raw`^(?:\p{L}[^,:;\d]{1,30}, ?(?:ngày )?|ngày )${DAY}$`,
+  // "Cần Thơ, 30/11/2026", "Lập ngày 30/11/2026", "Báo cáo công việc ngày 30/11"
+  String.raw`^[^:;\d]{0,60}(?:, ?|ngày )${DAY}$`,
   String.raw`(?<!ngày ?\d{1,2} ?)tháng:? ?(?<month>\d{1,2})(?!\d)(?:${YEAR})?`,
   // "Tháng báo cáo: 11/2026", "Kỳ: 11/2026", "T11/2026"
   String.raw`(?<!\p{L}|ngày ?\d{1,2} ?)(?:(?:tháng|(?<!định )kỳ)\P{N}{0,30}|T)(?<month>\d{1,2})${YEAR}`,
   String.raw`(?<!\p{L})qu[ýí]:? (?<quarter>iv|i{1,3}|[1-4])(?![\p{L}\d])(?:${YEAR})?`,
   // Not "40 giờ" or "2 buổi" a week
   String.raw`(?<!\p{L})tuần:? (?:thứ )?(?<week>\d{1,2})(?!\d| ?[/.] ?\d{1,2}(?!\d)| (?:giờ|buổi|lần|ngày))(?:${YEAR})?`,
-  String.raw`^\P{L}*báo cáo \D*ngày ${DAY}`,
   // That of a title. Elsewhere it is the year of a law, of a birth or of a plan.
   String.raw`^(?:\P{L}*(?:báo|tổng) \D*)?năm (?<year>\d{4})(?!\d)`,
 ].map((pattern) => RegExp(pattern, 'giu'));
