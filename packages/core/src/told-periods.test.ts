@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { tellsEarlierPeriod } from './told-periods';
+import { tellsOtherPeriod } from './told-periods';
 
 const DECEMBER = { from: '2027-12-01', to: '2027-12-31' };
 
@@ -18,6 +18,8 @@ it.each([
   ['Tháng báo cáo: 11/2027', true],
   ['Tháng 12/2026', true],
   ['BÁO CÁO CÔNG VIỆC THÁNG 12', false],
+  ['BÁO CÁO CÔNG VIỆC THÁNG 1 NĂM 2028', true],
+  ['BÁO CÁO THÁNG 12, PHƯƠNG HƯỚNG THÁNG 1', false],
   ['Từ 01/12 đến 31/12/2027', false],
   ['Căn cứ Nghị định số 30/2020/NĐ-CP ngày 05 tháng 3 năm 2020', false],
   ['Lương tháng 13, trả trong 6 tháng đầu năm', false],
@@ -39,13 +41,13 @@ it.each([
   ['Báo cáo tổng kết năm 2026', true],
   ['Căn cứ Luật Đất đai năm 2024', false],
 ])('"%s" tells of another month than December: %s', (text, expected) => {
-  expect(tellsEarlierPeriod(text, DECEMBER)).toBe(expected);
+  expect(tellsOtherPeriod(text, DECEMBER)).toBe(expected);
 });
 
 it('knows every month of a longer period, and none that is still to come', () => {
   const winter = { from: '2027-11-29', to: '2028-01-02' };
   const told = ['Tháng 10', 'Tháng 11', 'Tháng 1', 'PHƯƠNG HƯỚNG THÁNG 2'].filter((text) =>
-    tellsEarlierPeriod(text, winter),
+    tellsOtherPeriod(text, winter),
   );
   expect(told).toEqual(['Tháng 10']);
 });
@@ -63,21 +65,21 @@ it.each([
   ['TUẦN 4 THÁNG 12', false],
   ['Tháng 12', false],
 ])('"%s" tells of another week: %s', (text, expected) => {
-  expect(tellsEarlierPeriod(text, WEEK)).toBe(expected);
+  expect(tellsOtherPeriod(text, WEEK)).toBe(expected);
 });
 
 it('knows the span that begins in the old year', () => {
   const span = 'Từ 27/12 đến 02/01';
-  expect(tellsEarlierPeriod(span, { from: '2027-12-27', to: '2028-01-02' })).toBe(false);
-  expect(tellsEarlierPeriod(span, { from: '2028-01-01', to: '2028-01-31' })).toBe(false);
-  expect(tellsEarlierPeriod(span, { from: '2028-01-03', to: '2028-01-09' })).toBe(true);
+  expect(tellsOtherPeriod(span, { from: '2027-12-27', to: '2028-01-02' })).toBe(false);
+  expect(tellsOtherPeriod(span, { from: '2028-01-01', to: '2028-01-31' })).toBe(false);
+  expect(tellsOtherPeriod(span, { from: '2028-01-03', to: '2028-01-09' })).toBe(true);
 });
 
 it.each(['kỳ ', 'từ ngày 1 ', 'Báo cáo năm '])(
   'reads a long text of "%s" once',
   (words) => {
     const start = performance.now();
-    tellsEarlierPeriod(words.repeat(100_000), WEEK);
+    tellsOtherPeriod(words.repeat(100_000), WEEK);
     // A tenth of a second, but for a busy machine. Reading on from each word takes minutes.
     expect(performance.now() - start).toBeLessThan(15_000);
   },

@@ -34,39 +34,46 @@ const SIGNS = /\d ?[/.–—-] ?\d|háng|u[ýí]|uần|ăm |ừ |ến |HÁNG|U[�
 
 type Told = Record<string, string | undefined>;
 
+const keyOf = (...parts: (string | number)[]) => parts.map((part) => String(part).padStart(2, '0')).join('-');
+
 /**
- * The last days that the words may mean in a year. The first numbers may also count the weeks of a month of `period`; that
- * with its 4th, as that of a year, is the first.
+ * What the words may mean in a year. The first numbers may also count the weeks of a month of `period`; that with its 4th,
+ * as that of a year, is the first.
  */
-function lastDays({ day = '31', month, quarter, week }: Told, year: number, period: DateRange): string[] {
+function rangesIn({ day, month, quarter, week }: Told, year: number, period: DateRange): DateRange[] {
   if (week) {
     const firsts = [period.from, period.to].map((key) => `${key.slice(0, 7)}-04`);
-    return [`${year}-01-04`, ...(Number(week) > 5 ? [] : firsts)].map((first) =>
-      addDays(periodBounds('week', first)!.to, 7 * (Number(week) - 1)),
+    return [`${year}-01-04`, ...(Number(week) > 5 ? [] : firsts)].map(
+      (first) => periodBounds('week', addDays(first, 7 * (Number(week) - 1)))!,
     );
   }
-  const last = quarter
-    ? 3 * (QUARTERS.indexOf(quarter.toLowerCase()) + 1 || Number(quarter))
-    : Number(month ?? 12);
-  return last >= 1 && last <= 12 ? [`${year}-${String(last).padStart(2, '0')}-${day.padStart(2, '0')}`] : [];
+  const end = 3 * (QUARTERS.indexOf(quarter?.toLowerCase() ?? '') + 1 || Number(quarter));
+  const [first, last] = quarter ? [end - 2, end] : [Number(month ?? 1), Number(month ?? 12)];
+  if (first < 1 || last > 12) return [];
+  return [{ from: keyOf(year, first, day ?? 1), to: keyOf(year, last, day ?? 31) }];
 }
 
-/** Whether a text tells of a period that was over before the one of the report began: "BÁO CÁO THÁNG 11" in December. */
-export function tellsEarlierPeriod(text: string, period: DateRange): boolean {
+/** A title with the period of a report. What else tells of a later one is a plan. */
+const TITLE = /^\P{L}*(?:báo cáo(?!\p{L})[^,;]*)?$/iu;
+
+/** Whether a text tells of a period that was over before the one of the report began, or is the title of a later report. */
+export function tellsOtherPeriod(text: string, period: DateRange): boolean {
   let rest = text.normalize('NFC').replace(/\s+/g, ' ').trim();
   if (!SIGNS.test(rest)) return false;
-  const distanceOf = (day: string) => Math.abs(daysBetween(period.from, day));
+  const distanceOf = ({ to }: DateRange) => Math.abs(daysBetween(period.from, to));
   const own = Number(period.to.slice(0, 4));
-  return TOLD.some((pattern) => {
+  const told = TOLD.flatMap((pattern) => {
     const found = [...rest.matchAll(pattern)];
     if (found.length > 0) rest = rest.replace(pattern, '·');
-    return found.some(({ groups = {} }) => {
+    return found.flatMap(({ groups = {} }) => {
       const years = groups.year ? [Number(groups.year)] : [own - 1, own, own + 1];
       // Without a year the nearest is meant.
-      const [last] = years
-        .flatMap((year) => lastDays(groups, year, period))
-        .sort((one, other) => distanceOf(one) - distanceOf(other));
-      return last !== undefined && last < period.from;
+      return years
+        .flatMap((year) => rangesIn(groups, year, period))
+        .sort((one, other) => distanceOf(one) - distanceOf(other))
+        .slice(0, 1);
     });
   });
+  const isLater = told.length > 0 && told.every(({ from, to }) => from > period.to && from < to);
+  return told.some(({ to }) => to < period.from) || (isLater && TITLE.test(rest));
 }

@@ -15,7 +15,7 @@ import {
 } from '@qor/core/report-files';
 import { isTaskSource } from '@qor/core/report-sources';
 import { headingOf, SURE_TOTAL, suggestReportFields, timeUnitOf } from '@qor/core/report-suggestions';
-import { tellsEarlierPeriod } from '@qor/core/told-periods';
+import { tellsOtherPeriod } from '@qor/core/told-periods';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import { showsDay } from '@qor/office/formula/format-code';
 import type { FileWarnings } from '@qor/office/page-model';
@@ -207,7 +207,7 @@ const MOST_TOLD = 3;
  * summary, or the reports of other months, which have lists of their own. `besides` are the words that stay around the value
  * of a field.
  */
-function textsOfEarlierPeriod(
+function textsOfOtherPeriod(
   { workbook, marks }: FilledWorkbook,
   besides: ReadonlyMap<string, string>,
   period: DateRange,
@@ -229,7 +229,7 @@ function textsOfEarlierPeriod(
       const whole = beside === undefined ? withFigure(sheet, address, text, isWritten) : text;
       const isSum = isOwn && beside === undefined && SURE_TOTAL.test(text) && /\d/.test(whole);
       const isTyped = isSum && !sheet.hasFormula(address);
-      if (isTyped || tellsEarlierPeriod(beside ?? whole, period)) texts.push(whole);
+      if (isTyped || tellsOtherPeriod(beside ?? whole, period)) texts.push(whole);
     }
     if (texts.length === 0 || isOwn) return texts;
     const hasWork = suggestReportFields(gridOf(workbook, sheet.name).cells).some(isWork);
@@ -245,7 +245,7 @@ function foundIn(
   values: ReportFieldValues,
 ): FileWarnings {
   const { 'report.from': from, 'report.to': to } = values;
-  const otherPeriod = from && to ? textsOfEarlierPeriod(filled, besides, { from, to }) : [];
+  const otherPeriod = from && to ? textsOfOtherPeriod(filled, besides, { from, to }) : [];
   const { warnings, warningPlaces } = filled.found;
   if (otherPeriod.length === 0) return { warnings, warningPlaces };
   return { warnings: [...warnings, 'otherPeriod'], warningPlaces: { ...warningPlaces, otherPeriod } };
