@@ -11,7 +11,7 @@ function rowOf(text: string, index: number): ListRow {
     kind: KINDS[mark as keyof typeof KINDS] ?? 'numbered',
     number: Number(mark) || 0,
     hasResult: text.endsWith('+'),
-    ...{ isRepeated: false, isDated: false, isFramed: true, isSure: true },
+    ...{ isRepeated: false, isOfWork: false, isFramed: true, isSure: true },
   };
 }
 

@@ -47,8 +47,8 @@ export interface ListRow {
   isRepeated: boolean;
   /** Whether it says what came of the work. */
   hasResult: boolean;
-  /** Whether it has a day where the first line has one. */
-  isDated: boolean;
+  /** Whether a total counts it, or it has a day where the first line has one. */
+  isOfWork: boolean;
   isFramed: boolean;
   /** Whether its frame, its day or the next number shows that it is of the list. */
   isSure: boolean;
@@ -92,7 +92,7 @@ export function sortRows(rows: readonly ListRow[]): SortedRows {
   const { kind: own, hasResult: isWork, isFramed: hasFrame } = counted[0]!;
   const hasWork = counted.some(({ kind, hasResult }) => kind === own && hasResult);
   let last = hasWork
-    ? counted.findLastIndex((row) => row.kind === own && (row.hasResult || row.isDated))
+    ? counted.findLastIndex((row) => row.kind === own && (row.hasResult || row.isOfWork))
     : -1;
   const isStepBelow = (row?: ListRow) => own !== 'step' && row?.kind === 'step' && row.isFramed;
   while (last >= 0 && isStepBelow(counted[last + 1])) last += 1;
@@ -201,13 +201,14 @@ function columnsOf({ row, columns, runs, numbers }: OldList, items: readonly Fil
   const states = called(STATES);
   const results = [...states, ...called(/^task\.notes$/)];
   const answers = called(/^task\.(?:status|notes)$/);
-  const isBehind = (column: number) => column > title && isOfLine({ runs }, column);
-  return { title, results, answers, isBehind, hasState: states.length > 0 };
+  const tellsResult = (column: number) =>
+    results.length > 0 ? results.includes(column) : column > title && isOfLine({ runs }, column);
+  return { title, answers, tellsResult, hasState: states.length > 0 };
 }
 
 /** The rows with words, from the first line to the end of the list. */
 export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[]): ListRow[] {
-  const { title, results, answers, isBehind, hasState } = columnsOf(lines, items);
+  const { title, answers, tellsResult, hasState } = columnsOf(lines, items);
   const own = cellName({ row: lines.row, column: title });
   const names = new Set(
     items.flatMap(({ field, value }) => (field.cell === own && value !== '' ? value : [])),
@@ -244,21 +245,20 @@ export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[
     const kind = kindOf(cells, name, number);
     const isLine = kind !== 'title' && kind !== 'section';
     if (isLine && !isSaid(sheet, { row, column: title })) continue;
-    const isDated =
+    const isOfWork =
       totalled.has(row) ||
       cells.some((cell) => isDay(sheet, cell) && isDay(sheet, { ...cell, row: lines.row }));
     // "Tồn quỹ | 4.500.000" answers a question. Of work a bare figure tells how far or how long it went.
-    const isAnswer = (cell: CellAddress) => answers.includes(cell.column) && FIGURE.test(sheet.displayText(cell));
+    const isAnswer = (cell: CellAddress) =>
+      answers.includes(cell.column) && FIGURE.test(sheet.displayText(cell));
     const isResult = (cell: CellAddress) =>
-      isSaid(sheet, cell) &&
-      !isAnswer(cell) &&
-      (results.length > 0 ? results.includes(cell.column) : isBehind(cell.column));
+      tellsResult(cell.column) && isSaid(sheet, cell) && !isAnswer(cell);
     rows.push({
-      ...{ row, kind, number: number ?? 0, isDated },
+      ...{ row, kind, number: number ?? 0, isOfWork },
       isRepeated: names.has(textOf(sheet, { row, column: title })),
-      hasResult: isLine && (cells.some(isResult) || (isDated && !hasState)),
+      hasResult: isLine && (cells.some(isResult) || (isOfWork && !hasState)),
       isFramed: isFramed(row),
-      isSure: isFramed(row) || isDated || (number === count + 1 && !isApart),
+      isSure: isFramed(row) || isOfWork || (number === count + 1 && !isApart),
     });
     count = number ?? count;
     isApart = false;
