@@ -67,16 +67,13 @@ export interface SortedRows {
 function countedRows(rows: readonly ListRow[]): ListRow[] {
   let [first] = rows as [ListRow];
   let counted: ListRow[] = [];
-  let count = first.number;
   for (const row of rows) {
     if (row.kind === 'numbered' && row.number === 1 && !counted.some(({ hasResult }) => hasResult)) {
       // Below duties the work of last month counts from 1 again.
-      [first, counted, count] = [row, [row], 1];
+      [first, counted] = [row, [row]];
     } else if (row.kind === first.kind) {
-      // Who takes a line out may not have numbered the others anew.
-      if (row !== first && (!row.isSure || row.number < count)) break;
+      if (row !== first && !row.isSure) break;
       counted.push(row);
-      count = row.number;
     } else if (row.kind === 'section' || (first.kind === 'plain' && row.kind !== 'step')) {
       break;
     } else if (first.kind !== 'step' && (row.kind === 'step' || (row.kind === 'plain' && row.isSure))) {
@@ -244,7 +241,6 @@ export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[
     const number = isDay(sheet, counter) ? null : numberIn(sheet, counter, count);
     const kind = kindOf(cells, name, number);
     const isLine = kind !== 'title' && kind !== 'section';
-    if (isLine && !isSaid(sheet, { row, column: title })) continue;
     const isOfWork =
       totalled.has(row) ||
       cells.some((cell) => isDay(sheet, cell) && isDay(sheet, { ...cell, row: lines.row }));
