@@ -67,13 +67,16 @@ export interface SortedRows {
 function countedRows(rows: readonly ListRow[]): ListRow[] {
   let [first] = rows as [ListRow];
   let counted: ListRow[] = [];
+  let count = first.number;
   for (const row of rows) {
     if (row.kind === 'numbered' && row.number === 1 && !counted.some(({ hasResult }) => hasResult)) {
       // Below duties the work of last month counts from 1 again.
-      [first, counted] = [row, [row]];
+      [first, counted, count] = [row, [row], 1];
     } else if (row.kind === first.kind) {
-      if (row !== first && !row.isSure) break;
+      // Who takes a line out may not have numbered the others anew. What begins again from 1 may be questions or a plan.
+      if (row !== first && (!row.isSure || row.number < count)) break;
       counted.push(row);
+      count = row.number;
     } else if (row.kind === 'section' || (first.kind === 'plain' && row.kind !== 'step')) {
       break;
     } else if (first.kind !== 'step' && (row.kind === 'step' || (row.kind === 'plain' && row.isSure))) {
