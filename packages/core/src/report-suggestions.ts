@@ -243,6 +243,11 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
   const own = lowest.filter(({ column }) => column < end);
   const headings = headingsAmong([...new Map(own.map((cell) => [cell.column, cell])).values()]);
 
+  const isMerged = (line: number) => {
+    const [{ column: from, columnSpan } = { column: 0, columnSpan: 0 }, ...others] = textsIn(line);
+    const isBelow = ({ column }: SheetText) => column >= from && column < from + columnSpan;
+    return others.length === 0 && heads.filter(isBelow).length > 1;
+  };
   /** Whether a row says nothing but a title, behind its number if it has one. */
   const isAlone = (line: number) => {
     const [first, ...others] = textsIn(line).filter(({ isFormula }) => !isFormula);
@@ -259,7 +264,7 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
     const isAboveFirst = begins(row + 1, FIRST) && (isAlone(row) || !/^\d/.test(first.text));
     const second = [...lines.keys()].find((line) => line > row && begins(line, SECOND)) ?? 0;
     const isArea = begins(row, FIRST) && isAlone(row) && second > row + 1 && isAlone(second);
-    return isNamed || isAboveFirst || isArea;
+    return isNamed || isAboveFirst || isArea || (isMerged(row) && !isMerged(row + 1));
   };
   while (isTitle()) row += 1;
   return { headings: [...headings.values()], row };
