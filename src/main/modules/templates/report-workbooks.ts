@@ -199,8 +199,11 @@ function withFigure(
   return /^\d/.test(figure) ? `${text} ${figure}` : text;
 }
 
+/** What tells more periods than a cover or a summary does is a table of them. */
+const MOST_TOLD = 3;
+
 /**
- * What a report still says of an earlier month, and its sums that were typed. Sheets without a field may be its cover or its
+ * What a report still says of another period, and its sums that were typed. Sheets without a field may be its cover or its
  * summary, or the reports of other months, which have lists of their own. `besides` are the words that stay around the value
  * of a field.
  */
@@ -230,7 +233,7 @@ function textsOfOtherPeriod(
     }
     if (texts.length === 0 || isOwn) return texts;
     const hasWork = suggestReportFields(gridOf(workbook, sheet.name).cells).some(isWork);
-    return hasWork ? [] : texts;
+    return hasWork || texts.length > MOST_TOLD ? [] : texts;
   };
   return [...new Set(workbook.sheets.filter(({ isHidden }) => !isHidden).flatMap(textsIn))];
 }
