@@ -92,6 +92,17 @@ it.each<[string, string, string[], string]>([
     'Không lấy 5 dòng: 1 dòng tổng cộng, 3 dòng tên nhóm hoặc tiêu đề, 1 dòng chưa điền.',
   ],
   [
+    'without numbers, with groups between them, somebody of whom only a given name is known, and who signs',
+    `Họ tên nhân viên|Chức vụ
+     Buổi sáng
+     Nguyễn Thị Hương|Kế toán
+     Thảo
+     Trần Văn Dũng|Lái xe
+     Trưởng thôn|TM. UBND XÃ`,
+    ['Nguyễn Thị Hương|Kế toán||', 'Trần Văn Dũng|Lái xe||'],
+    'Không lấy 3 dòng: 3 dòng tên nhóm hoặc tiêu đề (Thảo, Trưởng thôn).',
+  ],
+  [
     'with people of whom little is known, and who are called like something else',
     `Họ tên nhân viên|Chức vụ / Position|Ngày sinh|Lương cơ bản
      Khoa
@@ -489,6 +500,8 @@ it.each([
   ['Họ tên học sinh, Điểm, Điện thoại', 'Họ tên|Điểm TV|SĐT NT', 'a - -'],
   ['Tên khách hàng, Điện thoại', 'Họ tên|SĐT NV', 'a -'],
   ['Họ và tên, Email', 'Họ tên|GVCN|Email', 'a -'],
+  ['Họ và tên, Số tiền', 'Người hưởng|NH|Số tiền', 'a c'],
+  ['Họ và tên, Lớp', 'Họ và tên theo CCCD|Người giới thiệu|Lớp', 'a c'],
   ['Họ và tên, Chức vụ', 'Họ tên|Chức vụ Đảng|Chức vụ chuyên môn', 'a c'],
   ['Họ và tên, Chức vụ', 'Họ tên giáo viên|Chức vụ|Đảng viên', 'a b'],
   ['Tên công ty, Điện thoại', 'Tên công ty|Kế toán|SĐT kế toán', 'a -'],

@@ -9,6 +9,7 @@ import {
   isSameDetail,
   isServed,
   isSpeaker,
+  isWholeName,
   ROLES,
   roleOf,
   saySame,
@@ -92,7 +93,10 @@ function peopleOf(
     return new Map([[first, things[0]]]);
 
   const persons = named.length > 0 ? named : [[titleOf('Họ và tên')]];
-  const main = persons[0]!;
+  const main =
+    persons.find((names) => names.some(isWholeName)) ??
+    persons.find((names) => names.some(({ whose }) => roleOf(whose) >= 0)) ??
+    persons[0]!;
   const found = new Map<Names, ListColumn | undefined>();
   for (const names of [...persons.filter((one) => one !== main), main]) {
     const taken = [...found.values()];
