@@ -53,7 +53,7 @@ function headingRow(rows: readonly ReadRow[], batch: readonly BatchColumn[]): nu
     const texts = row.cells.map(textOf);
     // "Người phụ trách: | Trần Thị Hậu" has none.
     const isLabel = texts.some((text, place) => text.endsWith(':') && /[^:]$/.test(texts[place + 1] ?? ''));
-    const titles = isLabel ? [] : texts.flatMap(titlesOf);
+    const titles = isLabel && !texts.some(isCounterHeading) ? [] : texts.flatMap(titlesOf);
     const isNamed = (own: Title) => titles.some((title) => isSameDetail(own, title));
     return {
       index,
