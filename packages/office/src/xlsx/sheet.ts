@@ -2,7 +2,7 @@ import { type CellAddress, type CellRange, rangeContains } from '@qor/core/cells
 import type { PageFit, PageOrientation } from '@qor/core/editing';
 import { POINTS_PER_PIXEL } from '@qor/core/units';
 import type { SingleValue } from '../formula/values';
-import { first, invalidFile, localName, type XmlElement, type XmlNode } from '../xml';
+import { elements, first, invalidFile, isYes, localName, type XmlElement, type XmlNode } from '../xml';
 import {
   type CellContent,
   contentOf,
@@ -340,6 +340,12 @@ export class Sheet {
 
   get hasPageSetup(): boolean {
     return hasPageSetup(this);
+  }
+
+  /** Whether it was in sight when the workbook was saved. */
+  get isOpen(): boolean {
+    const views = elements(first(this.root, 'sheetViews'), 'sheetView');
+    return views.some(({ attributes }) => isYes(attributes.tabSelected));
   }
 
   tables(): { range: CellRange }[] {

@@ -68,16 +68,19 @@ function countedRows(rows: readonly ListRow[]): ListRow[] {
   let [first] = rows as [ListRow];
   let counted: ListRow[] = [];
   let count = first.number;
+  const hasWork = () => counted.some(({ hasResult }) => hasResult);
+  // Below a title in the midst of the work stand questions, orders or a plan as often as more of it.
+  const endsList = ({ kind }: ListRow) => kind === 'section' || (kind === 'title' && hasWork());
   for (const row of rows) {
-    if (row.kind === 'numbered' && row.number === 1 && !counted.some(({ hasResult }) => hasResult)) {
+    if (row.kind === 'numbered' && row.number === 1 && !hasWork()) {
       // Below duties the work of last month counts from 1 again.
       [first, counted, count] = [row, [row], 1];
     } else if (row.kind === first.kind) {
       // Who takes a line out may not have numbered the others anew. What begins again from 1 may be questions or a plan.
-      if (row !== first && (!row.isSure || row.number < count)) break;
+      if (row !== first && (!row.isSure || row.number < count || row.number === 1)) break;
       counted.push(row);
       count = row.number;
-    } else if (row.kind === 'section' || (first.kind === 'plain' && row.kind !== 'step')) {
+    } else if (endsList(row) || (first.kind === 'plain' && row.kind !== 'step')) {
       break;
     } else if (first.kind !== 'step' && (row.kind === 'step' || (row.kind === 'plain' && row.isSure))) {
       counted.push(row);
@@ -189,7 +192,7 @@ const SECTIONS = [
 const GROUP = /^(?:\p{Lu}|[IVX]+)[.)] /u;
 
 /** What reports say of work once it has begun. */
-const STATES = /^task\.(?:status|progress|done|delay|worked|workedMinutes|openDays|lateDays)$/;
+const STATES = /^task\.(?:status|progress|done|delay|lateDays)$/;
 
 /** The columns of a list that name the work and say what came of it. The fields of a report are called by their sources. */
 function columnsOf({ row, columns, runs, numbers }: OldList, items: readonly FillItem[]) {
