@@ -69,7 +69,7 @@ it.each<[string, string, string[], string]>([
      Kế toán trưởng||Giám đốc
      Lan||Hải`,
     ['An|Tổng Giám đốc|1990-03-05|9.000.000', 'Bình|Cộng tác viên|1990-03-06|8.000.000', 'Cúc||1990-03-07|'],
-    'Không lấy 7 dòng: 3 dòng tổng cộng, 2 dòng tên nhóm hoặc tiêu đề, 2 dòng dưới bảng.',
+    'Không lấy 7 dòng: 3 dòng tổng cộng, 2 dòng tên nhóm hoặc tiêu đề (Kho), 2 dòng dưới bảng.',
   ],
   [
     'with numbered departments, rows that wait for somebody, and people without a number',
@@ -89,7 +89,7 @@ it.each<[string, string, string[], string]>([
       'Tổng Thị Cúc|Thủ kho||',
       'Vũ Dung|||7.000.000',
     ],
-    'Không lấy 5 dòng: 1 dòng tổng cộng, 3 dòng tên nhóm hoặc tiêu đề, 1 dòng chưa điền.',
+    'Không lấy 5 dòng: 1 dòng tổng cộng, 3 dòng tên nhóm hoặc tiêu đề (Kinh doanh, Phòng Kho, Thôn Đông), 1 dòng chưa điền.',
   ],
   [
     'without numbers, with groups between them, somebody of whom only a given name is known, and who signs',
@@ -100,7 +100,7 @@ it.each<[string, string, string[], string]>([
      Trần Văn Dũng|Lái xe
      Trưởng thôn|TM. UBND XÃ`,
     ['Nguyễn Thị Hương|Kế toán||', 'Trần Văn Dũng|Lái xe||'],
-    'Không lấy 3 dòng: 3 dòng tên nhóm hoặc tiêu đề (Thảo, Trưởng thôn).',
+    'Không lấy 3 dòng: 2 dòng tên nhóm hoặc tiêu đề (Buổi sáng, Thảo), 1 dòng dưới bảng (Trưởng thôn).',
   ],
   [
     'with people of whom little is known, and who are called like something else',
@@ -272,18 +272,17 @@ it.each<[string, string, string[], string]>([
 
      |Lan`,
     ['An|||9.000.000', 'Bình|||8.000.000', 'Cúc|||', 'Dung|||7.000.000'],
-    'Không lấy 5 dòng: 3 dòng tổng cộng, 2 dòng dưới bảng (Lan).',
+    'Không lấy 5 dòng: 1 dòng tên nhóm hoặc tiêu đề (Mang sang), 4 dòng dưới bảng (Trung bình lớp, Giáo viên chủ nhiệm, Lan).',
   ],
   [
-    'with notes, somebody who came late and a signature right below them',
+    'with notes, somebody who may have come late and a signature right below them',
     `STT|Họ tên|Chức vụ
      1|An|Thủ kho
      |Nam: 1
-     |Nộp ảnh trước ngày 5/9
      |Cúc
      ||Hiệu trưởng`,
-    ['An|Thủ kho||', 'Cúc|||'],
-    'Không lấy 3 dòng: 2 dòng tên nhóm hoặc tiêu đề, 1 dòng dưới bảng.',
+    ['An|Thủ kho||'],
+    'Không lấy 3 dòng: 3 dòng dưới bảng (Cúc).',
   ],
   [
     'without numbers, of whom some stand behind empty rows',
@@ -307,8 +306,8 @@ it.each<[string, string, string[], string]>([
      |Cúc
      |Người lập||Giám đốc
      |Lan||Hải`,
-    ['An|Thủ kho|1990-03-05|'],
-    'Không lấy 4 dòng: 4 dòng dưới bảng (Bình, Cúc).',
+    ['An|Thủ kho|1990-03-05|', 'Bình|Lái xe||'],
+    'Không lấy 3 dòng: 3 dòng dưới bảng (Cúc).',
   ],
   [
     'with numbered notes below it',
@@ -353,8 +352,8 @@ it.each<[string, string, string[], string]>([
      Cúc|Lái xe
      Khách mời:
      Dung`,
-    ['An|Thủ kho|Số người phụ thuộc: 02|', 'Bình|Lái xe||', 'Cúc|Lái xe||', 'Dung|||'],
-    'Không lấy 3 dòng: 3 dòng tên nhóm hoặc tiêu đề.',
+    ['An|Thủ kho|Số người phụ thuộc: 02|', 'Bình|Lái xe||', 'Cúc|Lái xe||'],
+    'Không lấy 4 dòng: 2 dòng tên nhóm hoặc tiêu đề (Tổ 1), 2 dòng dưới bảng (Dung).',
   ],
   [
     'above two who sign right below it',
@@ -363,7 +362,7 @@ it.each<[string, string, string[], string]>([
      |Chủ tọa:|Thư ký:
      |Lan|Hải`,
     ['An|Thủ kho||'],
-    'Không lấy 2 dòng: 2 dòng dưới bảng.',
+    'Không lấy 2 dòng: 2 dòng dưới bảng (Lan).',
   ],
   [
     'above somebody who took the money, of whom as much is known',
@@ -523,9 +522,9 @@ it.each([
 
 it('takes the people of a group whose line names a post that also signs', () => {
   const { people } = take(
-    'Họ tên|Chức vụ\nAn|Trưởng phòng\nThư ký:|\nBình|Kế toán\nThành viên:|\nCúc|Lái xe',
+    'Họ tên|Chức vụ\nAn|Trưởng phòng\nThư ký:|\nBình|Kế toán\nThành viên:|\nCúc|Lái xe\nDung|Lái xe',
   );
-  expect(people).toEqual(['An|Trưởng phòng||', 'Bình|Kế toán||', 'Cúc|Lái xe||']);
+  expect(people).toEqual(['An|Trưởng phòng||', 'Bình|Kế toán||', 'Cúc|Lái xe||', 'Dung|Lái xe||']);
 });
 
 it('takes the people of several lists whose names stand behind other details', () => {

@@ -316,7 +316,7 @@ function findList(
   for (const [index, { rows: own, heading }] of separateLists(rows, fullest).entries()) {
     const headings = findHeadings(index ? own.slice(0, MOST_HEADING_ROWS) : own, columns);
     const { end, texts } = headings ?? { end: heading + 1, texts: own[heading]!.cells.map(textOf) };
-    const found = findRecords(own.slice(end), texts, unseen, headings?.places.get(people)?.[0]);
+    const found = findRecords(own.slice(end), texts, unseen, headings?.places.get(people));
     if (headings?.places.has(people)) {
       const places = ownPlaces(headings.places, texts, found.records);
       taken.push({ ...found, places, end, top: own[end - 1]!.number });
