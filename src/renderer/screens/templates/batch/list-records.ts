@@ -20,14 +20,14 @@ const GROUPS =
 const GROUP = new RegExp(`^(?:${GROUPS})\\s`, 'iu');
 /** "Trần Thị Hương" and "Chị Hương", but not "Tổ Văn phòng". Provinces begin like some families, but have two words. */
 const PERSON = new RegExp(
-  `^(?!(?:${GROUPS})\\s)(?:(?:${FAMILIES}|${ADDRESSES})(?: \\p{L}\\S*){1,5}|(?:Cao|Hà|Kim|La|Lâm|Ma|Thái)(?: \\p{L}\\S*){2,5}|\\p{L}\\S* (?:Thị|Văn(?! phòng))(?: \\p{L}\\S*){0,3})$`,
+  `^(?:(?:${FAMILIES}|${ADDRESSES})(?: \\p{L}\\S*){1,5}|(?:Cao|Hà|Kim|La|Lâm|Ma|Thái)(?: \\p{L}\\S*){2,5}|\\p{L}\\S* (?:Thị|Văn(?! phòng))(?: \\p{L}\\S*){0,3})$`,
   'iu',
 );
-const isPerson = (text: string) => PERSON.test(text);
+const isPerson = (text: string) => PERSON.test(text) && !GROUP.test(text);
 
 /** "Thảo", "H'Hen Niê" and "Ninh Thị Thoa", but also "Nam", below which the men may stand. */
 const CALLED = /^\p{Lu}['’\p{Ll}]*(?: ?\p{Lu}\p{Ll}*)*$/u;
-const mayBePerson = (text: string) => isPerson(text) || CALLED.test(text);
+const mayBePerson = (text: string) => (PERSON.test(text) || CALLED.test(text)) && !GROUP.test(text);
 
 /** Most are written like names, as places are, too, and a third are surely somebody's. */
 export function arePeople(cells: readonly (ReadCell | undefined)[]): boolean {
@@ -66,16 +66,24 @@ export interface Named {
   name: string;
 }
 
-const startsWithDigit = (text: string) => /^\d/.test(text);
+/** "5A" and "500.000 đ", but not "12 Lê Lợi". */
+const isFigure = (text: string) => /^\d/.test(text) && !/\p{L}{2}/u.test(text);
 
-/** The cells that at least half of the rows fill beside their numbers, and whether most of them do so with figures. */
-function usualCells(rows: readonly ReadRow[], counter: number): { place: number; isFigure: boolean }[] {
+/** Tells who fills most of the cells that at least half of the rows fill, and figures where most have figures. */
+function fullness(rows: readonly ReadRow[], counter: number): (row: ReadRow) => boolean {
   const width = Math.max(0, ...rows.map(({ cells }) => cells.length));
-  return Array.from({ length: width }, (_, place) => place).flatMap((place) => {
+  const usual = Array.from({ length: width }, (_, place) => {
     const texts = rows.map(({ cells }) => textOf(cells[place])).filter(Boolean);
-    const isFigure = 2 * texts.filter(startsWithDigit).length > texts.length;
-    return place !== counter && 2 * texts.length >= rows.length ? [{ place, isFigure }] : [];
-  });
+    const holdsFigures = 2 * texts.filter(isFigure).length >= texts.length;
+    return { place, holdsFigures, isUsual: place !== counter && 2 * texts.length >= rows.length };
+  }).filter(({ isUsual }) => isUsual);
+  return ({ cells }) => {
+    const filled = usual.filter(({ place, holdsFigures }) => {
+      const text = textOf(cells[place]);
+      return text !== '' && (holdsFigures ? /^\d/.test(text) : !isFigure(text));
+    });
+    return 2 * filled.length > usual.length;
+  };
 }
 
 /**
@@ -110,14 +118,7 @@ export function findRecords(
     return index > 0 && above > rows[index - 1]!.number;
   }
   const gap = rows.findIndex((_, index) => isApart(index));
-  const usual = usualCells(isNumbered ? [...counted] : rows.slice(0, gap < 0 ? undefined : gap), counter);
-  function isFull({ cells }: ReadRow): boolean {
-    const filled = usual.filter(({ place, isFigure }) => {
-      const text = textOf(cells[place]);
-      return text !== '' && startsWithDigit(text) === isFigure;
-    });
-    return 2 * filled.length > usual.length;
-  }
+  const isFull = fullness(isNumbered ? [...counted] : rows.slice(0, gap < 0 ? undefined : gap), counter);
 
   const sure = isNumbered ? counted : new Set(rows.filter(isFull));
   const names = [...sure].map(nameOf);
@@ -126,11 +127,16 @@ export function findRecords(
   const areWhole = 3 * names.filter(isPerson).length >= names.length;
   const isSomebody = (row: ReadRow) => hasPeople && (areWhole ? isPerson : mayBePerson)(nameOf(row));
 
-  const likely = rows.filter(
-    (row) => (counted.has(row) || isFull(row)) && (!hasPeople || mayBePerson(nameOf(row))),
+  // Numbered notes below a list begin anew, and name nobody.
+  const goesOn = new Set(
+    [...counted].filter(({ cells }, index) => Number.parseInt(textOf(cells[counter]), 10) === index + 1),
   );
+  const likely = rows.filter((row) => {
+    if (!counted.has(row)) return isFull(row) && (!hasPeople || isSomebody(row));
+    return !hasPeople || goesOn.has(row) || mayBePerson(nameOf(row));
+  });
   // Without a number the last may be whoever signs.
-  const known = likely.at(counted.has(likely.at(-1)!) ? -1 : -2);
+  const known = likely.at(counted.has(likely.at(-1)!) ? -1 : -2) ?? likely[0];
   function firstBelow(isOne: (row: ReadRow) => boolean): number {
     const start = known ? rows.indexOf(known) + 1 : 0;
     const found = rows.findIndex((row, index) => index >= start && !counted.has(row) && isOne(row));
@@ -152,7 +158,8 @@ export function findRecords(
     const isMerged = row.cells[nameAt.at(-1)! + 1] === null;
     if (name === '' || name.endsWith(':') || isMerged) return false;
     if (isSomebody(row)) return index <= last || isFull(row);
-    return isFull(row) && (hasPeople ? !isNumbered && !GROUP.test(name) : textOf(row.cells[counter]) === '');
+    if (!isFull(row) || textOf(row.cells[counter])) return false;
+    return !hasPeople || (isNumbered ? mayBePerson(name) : !GROUP.test(name));
   }
 
   function reasonOf(row: ReadRow, index: number): Reason | null {
