@@ -69,14 +69,21 @@ export interface Named {
 /** "5A" and "500.000 đ", but not "12 Lê Lợi". */
 const isFigure = (text: string) => /^\d/.test(text) && !/\p{L}{2}/u.test(text);
 
-/** Tells who fills most of the cells that at least half of the rows fill, and figures where most have figures. */
+/** The rows that have a number. Where nothing else numbers the records, "NV001" and "I" do, if most have one. */
+function countedRows(rows: readonly ReadRow[], counter: number): ReadonlySet<ReadRow> {
+  const marked = rows.filter(({ cells }) => textOf(cells[counter]));
+  const numbered = marked.filter(({ cells }) => COUNT.test(textOf(cells[counter])));
+  return new Set(numbered.length > 0 || 2 * marked.length <= rows.length ? numbered : marked);
+}
+
+/** Tells which rows fill most of the cells that at least half of `rows` fill, and figures where most have figures. */
 function fullness(rows: readonly ReadRow[], counter: number): (row: ReadRow) => boolean {
   const width = Math.max(0, ...rows.map(({ cells }) => cells.length));
-  const usual = Array.from({ length: width }, (_, place) => {
+  const usual = Array.from({ length: width }, (_, place) => place).flatMap((place) => {
     const texts = rows.map(({ cells }) => textOf(cells[place])).filter(Boolean);
     const holdsFigures = 2 * texts.filter(isFigure).length >= texts.length;
-    return { place, holdsFigures, isUsual: place !== counter && 2 * texts.length >= rows.length };
-  }).filter(({ isUsual }) => isUsual);
+    return place !== counter && 2 * texts.length >= rows.length ? [{ place, holdsFigures }] : [];
+  });
   return ({ cells }) => {
     const filled = usual.filter(({ place, holdsFigures }) => {
       const text = textOf(cells[place]);
@@ -90,9 +97,9 @@ function fullness(rows: readonly ReadRow[], counter: number): (row: ReadRow) => 
  * `rows` stand below the headings, `hidden` are the rows that nobody sees, and `places` the columns of the names.
  *
  * 1. What has a number is a record, and where none has one, what fills the usual cells.
- * 2. In lists of people others are, too, who stand between these, came late and follow at once, or fill the usual cells.
- * 3. Below the last of them a list ends at a line with a colon, at the posts of those who sign, or at other headings.
- * 4. Whoever may be somebody and is left out is named.
+ * 2. Among people others are, too: who stands between these, came late and follows at once, or fills the usual cells.
+ * 3. Below them the list ends at a line with a colon, at the posts of those who sign, or at the headings of another table.
+ * 4. Whoever may be somebody of the list and is left out is named.
  */
 export function findRecords(
   rows: readonly ReadRow[],
@@ -105,26 +112,21 @@ export function findRecords(
   const nameOf = ({ cells }: ReadRow) => nameAt.flatMap((place) => textOf(cells[place]) || []).join(' ');
   const textsOf = ({ cells }: ReadRow) =>
     cells.map(textOf).filter((text, place) => text && place !== counter);
-
-  // Where nothing else numbers the records, "NV001" and "I" do, if most have one.
-  const marked = rows.filter(({ cells }) => textOf(cells[counter]));
-  const numbered = marked.filter(({ cells }) => COUNT.test(textOf(cells[counter])));
-  const counted = new Set(numbered.length > 0 || 2 * marked.length <= rows.length ? numbered : marked);
-  const isNumbered = counted.size > 0;
-
   function isApart(index: number): boolean {
     let above = rows[index]!.number - 1;
     while (hidden.has(above)) above -= 1;
     return index > 0 && above > rows[index - 1]!.number;
   }
+
+  const counted = countedRows(rows, counter);
+  const isNumbered = counted.size > 0;
   const gap = rows.findIndex((_, index) => isApart(index));
   const isFull = fullness(isNumbered ? [...counted] : rows.slice(0, gap < 0 ? undefined : gap), counter);
-
   const sure = isNumbered ? counted : new Set(rows.filter(isFull));
+
   const names = [...sure].map(nameOf);
-  const isNamedSo = isWholeName(titleOf(headings[nameAt[0]!] ?? ''));
-  const hasPeople = arePeople(names) || (isNamedSo && names.some(mayBePerson));
-  const areWhole = 3 * names.filter(isPerson).length >= names.length;
+  const areWhole = arePeople(names);
+  const hasPeople = areWhole || (isWholeName(titleOf(headings[nameAt[0]!] ?? '')) && names.some(mayBePerson));
   const isSomebody = (row: ReadRow) => hasPeople && (areWhole ? isPerson : mayBePerson)(nameOf(row));
 
   // Numbered notes below a list begin anew, and name nobody.
@@ -145,9 +147,8 @@ export function findRecords(
   const noted = firstBelow(({ cells }) => cells.some((cell) => textOf(cell).endsWith(':')));
   const signed = firstBelow((row) => {
     const texts = textsOf(row);
-    const areOthers =
-      hasPeople && texts.length > 1 && !texts.some((text) => mayBePerson(text) || /\d/.test(text));
-    return areOthers || row.cells.some((cell) => SIGNING.test(textOf(cell)));
+    const isHeading = texts.length > 1 && !texts.some((text) => mayBePerson(text) || /\d/.test(text));
+    return (hasPeople && isHeading) || row.cells.some((cell) => SIGNING.test(textOf(cell)));
   });
   const end = Math.min(noted, signed);
   let last = rows.findLastIndex((row, index) => index < end && sure.has(row));
@@ -156,7 +157,7 @@ export function findRecords(
   function isRecord(row: ReadRow, index: number): boolean {
     const name = nameOf(row);
     const isMerged = row.cells[nameAt.at(-1)! + 1] === null;
-    if (name === '' || name.endsWith(':') || isMerged) return false;
+    if (name.endsWith(':') || isMerged) return false;
     if (isSomebody(row)) return index <= last || isFull(row);
     if (!isFull(row) || textOf(row.cells[counter])) return false;
     return !hasPeople || (isNumbered ? mayBePerson(name) : !GROUP.test(name));
