@@ -27,13 +27,14 @@ const isPerson = (text: string) => PERSON.test(text) && !GROUP.test(text);
 
 /** "Thảo", "H'Hen Niê" and "Ninh Thị Thoa", but also "Nam", below which the men may stand. */
 const CALLED = /^\p{Lu}['’\p{Ll}]*(?: ?\p{Lu}\p{Ll}*)*$/u;
-const mayBePerson = (text: string) => (PERSON.test(text) || CALLED.test(text)) && !GROUP.test(text);
+const mayBePerson = (text: string) => isPerson(text) || (CALLED.test(text) && !GROUP.test(text));
 
 /** Most are written like names, as places are, too, and a third are surely somebody's. */
 export function arePeople(cells: readonly (ReadCell | undefined)[]): boolean {
   const texts = cells.map(textOf).filter(Boolean);
-  const [sure, possible] = [isPerson, mayBePerson].map((isOne) => texts.filter(isOne).length);
-  return 3 * sure! >= texts.length && 2 * possible! > texts.length;
+  const sure = texts.filter(isPerson);
+  const possible = texts.filter((text) => isPerson(text) || CALLED.test(text));
+  return 3 * sure.length >= texts.length && 2 * possible.length > texts.length;
 }
 
 /** How many rows are no records, by the reason why. */
