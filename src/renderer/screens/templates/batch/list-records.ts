@@ -5,7 +5,7 @@ import { isWholeName, titleOf } from './list-titles';
 
 /**
  * Tells the records of a list, most often people, from what else stands below its headings. A row too many is seen by
- * everybody, and somebody who gets no document by nobody: what isn't surely something else is a record.
+ * everybody, and somebody who gets no document by nobody: who may be somebody and is left out is named.
  */
 
 /** Some programs write every accent as a sign of its own. */
@@ -100,7 +100,6 @@ function fullness(rows: readonly ReadRow[], counter: number): (row: ReadRow) => 
  * 1. What has a number is a record, and where none has one, what fills the usual cells.
  * 2. Among people others are, too: who stands between these, came late and follows at once, or fills the usual cells.
  * 3. Below them the list ends at a line with a colon, at the posts of those who sign, or at the headings of another table.
- * 4. Whoever may be somebody of the list and is left out is named.
  */
 export function findRecords(
   rows: readonly ReadRow[],
