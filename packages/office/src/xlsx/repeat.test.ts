@@ -638,7 +638,7 @@ describe('the report of an earlier month as the form', () => {
     ['single addends', { B8: 'Tổng số', C8: '=C5+C6+C7' }, [], { B6: 'Tổng số', C6: '=SUM(C5:C5)' }],
     [
       'a total that leaves out the steps',
-      { C5: '05/11/2026', A6: '-', A7: 2, B8: 'Cộng', C8: '=C5+C7' },
+      { A6: '-', A7: 2, B8: 'Cộng', C8: '=C5+C7' },
       [],
       { B6: 'Cộng', C6: '=SUM(C5:C5)' },
     ],
@@ -655,12 +655,6 @@ describe('the report of an earlier month as the form', () => {
       { C5: '05/11/2026', A6: '-', A7: 'a)', B7: 'Xếp', A9: 2, B9: 'Nhập', C9: '07/11/2026' },
       [5, 6, 7, 8, 9],
       {},
-    ],
-    [
-      'steps below the last one, and remarks below the frame',
-      { B8: '- Bản in', B9: 'a) Bản lưu', B10: '- Máy in hỏng' },
-      [5, 6, 7, 8, 9],
-      { B6: '- Máy in hỏng' },
     ],
     [
       'a title between them',
@@ -788,10 +782,9 @@ describe('the report of an earlier month as the form', () => {
     ],
     ['another number than the next', { A7: 4 }, []],
     ['nothing, above one that does', { C6: '' }, []],
-    ['nothing, but are called like new work', { A9: 4, B9: 'Việc mới' }, []],
     ['what belongs to the line above', { A7: '' }, []],
     ['a result behind what may be asked', { B7: 'Công nợ tháng 1' }, []],
-    ['what a group is called', { A7: '', B7: 'Tổ xe', C7: '' }, ['Tổ xe']],
+    ['what a group is called', { A7: '', B7: 'Tổ xe', C7: '' }, ['Tổ xe', 'Họp']],
     ['what superiors ask', { B7: 'Khó khăn trong tháng' }, ['Khó khăn trong tháng', 'Họp']],
     ['what no work does', { B7: 'Bạn cần gì?' }, ['Bạn cần gì?', 'Họp']],
   ])('gives up framed lines that say %s', (_, cells, rest) => {

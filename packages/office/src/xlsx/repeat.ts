@@ -21,7 +21,6 @@ import {
 } from './filling/list-lines';
 import {
   emptyOldLines,
-  emptyRows,
   forgetFirstLine,
   hasOldLines,
   oldListOf,
@@ -222,17 +221,8 @@ function clearList(
   if (above > 0) return;
 
   const own = { ...lines, row };
-  const known = new Set(old);
-  const title =
-    rows.find((other) => other.row > row && !known.has(other.row))?.row ?? sheet.lastCell().row + 1;
-  const last = old.findLast((other) => other < title)!;
+  const last = old.at(-1)!;
   forgetFirstLine(sheet, own, last);
-  // Behind a title their rows stay, for more of its kind.
-  emptyRows(
-    sheet,
-    own,
-    old.filter((other) => other > title),
-  );
   if (last === row) return;
   editor.unshare();
   joinAddends(sheet, own, last, true);

@@ -11,7 +11,7 @@ function rowOf(text: string, index: number): ListRow {
     kind: KINDS[mark as keyof typeof KINDS] ?? 'numbered',
     number: Number(mark) || 0,
     hasResult: text.endsWith('+'),
-    ...{ isRepeated: false, isOfWork: false, isFramed: true, isSure: true },
+    ...{ isOfWork: false, isFramed: true, isSure: true },
   };
 }
 
@@ -20,18 +20,21 @@ test.each<[string, old: number[], left: number[], duties?: number[]]>([
   ['1 2+ 4+ 4+', [1, 2, 3, 4], []],
   ['1+ 2+ S 3 4', [1, 2], []],
   ['1+ 2+ T 1+ 2', [1, 2], [4, 5]],
-  ['1+ 2+ 3 S 4 T 1+', [1, 2], [3, 5, 7]],
+  ['1+ 2+ 3 S 4 T 1+', [1, 2], [3, 7]],
   ['1+ - 2+ - -+ 3', [1, 2, 3, 4, 5], [6]],
-  ['1+ . .+ 2+ .+', [1, 3, 4], [2, 5]],
+  ['1+ .+ 2+ .+', [1, 2, 3], [4]],
+  ['1+ . 2+', [1], [2, 3]],
+  ['1+ 1+ 2+', [1], [2, 3]],
   ['1+ T 2+', [1], [3]],
   ['1 2 3', [], [1, 2, 3], [1, 2, 3]],
   ['1 .+ 2', [], [1, 2, 3], [1, 2, 3]],
   ['1 2 1+ 2+', [3, 4], [1, 2]],
+  ['1 2 S 1+', [], [1, 2, 4], [1, 2]],
   ['S S 1+ 2', [3], [4]],
   ['.+ . .+ .', [1, 2, 3], [4]],
-  ['. .+ . .+', [2, 4], [1, 3]],
+  ['. .+ . .+', [2], [1, 3, 4]],
   ['.+ T .+', [1], [3]],
-  ['-+ 2 -+ -', [1, 3], [2, 4]],
+  ['-+ 2 -+ -', [1], [2, 3, 4]],
 ])('sorts the rows %s', (texts, old, left, duties = []) => {
   expect(sortRows(texts.split(' ').map(rowOf))).toEqual({ old, left, duties });
 });

@@ -27,9 +27,9 @@ import {
  * The report of an earlier month often serves as the form. Below its headings stand the work of that month and what a
  * superior asks for, and both may look alike: "3 | Thay đèn", "4 | Hàng tồn cuối tháng". What came of the work tells them apart:
  *
- * - A row is old if it counts on from the first line and says what came of it, and so is what stands between two such rows.
- * - A row with nothing but a name may be the superior's. Below the last old one it stays.
- * - Where no row says what came of it, all are duties. They stay, and the new work begins below them.
+ * - The rows stand in groups, which titles part, and the first group that says what came of its work is that of last month.
+ *   It goes, down to the last row that says so. What stands below may be the superior's.
+ * - Where no group does, the rows are duties. They stay, and the new work begins below them.
  *
  * A line too many is seen, and named; a word that is gone can't be found again.
  */
@@ -43,8 +43,6 @@ export interface ListRow {
    */
   kind: 'numbered' | 'step' | 'plain' | 'title' | 'section';
   number: number;
-  /** Whether new work is called the same. */
-  isRepeated: boolean;
   /** Whether it says what came of the work. */
   hasResult: boolean;
   /** Whether a total counts it, or it has a day where the first line has one. */
@@ -63,58 +61,63 @@ export interface SortedRows {
   left: number[];
 }
 
-/** The rows that count on from the first one, with the steps and remarks between them. */
-function countedRows(rows: readonly ListRow[]): ListRow[] {
-  let [first] = rows as [ListRow];
-  let counted: ListRow[] = [];
-  let count = first.number;
-  const hasWork = () => counted.some(({ hasResult }) => hasResult);
-  // Below a title in the midst of the work stand questions, orders or a plan as often as more of it.
-  const endsList = ({ kind }: ListRow) => kind === 'section' || (kind === 'title' && hasWork());
-  for (const row of rows) {
-    if (row.kind === 'numbered' && row.number === 1 && !hasWork()) {
-      // Below duties the work of last month counts from 1 again.
-      [first, counted, count] = [row, [row], 1];
-    } else if (row.kind === first.kind) {
-      // Who takes a line out may not have numbered the others anew. What begins again from 1 may be questions or a plan.
-      if (row !== first && (!row.isSure || row.number < count || row.number === 1)) break;
-      counted.push(row);
-      count = row.number;
-    } else if (endsList(row) || (first.kind === 'plain' && row.kind !== 'step')) {
-      break;
-    } else if (first.kind !== 'step' && (row.kind === 'step' || (row.kind === 'plain' && row.isSure))) {
-      counted.push(row);
+const isLine = ({ kind }: ListRow) => kind !== 'title' && kind !== 'section';
+
+/** Lines that count on stand in a group, with their steps. */
+function groupsOf(rows: readonly ListRow[]): ListRow[][] {
+  const [first] = rows as [ListRow];
+  const goesOnFrom = (above: ListRow, row: ListRow) => {
+    switch (row.kind) {
+      case 'numbered':
+        // Who takes a line out may not number the others anew. What begins again from 1 may be questions or a plan.
+        return above.kind === 'numbered' && row.isSure && row.number > 1 && row.number >= above.number;
+      case 'step':
+        return isLine(above);
+      case 'plain':
+        if (!row.isSure) return false;
+        if (above.kind === 'numbered') return row.hasResult;
+        // A list that begins with nothing but a name may have a title for each group.
+        return above.kind === 'plain' && (first.hasResult || row.hasResult === above.hasResult);
+      default:
+        return row.kind === above.kind;
     }
+  };
+  const groups = [[first]];
+  let above = first;
+  for (const row of rows.slice(1)) {
+    const isNext = goesOnFrom(above, row);
+    if (isNext) groups.at(-1)!.push(row);
+    else groups.push([row]);
+    if (!isNext || row.kind === above.kind) above = row;
   }
-  return counted;
+  return groups;
 }
 
 /** Sorts the rows from the first line to the end of its list. */
 export function sortRows(rows: readonly ListRow[]): SortedRows {
-  const counted = countedRows(rows);
-  const { kind: own, hasResult: isWork, isFramed: hasFrame } = counted[0]!;
-  const hasWork = counted.some(({ kind, hasResult }) => kind === own && hasResult);
-  let last = hasWork
-    ? counted.findLastIndex((row) => row.kind === own && (row.hasResult || row.isOfWork))
-    : -1;
-  const isStepBelow = (row?: ListRow) => own !== 'step' && row?.kind === 'step' && row.isFramed;
-  while (last >= 0 && isStepBelow(counted[last + 1])) last += 1;
-  const isOld = ({ kind, isRepeated, hasResult }: ListRow, index: number) => {
-    if (index > last) return hasWork && isRepeated;
-    // Without numbers a list that begins with nothing but a name may have a title for each group.
-    return hasResult || kind === 'step' || (kind === own && (kind !== 'plain' || isWork));
+  const groups = groupsOf(rows);
+  const isOwn = ({ kind }: ListRow, [first]: readonly ListRow[]) => kind === first!.kind;
+  // Right below duties the work of last month counts from 1 again.
+  const work = groups
+    .slice(0, 2)
+    .find((group) => group[0]!.isSure && group.some((row) => row.hasResult && isOwn(row, group)));
+  // Where work has its days, what has none may be the answer to a question.
+  const hasDays = work?.some(({ isOfWork }) => isOfWork);
+  const last = work?.findLast(
+    (row) => (hasDays ? row.isOfWork : row.hasResult) && (row.kind === 'step' || isOwn(row, work)),
+  );
+  const [from, to] = work && last ? [rows.indexOf(work[0]!), rows.indexOf(last) + 1] : [0, 0];
+  // Below a section nothing but a name is what else the superior asks for.
+  const end = rows.findIndex(({ kind }, index) => kind === 'section' && index >= to);
+  const isLeft = (row: ListRow, index: number) =>
+    (index < from || index >= to) && isLine(row) && (row.hasResult || end < 0 || index < end);
+  const left = rows.filter((row, index) => isLeft(row, index) && (row.isFramed || !rows[0]!.isFramed));
+  const numbersOf = (some: readonly ListRow[]) => some.map(({ row }) => row);
+  return {
+    old: numbersOf(rows.slice(from, to)),
+    duties: last ? [] : numbersOf(groups[0]!),
+    left: numbersOf(left),
   };
-  const old = new Set(counted.filter(isOld).map(({ row }) => row));
-
-  // Numbered rows with nothing but a name below the end of the work are what else the superior asks for.
-  const lastResult = rows.findLastIndex(({ hasResult }) => hasResult);
-  const end = hasWork ? rows.findIndex(({ kind }, index) => kind === 'section' && index > lastResult) : -1;
-  const isLeft = ({ row, kind, isFramed }: ListRow, index: number) => {
-    const isQuestion = kind === 'numbered' && end >= 0 && index > end;
-    return (isFramed || !hasFrame) && !(old.has(row) || kind === 'title' || kind === 'section' || isQuestion);
-  };
-  const left = rows.filter(isLeft).map(({ row }) => row);
-  return { old: [...old], duties: hasWork ? [] : counted.map(({ row }) => row), left };
 }
 
 export interface OldList extends ListLines {
@@ -202,7 +205,7 @@ function columnsOf({ row, columns, runs, numbers }: OldList, items: readonly Fil
     texts.filter((column) => pattern.test(sources.get(cellName({ row, column })) ?? ''));
   const [title = 0] = [...called(/^task\.title$/), ...texts];
   const states = called(STATES);
-  const results = [...states, ...called(/^task\.notes$/)];
+  const results = states.length > 0 ? states : called(/^task\.notes$/);
   const answers = called(/^task\.(?:status|notes)$/);
   const tellsResult = (column: number) =>
     results.length > 0 ? results.includes(column) : column > title && isOfLine({ runs }, column);
@@ -212,10 +215,6 @@ function columnsOf({ row, columns, runs, numbers }: OldList, items: readonly Fil
 /** The rows with words, from the first line to the end of the list. */
 export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[]): ListRow[] {
   const { title, answers, tellsResult, hasState } = columnsOf(lines, items);
-  const own = cellName({ row: lines.row, column: title });
-  const names = new Set(
-    items.flatMap(({ field, value }) => (field.cell === own && value !== '' ? value : [])),
-  );
   const rows: ListRow[] = [];
   const table = sheet.dataRows(lines.row);
   const isFramed = (row: number) =>
@@ -257,10 +256,13 @@ export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[
       tellsResult(cell.column) && isSaid(sheet, cell) && !isAnswer(cell);
     rows.push({
       ...{ row, kind, number: number ?? 0, isOfWork },
-      isRepeated: names.has(textOf(sheet, { row, column: title })),
       hasResult: isLine && (cells.some(isResult) || (isOfWork && !hasState)),
       isFramed: isFramed(row),
-      isSure: isFramed(row) || isOfWork || (number === count + 1 && !isApart),
+      isSure:
+        row === lines.row ||
+        isFramed(row) ||
+        isOfWork ||
+        ((number === 1 || number === count + 1) && !isApart),
     });
     count = number ?? count;
     isApart = false;
