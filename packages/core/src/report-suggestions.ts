@@ -131,7 +131,7 @@ export function headingOf(text: string): TaskSource | null {
   const plain = withoutMarks(text);
   const bare = withoutRemark(text);
   if (isCounterHeading(bare)) return 'task.number';
-  return matchIn(HEADINGS, plain) ?? (bare === plain ? null : matchIn(HEADINGS, bare));
+  return matchIn(HEADINGS, plain) ?? matchIn(HEADINGS, bare);
 }
 
 const TIME_UNIT = /^(?:so )?(gio|phut|ngay)$|^so (gio|phut|ngay) |\((?:[^()]* )?(gio|h|phut|ngay)\)$/;
@@ -243,28 +243,23 @@ function findHeadings(cells: readonly SheetText[]): { headings: Heading[]; row: 
   const own = lowest.filter(({ column }) => column < end);
   const headings = headingsAmong([...new Map(own.map((cell) => [cell.column, cell])).values()]);
 
-  const isMerged = (line: number) => {
-    const [{ column: from, columnSpan } = { column: 0, columnSpan: 0 }, ...others] = textsIn(line);
-    const isBelow = ({ column }: SheetText) => column >= from && column < from + columnSpan;
-    return others.length === 0 && heads.filter(isBelow).length > 1;
-  };
   /** Whether a row says nothing but a title, behind its number if it has one. */
   const isAlone = (line: number) => {
     const [first, ...others] = textsIn(line).filter(({ isFormula }) => !isFormula);
     return first !== undefined && others.length === (WORD.test(first.text) ? 0 : 1);
   };
   const begins = (line: number, pattern: RegExp) => pattern.test(textsIn(line)[0]?.text ?? '');
-  const counter = headings.get('task.number')?.cell.column;
   /** A title stands above the first line: "I | Việc trong tuần", or "1 | Đã xong" with lines or room above "2 | Khó khăn". */
   const isTitle = () => {
     const [first] = textsIn(row);
     // An empty row parts the headings from the lines, or is the first of them above what a superior asks.
     if (!first) return begins(row + 1, FIRST) && !isAlone(row + 1);
-    const isNamed = first.column === counter && WORD.test(first.text) && isAlone(row);
+    const end = first.column + first.columnSpan;
+    const isMerged = heads.filter(({ column }) => column >= first.column && column < end).length > 1;
     const isAboveFirst = begins(row + 1, FIRST) && (isAlone(row) || !/^\d/.test(first.text));
     const second = [...lines.keys()].find((line) => line > row && begins(line, SECOND)) ?? 0;
     const isArea = begins(row, FIRST) && isAlone(row) && second > row + 1 && isAlone(second);
-    return isNamed || isAboveFirst || isArea || (isMerged(row) && !isMerged(row + 1));
+    return isMerged || isAboveFirst || isArea;
   };
   while (isTitle()) row += 1;
   return { headings: [...headings.values()], row };

@@ -198,7 +198,7 @@ function clearList(
   };
   if (rows[0]?.row !== list.row) {
     // A blank form. Where the work of last month still stands in its frame, an empty row parts it from the headings.
-    const lines = rows.filter(({ kind, isFramed }) => isFramed && kind !== 'title' && kind !== 'section');
+    const lines = rows.filter(({ kind, isFramed }) => isFramed && kind !== 'title');
     tell('listOldLines', lines.some(({ hasResult }) => hasResult) ? lines.map(({ row }) => row) : []);
     return;
   }

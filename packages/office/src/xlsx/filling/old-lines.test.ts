@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type ListRow, sortRows } from './old-lines';
 
-const KINDS = { '-': 'step', '.': 'plain', T: 'title', S: 'section' } as const;
+const KINDS = { '-': 'step', '.': 'plain', T: 'title' } as const;
 
 /** "2+" is the second line, with what came of it, and "2" has nothing but its name. */
 function rowOf(text: string, index: number): ListRow {
@@ -18,9 +18,8 @@ function rowOf(text: string, index: number): ListRow {
 test.each<[string, old: number[], left: number[], duties?: number[]]>([
   ['1+ 2 3+ 4', [1, 2, 3], [4]],
   ['1 2+ 4+ 4+', [1, 2, 3, 4], []],
-  ['1+ 2+ S 3 4', [1, 2], []],
+  ['1+ 2+ T 3 4', [1, 2], [4, 5]],
   ['1+ 2+ T 1+ 2', [1, 2], [4, 5]],
-  ['1+ 2+ 3 S 4 T 1+', [1, 2], [3, 7]],
   ['1+ - 2+ - -+ 3', [1, 2, 3, 4, 5], [6]],
   ['1+ .+ 2+ .+', [1, 2, 3], [4]],
   ['1+ . 2+', [1], [2, 3]],
@@ -29,8 +28,8 @@ test.each<[string, old: number[], left: number[], duties?: number[]]>([
   ['1 2 3', [], [1, 2, 3], [1, 2, 3]],
   ['1 .+ 2', [], [1, 2, 3], [1, 2, 3]],
   ['1 2 1+ 2+', [3, 4], [1, 2]],
-  ['1 2 S 1+', [], [1, 2, 4], [1, 2]],
-  ['S S 1+ 2', [3], [4]],
+  ['1 2 T 1+', [], [1, 2, 4], [1, 2]],
+  ['T T 1+ 2', [3], [4]],
   ['.+ . .+ .', [1, 2, 3], [4]],
   ['. .+ . .+', [2], [1, 3, 4]],
   ['.+ T .+', [1], [3]],

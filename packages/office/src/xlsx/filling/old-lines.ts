@@ -38,10 +38,10 @@ import {
 export interface ListRow {
   row: number;
   /**
-   * Lines begin with a number, with the mark of a step, or with neither. A title stands over some of them, and a section is
-   * something else: a total, "Khó khăn", the headings of another table.
+   * Lines begin with a number, with the mark of a step, or with neither. A title is whatever else parts them: "Tổ xe",
+   * "Khó khăn", a total, the headings of another table.
    */
-  kind: 'numbered' | 'step' | 'plain' | 'title' | 'section';
+  kind: 'numbered' | 'step' | 'plain' | 'title';
   number: number;
   /** Whether it says what came of the work. */
   hasResult: boolean;
@@ -61,62 +61,53 @@ export interface SortedRows {
   left: number[];
 }
 
-const isLine = ({ kind }: ListRow) => kind !== 'title' && kind !== 'section';
-
-/** Lines that count on stand in a group, with their steps. */
+/** Lines that go on stand in a group, with their steps. */
 function groupsOf(rows: readonly ListRow[]): ListRow[][] {
-  const [first] = rows as [ListRow];
-  const goesOnFrom = (above: ListRow, row: ListRow) => {
-    switch (row.kind) {
+  const goesOnFrom = (first: ListRow, { kind, number, hasResult, isSure }: ListRow) => {
+    switch (kind) {
       case 'numbered':
-        // Who takes a line out may not number the others anew. What begins again from 1 may be questions or a plan.
-        return above.kind === 'numbered' && row.isSure && row.number > 1 && row.number >= above.number;
-      case 'step':
-        return isLine(above);
+        // What begins again from 1 may be questions or a plan.
+        return first.kind === 'numbered' && isSure && number > 1;
       case 'plain':
-        if (!row.isSure) return false;
-        if (above.kind === 'numbered') return row.hasResult;
+        if (first.kind === 'numbered') return isSure && hasResult;
         // A list that begins with nothing but a name may have a title for each group.
-        return above.kind === 'plain' && (first.hasResult || row.hasResult === above.hasResult);
-      default:
-        return row.kind === above.kind;
+        return first.kind === 'plain' && isSure && (rows[0]!.hasResult || hasResult === first.hasResult);
+      case 'step':
+        return first.kind !== 'title';
+      case 'title':
+        return first.kind === 'title';
     }
   };
-  const groups = [[first]];
-  let above = first;
-  for (const row of rows.slice(1)) {
-    const isNext = goesOnFrom(above, row);
-    if (isNext) groups.at(-1)!.push(row);
+  const groups: ListRow[][] = [];
+  for (const row of rows) {
+    const group = groups.at(-1);
+    if (group && goesOnFrom(group[0]!, row)) group.push(row);
     else groups.push([row]);
-    if (!isNext || row.kind === above.kind) above = row;
   }
   return groups;
 }
 
 /** Sorts the rows from the first line to the end of its list. */
 export function sortRows(rows: readonly ListRow[]): SortedRows {
-  const groups = groupsOf(rows);
-  const isOwn = ({ kind }: ListRow, [first]: readonly ListRow[]) => kind === first!.kind;
+  const [first = [], next = []] = groupsOf(rows);
+  const isWork = (group: readonly ListRow[]) =>
+    group.some(({ kind, hasResult }) => hasResult && kind === group[0]!.kind);
   // Right below duties the work of last month counts from 1 again.
-  const work = groups
-    .slice(0, 2)
-    .find((group) => group[0]!.isSure && group.some((row) => row.hasResult && isOwn(row, group)));
+  const work = isWork(first) ? first : isWork(next) && next[0]!.isSure ? next : [];
   // Where work has its days, what has none may be the answer to a question.
-  const hasDays = work?.some(({ isOfWork }) => isOfWork);
-  const last = work?.findLast(
-    (row) => (hasDays ? row.isOfWork : row.hasResult) && (row.kind === 'step' || isOwn(row, work)),
+  const hasDays = work.some(({ isOfWork }) => isOfWork);
+  const last = work.findLastIndex(
+    ({ kind, hasResult, isOfWork }) =>
+      (kind === 'step' || kind === work[0]!.kind) && (hasDays ? isOfWork : hasResult),
   );
-  const [from, to] = work && last ? [rows.indexOf(work[0]!), rows.indexOf(last) + 1] : [0, 0];
-  // Below a section nothing but a name is what else the superior asks for.
-  const end = rows.findIndex(({ kind }, index) => kind === 'section' && index >= to);
-  const isLeft = (row: ListRow, index: number) =>
-    (index < from || index >= to) && isLine(row) && (row.hasResult || end < 0 || index < end);
-  const left = rows.filter((row, index) => isLeft(row, index) && (row.isFramed || !rows[0]!.isFramed));
-  const numbersOf = (some: readonly ListRow[]) => some.map(({ row }) => row);
+  const old = new Set(work.slice(0, last + 1));
+  const isLeft = (row: ListRow) =>
+    !old.has(row) && row.kind !== 'title' && (row.isFramed || !rows[0]!.isFramed);
+  const numbersOf = (some: Iterable<ListRow>) => Array.from(some, ({ row }) => row);
   return {
-    old: numbersOf(rows.slice(from, to)),
-    duties: last ? [] : numbersOf(groups[0]!),
-    left: numbersOf(left),
+    old: numbersOf(old),
+    duties: old.size > 0 ? [] : numbersOf(first),
+    left: numbersOf(rows.filter(isLeft)),
   };
 }
 
@@ -222,7 +213,7 @@ export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[
   const isBold = (row: number) =>
     sheet.workbook.styles.describe(sheet.styleIndex({ row, column: title })).font.bold;
   const kindOf = (cells: readonly CellAddress[], name: string, number: number | null): ListRow['kind'] => {
-    if (isCounterHeading(name) || SECTIONS.some((pattern) => pattern.test(name))) return 'section';
+    if (isCounterHeading(name) || SECTIONS.some((pattern) => pattern.test(name))) return 'title';
     const standsOut = isBold(cells[0]!.row) !== isBold(lines.row) || GROUP.test(name);
     if (standsOut || !cells.every((cell) => isLikeFirst(sheet, lines, cell))) return 'title';
     return number !== null ? 'numbered' : STEP.test(textOf(sheet, cells[0]!)) ? 'step' : 'plain';
@@ -245,7 +236,6 @@ export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[
     const counter = { row, column: lines.runs[0]!.start };
     const number = isDay(sheet, counter) ? null : numberIn(sheet, counter, count);
     const kind = kindOf(cells, name, number);
-    const isLine = kind !== 'title' && kind !== 'section';
     const isOfWork =
       totalled.has(row) ||
       cells.some((cell) => isDay(sheet, cell) && isDay(sheet, { ...cell, row: lines.row }));
@@ -256,7 +246,7 @@ export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[
       tellsResult(cell.column) && isSaid(sheet, cell) && !isAnswer(cell);
     rows.push({
       ...{ row, kind, number: number ?? 0, isOfWork },
-      hasResult: isLine && (cells.some(isResult) || (isOfWork && !hasState)),
+      hasResult: kind !== 'title' && (cells.some(isResult) || (isOfWork && !hasState)),
       isFramed: isFramed(row),
       isSure:
         row === lines.row ||
