@@ -198,8 +198,11 @@ function clearList(
   };
   if (rows[0]?.row !== list.row) {
     // A blank form. Where the work of last month still stands in its frame, an empty row parts it from the headings.
-    const lines = rows.filter(({ kind, isFramed }) => isFramed && kind !== 'title');
-    tell('listOldLines', lines.some(({ hasResult }) => hasResult) ? lines.map(({ row }) => row) : []);
+    const left = rows.filter(({ isFramed, hasResult }) => isFramed && hasResult);
+    tell(
+      'listOldLines',
+      left.map(({ row }) => row),
+    );
     return;
   }
   const { old, duties, left } = sortRows(rows);

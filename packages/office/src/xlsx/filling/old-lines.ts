@@ -248,11 +248,7 @@ export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[
       ...{ row, kind, number: number ?? 0, isOfWork },
       hasResult: kind !== 'title' && (cells.some(isResult) || (isOfWork && !hasState)),
       isFramed: isFramed(row),
-      isSure:
-        row === lines.row ||
-        isFramed(row) ||
-        isOfWork ||
-        ((number === 1 || number === count + 1) && !isApart),
+      isSure: isFramed(row) || isOfWork || ((number === 1 || number === count + 1) && !isApart),
     });
     count = number ?? count;
     isApart = false;
@@ -279,13 +275,6 @@ export function forgetFirstLine(sheet: Sheet, lines: OldList, last: number): voi
     const isField = lines.columns.has(cell.column) || lines.taken.has(cellName(cell));
     const isOwn = isConstant(sheet, cell) && !isField && !lines.numbers.includes(cell.column);
     if (isOwn && !isBeside) sheet.setRuns(cell, []);
-  }
-}
-
-export function emptyRows(sheet: Sheet, lines: OldList, rows: readonly number[], keepsNumbers = false): void {
-  for (const cell of rows.flatMap((row) => filledCells(sheet, lines, row))) {
-    const stays = keepsNumbers && lines.numbers.includes(cell.column);
-    if (isConstant(sheet, cell) && !stays) sheet.setRuns(cell, []);
   }
 }
 
@@ -316,8 +305,11 @@ export function emptyOldLines(sheet: Sheet, lines: OldList, last: number): boole
       ),
   );
   if (!isSpare && !isNamed && !rows.some(hasToStay) && !sheet.merges.some(isBeside)) return false;
-  const isNumbered = numbers.some((column) => sheet.hasContent({ row: next, column }));
-  emptyRows(sheet, lines, rows, isSpare && isNumbered);
+  const keepsNumbers = isSpare && numbers.some((column) => sheet.hasContent({ row: next, column }));
+  for (const cell of rows.flatMap((row) => filledCells(sheet, lines, row))) {
+    const stays = keepsNumbers && numbers.includes(cell.column);
+    if (isConstant(sheet, cell) && !stays) sheet.setRuns(cell, []);
+  }
   return true;
 }
 
