@@ -163,9 +163,7 @@ function detailOf(source: TaskSource, heading: string): string {
 /** By the value that their columns take; of like headings that which plainly names work counts, else the first. */
 function headingsAmong(cells: readonly SheetText[]): Map<string, Heading> {
   const headings = new Map<string, Heading>();
-  for (const cell of [...cells].sort(
-    (one, other) => Number(isWorkHeading(other)) - Number(isWorkHeading(one)),
-  )) {
+  for (const cell of [...cells.filter(isWorkHeading), ...cells]) {
     const source = headingOf(cell.text);
     const key = source && reportValueKey({ source, detail: detailOf(source, cell.text) });
     if (key && !headings.has(key)) headings.set(key, { source, cell });

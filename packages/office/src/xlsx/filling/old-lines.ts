@@ -159,11 +159,7 @@ const FIGURE = /^\s*\d[\d.,\s]*$/;
 /** Whether a cell is as wide as that of the first line, and neither calculates something else nor has "B" for its number. */
 function isLikeFirst(sheet: Sheet, lines: OldList, cell: CellAddress): boolean {
   const source = { ...cell, row: lines.row };
-  const [{ from, to }, first] = [sheet.range(cell), sheet.range(source)];
-  // What is merged down the sheet stands beside several lines.
-  const isBeside = from.column === to.column && !lines.columns.has(cell.column);
-  const isAsWide =
-    isBeside || (from.row === to.row && from.column === first.from.column && to.column === first.to.column);
+  const isAsWide = sheet.range(cell).to.column === sheet.range(source).to.column;
   const isOfLines = lines.numbers.includes(cell.column)
     ? !/\p{Lu}|\p{L}{2}/u.test(textOf(sheet, cell))
     : isConstant(sheet, cell) || isSameFormula(sheet, source, cell) || goesOn(sheet, cell);
