@@ -192,7 +192,7 @@ function columnsOf({ row, columns, runs, numbers }: OldList, items: readonly Fil
     texts.filter((column) => pattern.test(sources.get(cellName({ row, column })) ?? ''));
   const [title = 0] = [...called(/^task\.title$/), ...texts];
   const states = called(STATES);
-  const results = states.length > 0 ? states : called(/^task\.notes$/);
+  const results = [...states, ...called(/^task\.notes$/)];
   const answers = called(/^task\.(?:status|notes)$/);
   const tellsResult = (column: number) =>
     results.length > 0 ? results.includes(column) : column > title && isOfLine({ runs }, column);
