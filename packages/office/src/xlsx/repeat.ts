@@ -23,6 +23,7 @@ import {
   emptyOldLines,
   forgetFirstLine,
   hasOldLines,
+  type ListRow,
   oldListOf,
   readRows,
   rowsText,
@@ -193,24 +194,21 @@ function clearList(
   if (sheet.dataRows(list.row)) sheet.showAllRows();
   const rows = readRows(sheet, lines, items);
   const isOnlySheet = workbook.sheets.filter(({ isHidden }) => !isHidden).length === 1;
-  const tell = (code: WarningCode, rows: readonly number[]) => {
+  const tell = (code: WarningCode, rows: readonly ListRow[]) => {
     if (rows.length > 0) warnings?.add(code, isOnlySheet ? rowsText(rows) : `${name}: ${rowsText(rows)}`);
   };
   if (rows[0]?.row !== list.row) {
     // A blank form. Where the work of last month still stands in its frame, an empty row parts it from the headings.
-    const left = rows.filter(({ isFramed, hasResult }) => isFramed && hasResult);
-    tell(
-      'listOldLines',
-      left.map(({ row }) => row),
-    );
+    const parted = rows.filter(({ isFramed, hasResult }) => isFramed && hasResult);
+    tell('listOldLines', parted);
     return;
   }
   const { old, duties, left } = sortRows(rows);
   tell('listClearedLines', old);
   tell('listOldLines', left);
 
-  const above = duties.at(-1) ?? 0;
-  const row = old[0] ?? above + 1;
+  const above = duties.at(-1)?.row ?? 0;
+  const row = old[0]?.row ?? above + 1;
   const editor = new SheetEditor(workbook, name);
   if (above > 0 && emptyRowsBelow(sheet, { ...lines, row: above, count: 1 }, lines.taken) === 0) {
     const insertion = { row: above, count: 1 };
@@ -224,7 +222,7 @@ function clearList(
   if (above > 0) return;
 
   const own = { ...lines, row };
-  const last = old.at(-1)!;
+  const last = old.at(-1)!.row;
   forgetFirstLine(sheet, own, last);
   if (last === row) return;
   editor.unshare();

@@ -35,5 +35,7 @@ test.each<[string, old: number[], left: number[], duties?: number[]]>([
   ['.+ T .+', [1], [3]],
   ['-+ 2 -+ -', [1], [2, 3, 4]],
 ])('sorts the rows %s', (texts, old, left, duties = []) => {
-  expect(sortRows(texts.split(' ').map(rowOf))).toEqual({ old, left, duties });
+  const sorted = Object.entries(sortRows(texts.split(' ').map(rowOf)));
+  const numbers = sorted.map(([name, rows]) => [name, rows.map(({ row }: ListRow) => row)]);
+  expect(Object.fromEntries(numbers)).toEqual({ old, left, duties });
 });

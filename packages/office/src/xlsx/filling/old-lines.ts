@@ -54,11 +54,11 @@ export interface ListRow {
 
 export interface SortedRows {
   /** The rows of the work of last month; the new work begins in the first. */
-  old: number[];
+  old: readonly ListRow[];
   /** Where there is none, the duties below which the new work begins. */
-  duties: number[];
+  duties: readonly ListRow[];
   /** What stays but may be old, too. */
-  left: number[];
+  left: readonly ListRow[];
 }
 
 /** Lines that go on stand in a group, with their steps. */
@@ -100,15 +100,11 @@ export function sortRows(rows: readonly ListRow[]): SortedRows {
     ({ kind, hasResult, isOfWork }) =>
       (kind === 'step' || kind === work[0]!.kind) && (hasDays ? isOfWork : hasResult),
   );
-  const old = new Set(work.slice(0, last + 1));
+  const old = work.slice(0, last + 1);
+  const known = new Set(old);
   const isLeft = (row: ListRow) =>
-    !old.has(row) && row.kind !== 'title' && (row.isFramed || !rows[0]!.isFramed);
-  const numbersOf = (some: Iterable<ListRow>) => Array.from(some, ({ row }) => row);
-  return {
-    old: numbersOf(old),
-    duties: old.size > 0 ? [] : numbersOf(first),
-    left: numbersOf(rows.filter(isLeft)),
-  };
+    !known.has(row) && row.kind !== 'title' && (row.isFramed || !rows[0]!.isFramed);
+  return { old, duties: old.length > 0 ? [] : first, left: rows.filter(isLeft) };
 }
 
 export interface OldList extends ListLines {
@@ -253,7 +249,8 @@ export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[
 }
 
 /** "9–11, 14" */
-export function rowsText(rows: readonly number[]): string {
+export function rowsText(found: readonly ListRow[]): string {
+  const rows = found.map(({ row }) => row);
   const all = new Set(rows);
   const starts = rows.filter((row) => !all.has(row - 1));
   const ends = rows.filter((row) => !all.has(row + 1));
