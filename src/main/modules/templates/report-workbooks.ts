@@ -73,13 +73,12 @@ const isWork = ({ source }: Pick<ReportField, 'source'>) =>
 
 /** "Tháng 2" and "Tháng 3", "Quý I" and "Quý II" */
 const FIGURES = /\d+|(?<!\p{L})[IVX]+(?!\p{L})/gu;
-const seriesOf = ({ name }: Sheet) => name.replace(FIGURES, '');
 const PLAN = /kế hoạch/iu;
 
 /**
  * The fields of the list of work, and of the labels of a cover or summary before it. Of several lists the first that tells
- * the state of its work counts. Those with the same columns are of other months: the first blank one is meant, or the last
- * that is called like it but for its number.
+ * the state of its work counts. Others with the same columns may be of other people or months: the first blank one is meant,
+ * or else the month that was open when the file was saved.
  */
 export function suggestFields(bytes: Uint8Array, now: Date): ReportField[] {
   const workbook = Workbook.open(bytes);
@@ -97,13 +96,17 @@ export function suggestFields(bytes: Uint8Array, now: Date): ReportField[] {
       // Without the work itself, which may be merged over several rows, its days would stand beside somebody else's.
       const work = fields.find(isWork);
       const isBlank = work !== undefined && !/\p{L}/u.test(sheet.displayText(parseCell(work.cell)!));
-      return { fields, columns: columns.join(' '), work, isBlank, series: sheet.name.replace(/\d+/g, '') };
+      return { sheet, fields, columns: columns.join(' '), work, isBlank };
     });
   const lists = forms.filter(({ work }) => work);
   const list = lists.find(({ columns }) => /status|progress|done/.test(columns)) ?? lists[0];
   const alike = lists.filter(({ columns }) => columns === list?.columns);
+  const seriesOf = ({ sheet }: { sheet: Sheet }) => sheet.name.replace(FIGURES, '');
+  const months = alike.filter((one) => seriesOf(one) === seriesOf(list!));
   const chosen =
-    alike.find(({ isBlank }) => isBlank) ?? alike.findLast(({ series }) => series === list?.series);
+    alike.find(({ isBlank, sheet }) => isBlank && !PLAN.test(sheet.name)) ??
+    months.find(({ sheet }) => sheet.isOpen) ??
+    months.at(-1);
   const labels = forms
     .slice(0, chosen && forms.indexOf(chosen))
     .flatMap(({ fields, work }) => (work ? [] : [fields.filter(({ source }) => !isTaskSource(source))]))
