@@ -11,6 +11,7 @@ import { followLastLine, joinAddends, sumLine, takeInLines } from './filling/lin
 import {
   copyConstants,
   emptyRowsBelow,
+  filledCells,
   type GrowingList,
   hasGap,
   isOfLine,
@@ -194,13 +195,17 @@ function clearList(
   if (sheet.dataRows(list.row)) sheet.showAllRows();
   const rows = readRows(sheet, lines, items);
   const isOnlySheet = workbook.sheets.filter(({ isHidden }) => !isHidden).length === 1;
-  const tell = (code: WarningCode, rows: readonly ListRow[]) => {
+  const tell = (code: WarningCode, rows: readonly Pick<ListRow, 'row'>[]) => {
     if (rows.length > 0) warnings?.add(code, isOnlySheet ? rowsText(rows) : `${name}: ${rowsText(rows)}`);
   };
   if (rows[0]?.row !== list.row) {
     // A blank form. Where the work of last month still stands in its frame, an empty row parts it from the headings.
     const parted = rows.filter(({ isFramed, hasResult }) => isFramed && hasResult);
     tell('listOldLines', parted);
+    // "Ghi rõ lý do nếu trễ" gives way to what the first work says there.
+    const isInstruction = (cell: CellAddress) =>
+      lines.taken.has(cellName(cell)) && /\p{L}{2}/u.test(sheet.displayText(cell));
+    tell('listClearedLines', filledCells(sheet, lines).filter(isInstruction).slice(0, 1));
     return;
   }
   const { old, duties, left } = sortRows(rows);

@@ -249,7 +249,7 @@ export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[
 }
 
 /** "9–11, 14" */
-export function rowsText(found: readonly ListRow[]): string {
+export function rowsText(found: readonly Pick<ListRow, 'row'>[]): string {
   const rows = found.map(({ row }) => row);
   const all = new Set(rows);
   const starts = rows.filter((row) => !all.has(row - 1));
