@@ -1,5 +1,5 @@
 import { OPEN_BOXES, TICKED_BOXES } from './cell-content';
-import { DATE_PHRASE, endOfLine, NUMBER_WORD, placeNamed, type TextRange, TICKS } from './placement';
+import { DATE_PHRASE, lineEnd, NUMBER_WORD, placeNamed, placesIn, type TextRange, TICKS } from './placement';
 import type { TemplateField } from './template-fields';
 
 /*
@@ -32,15 +32,12 @@ const SAID_BEFORE = [
   // "phòng ……" with "Phòng 2"; "ông ……" with "ông An", but not "thi công ……" with "công trình"
   /(?<!\S)(?<said>\p{L}+)\s*\n(?<typed>\k<said> )(?=\d)/iu,
   /(?<!\S)(?<said>[\p{L}/]*\p{Ll})\s*\n(?<typed>\k<said> )(?=\p{Lu})/u,
-  // "UBND ……" with "UBND xã"
-  /(?<!\S)(?<said>[A-ZĐ]{2,})\s*\n(?<typed>\k<said> )(?=\p{Lu}?\p{Ll})/u,
 ];
 
 /** What the form begins, and the value says whole: `begun` gives way. */
 const SAID_WHOLE = [
-  // "PT……" with "PT0315", "TP.……" with "TP.HCM"
-  /(?<!\S)(?<begun>[A-ZĐ]+)\n(?=\k<begun>\d)/u,
-  /(?<!\S)(?<begun>\S*[/:.-])\n(?=\k<begun>)/i,
+  // "PT……" with "PT0315", "TP.……" with "TP.HCM", "UBND ……" with "UBND xã"
+  /(?<!\S)(?<begun>(?:[A-ZĐ]{2,}|[^\s\d]*[/:.-]) ?)\n(?=\k<begun>)/u,
   // "20……" with 2026, "sinh năm 19……" and "…/…/19……" with 2003
   /(?<!\d)(?<begun>(?:19|20)\d?)\n(?=\k<begun>)(?=\d{4}(?![\d.,]))/,
   /(?<=(?:năm|[/-])\s*)(?<begun>(?:19|20)\d? ?)\n(?=(?:19|20)\d\d$)/i,
@@ -79,12 +76,10 @@ const SAID_BEHIND = [
   String.raw`\S{2}\n(?<form>(?:\|[_.…]+)+)(?=\|)`,
   // "......(1)......"
   String.raw`\n(?<form>\(\d{1,2}\)(?=[.…_])${BLANK})`,
-  // "…… ngày" with "2 ngày"
-  String.raw`[\p{N})] ?(?<unit>[\p{L}%°].*)\n(?<form>\s*\k<unit>)${UNIT_END}`,
   // "…… đồng" with "Ba triệu đồng" or "5.000đ"
   String.raw`(?:\d ?(?:đ|vnđ|vnd|đồng)|\p{L} đồng)(?<exactly> chẵn)?[.,;]?\n(?<form>\s*(?:đồng|đ|vnđ|vnd)(?:\k<exactly>)?)${UNIT_END}`,
-  // "…/QĐ-UBND" with "12/QĐ-UBND"
-  String.raw`(?<code>[/@-].*)\n(?<form>\k<code>)${WORD_END}`,
+  // "…… ngày" with "2 ngày", "…/QĐ-UBND" with "12/QĐ-UBND"
+  String.raw`[\p{N})] ?(?<unit>[\p{L}%°/].*)\n(?<form>\s*\k<unit>)${UNIT_END}`,
   // "……." with "Về quê."
   String.raw`(?<stop>\./\.|[.,;!?])\n(?<form>\k<stop>)`,
 ].map((rule) => new RegExp(rule, 'iu'));
@@ -128,21 +123,12 @@ export function writtenAmong(text: string, place: TextRange, typed: string, limi
   return { start, end, value };
 }
 
-/** Figures, and the codes, sizes and units that stand close to them. */
-const CLOSE = [
-  // "+84……", "09……", "20……" with 26
-  /(?:\+\d*|(?<!\d)0\d*)\n\d/,
-  /(?<!\d)(?:(?:19|20)\n\d\d|(?:19|20)\d\n\d)(?=$| ?[/–-])/,
-  // "…:30", "…,5", "…h30", "1m65", "3x4", "Ø16"
-  /(?:[.…_][:,g]|[\d.…_][hm]|[^\p{L}\p{M}\s]x|[ØΦ])\n\d/u,
-  // "10A2", "lớp 10" with "A2"
-  /\d\p{Lu}\n\d\d?(?!\d)|\d\n[A-ZĐ]\d{0,2}(?![\p{L}\p{M}\d]|\.\d)/u,
-  // "Số: PT0315", "Lớp K45", but "Bên A 50 %"
-  /(?:(?:: ?|[/-])[A-ZĐ]{1,4}|(?<![Bb]ên) [A-ZĐ])\n\d{1,6}(?=$|[/-])/,
-  // "5m²", "30.000đ", "8h…", "120x…"
-  /\d\n(?:(?:[cdkm]?m[23]?|mmHg|k?g|m?l|ha|[hkpđ])(?![\p{L}\p{M}\d])|[hx](?=[\d.…_]))/u,
-];
-const isClose = (left: string, right: string) => CLOSE.some((pair) => pair.test(plain(meeting(left, right))));
+/** Figures stand close to what they belong to: "09……", "…:30", "…,5", "1m65", "3x4", "Ø16", "10A2", "Số: PT0315", "Lớp K45", … */
+const CLOSE_BEHIND =
+  /(?:\+\d*|(?<!\d)0\d*|[.…_][:,g]|[\d.…_][hm]|[^\p{L}\p{M}\s]x|[ØΦ]|\d\p{Lu}|(?:: ?|[/-])[A-ZĐ]{1,4}|(?<![Bb]ên) [A-ZĐ])\n\d|(?<!\d)(?:19|20)\n\d\d(?=$| ?[/–-])|\d\n[A-ZĐ]\d/u;
+/** … and before it: "9A", "5m²", "30.000đ", "8h…", "120x…" */
+const CLOSE_BEFORE =
+  /\d\n(?:(?:[A-ZĐ]\d?|[cdkm]?m[23]?|mmHg|k?g|m?l|ha|[hkpđ])(?![\p{L}\p{M}\d])|[hx](?=[\d.…_]))/u;
 
 /** What needs a space before the next word: all but opening signs, hyphens, slashes, the point of "TP." and the like. */
 const ENDS_WORD = /[\p{L}\p{M}\p{N}:,;!?%)\]}…_]$|(?<!\p{Lu}\p{M}*|www)\.$/u;
@@ -152,7 +138,7 @@ const BEGINS_WORD = /^[^\S\n]*[\p{L}\p{N}([{]/u;
 function trailerOf(blank: string, value: string, after: string): string {
   if (value === '' || !BEGINS_WORD.test(after)) return '';
   if (blank.trim() === '' && blank.includes('\t')) return '\t';
-  if (after !== after.trimStart() || isClose(value, after)) return '';
+  if (after !== after.trimStart() || CLOSE_BEFORE.test(plain(meeting(value, after)))) return '';
   return blank.trim() === '' ? ' '.repeat(Math.max(1, blank.length - 2 * value.length)) : ' ';
 }
 
@@ -163,7 +149,8 @@ export function writtenInto(text: string, blank: TextRange, typed: string, limit
   return {
     start,
     end,
-    gap: value !== '' && ENDS_WORD.test(before) && !isClose(before, value) ? ' ' : '',
+    gap:
+      value !== '' && ENDS_WORD.test(before) && !CLOSE_BEHIND.test(plain(meeting(before, value))) ? ' ' : '',
     value,
     trailer: trailerOf(text.slice(start, end), value, text.slice(end)),
   };
@@ -190,12 +177,8 @@ export function isMarkGone(
   return true;
 }
 
-/** A number of a person or an account, whose days and places go with it. */
-const OF_PERSON = /^(?:0\d\d|\d{9})/;
-/** "/GM-THKĐ", but not "/2026/GM-THKĐ": the first number of the next year would keep the old one. */
-const REST_OF_CODE = /^[/-](?!(?:\S*\D)?20\d\d(?!\d))\S*\p{L}\S*$/u;
-/** Words and units behind figures, but not the rest of "12/5|/2026", "7|B" or "1900| 1234" */
-const OTHER_WORDS = /^(?:\s\D|[%‰°]|\p{Ll}|\p{Lu}{2})/u;
+/** Words, units and codes behind figures, but not the rest of "12/5|/2026", "7|B", "1900| 1234" or "38|/2026/GM-THKĐ" */
+const OTHER_WORDS = /^(?:\s\D|[%‰°]|\p{Ll}|\p{Lu}{2}|[/-]\p{L})/u;
 /** What says the figures again, without the unit: " (mười hai)| tháng", " đồng - năm trăm nghìn| đồng/lần", " bản / hai| bản" */
 const IN_WORDS = new RegExp(
   String.raw`(?<!\s)\s*\(${NUMBER_WORD}(?!\p{L})[^()\d]*\)|^\s?(?<unit>\p{L}+(?: \p{L}+)?)(?:\s*[-–/=])?\s*(?:${NUMBER_WORD} )+?(?=(?:đồng|\k<unit>)(?!\p{L}))`,
@@ -217,9 +200,7 @@ function restOf(value: string, typed: string): string {
   const words = value.slice(figures.length).normalize('NFC').replace(IN_WORDS, '');
   const rest = words.slice(unit.length);
   if (!words.startsWith(unit) || (unit && /^[\p{L}\d]/u.test(rest))) return '';
-  if (REST_OF_CODE.test(words)) return rest;
-  const isOfPerson = OF_PERSON.test(number) || OF_PERSON.test(figures);
-  return !isOfPerson && OTHER_WORDS.test(words) && !MULTIPLE.test(`${number}\n${words}`) ? rest : '';
+  return OTHER_WORDS.test(words) && !MULTIPLE.test(`${number}\n${words}`) ? rest : '';
 }
 
 /** They end the line of an earlier value, "- Như Điều 3;", and would stand alone where nothing is typed. */
@@ -249,13 +230,13 @@ export function insertionRange(
   const box = type === 'checkbox' ? text.search(TICKS) : -1;
   if (box >= 0) return { ...alone, start: box, end: box + 1 };
 
-  const blank = placement === 'colon' && placeNamed(text, token, blanks);
+  const blank = placement === 'colon' && placeNamed(text, token, placesIn(text, blanks));
   // Where nothing is typed, boxes stay to be ticked by hand, but not with the tick of an earlier paper.
   const place = blank || { start: 0, end };
   if (value === '' && ALL_OPEN.test(text.slice(place.start, place.end))) return { ...alone, start: end, end };
   if (blank) {
     const isWhole = token === '' && limit === end;
-    const range = { start: blank.start, end: isWhole ? endOfLine(text, blank) : blank.end };
+    const range = { start: blank.start, end: isWhole ? lineEnd(text, blank) : blank.end };
     const earlier = text.slice(range.start, range.end);
     const rest = restOf(earlier, value.trim());
     // In "5.000 đồng/giờ (năm nghìn đồng)" other words stand behind it.

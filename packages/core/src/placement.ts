@@ -139,35 +139,37 @@ function daysIn(text: string): Sign[] {
     const phrase = match.trimEnd();
     // The word "ngày" stays.
     const start = index + phrase.search(/[\s.…_\d]/);
-    const day: Sign = { kind: 'day', start, end: index + phrase.length };
+    const end = index + phrase.length;
     const before = wordsBefore(text, index);
-    const valueIn = (words: RegExpExecArray | null): Sign[] => {
-      const from = index - before.length + (words?.index ?? 0);
-      return words ? [{ kind: 'value', start: from, end: from + words[0].length }] : [];
-    };
-    const [hour] = valueIn(HOUR.exec(before));
-    const isAlone = ALONE.test(before) && /^[.,;)]?(?:\s*$|\n|\t|\s\s)/.test(text.slice(day.end));
-    if (isAlone || TODAY.test(before)) return [...(hour ? [hour] : []), { ...day, kind: 'own day' }];
+    const isAlone = ALONE.test(before) && /^[.,;)]?(?:\s*$|\n|\t|\s\s)/.test(text.slice(end));
+    const isOwn = isAlone || TODAY.test(before);
+    const day: Sign = { kind: isOwn ? 'own day' : 'day', start, end };
     if (isOpenDay(phrase)) return [day];
-    const [number] = valueIn(PAPER_NUMBER.exec(before));
-    if (number) return [number, day];
+    const number = PAPER_NUMBER.exec(before);
+    const hour = HOUR.exec(before);
     // "Thời gian: 8 giờ 00, ngày …" and "Hạn nộp: trước ngày 15/10/2026" have no place but the whole value.
-    const [, value] = /:(?!\d)([^…_]*)$/.exec(before) ?? [];
-    if (value !== undefined && (hour || value.trim() === '' || !DATE_PHRASE.test(phrase))) return [];
-    if (!hour) return [day];
-    return before.endsWith(', ') ? [{ ...hour, end: day.end }] : [hour, day];
+    const isInValue = !isOwn && !number && /:(?!\d)[^…_]*$/.test(before);
+    if (isInValue && (hour || endsInColon(before) || !DATE_PHRASE.test(phrase))) return [];
+    const other = number ?? hour;
+    if (!other) return [day];
+    const from = index - before.length + other.index;
+    const isWhole = hour && !isOwn && before.endsWith(', ');
+    const value: Sign = { kind: 'value', start: from, end: isWhole ? end : from + other[0].length };
+    return isWhole ? [value] : [value, day];
   });
 }
 
-/** An earlier value that was typed over the dots of a blank touches them: "Nguyễn Thị Hằng……", "……12/5 Lê Lợi……". */
-const TYPED_OVER = /:(?:\s*[.…_]{2,}(?=[\p{Lu}\d]))?(?:[^:.…_]|\.(?!\.))*[\p{L}\d][.…_]{2,}/gu;
-/** But these words of a form only begin what is to be written: "Công ty……", "PT……", "09……". */
-const BEGINS_VALUE =
-  /:\s*(?:[A-ZĐ]{2,4}|0\d{0,3}|(?:19|20)\d?)[.…_]+$|(?<!\p{L})(?:công ty|trường|phòng|nhân dân|công an|số|xã|phường|ông|bà|ngày|từ|tại|www)[.…_]+$/u;
+/** Words of a form that only begin what is to be written: "Công ty……", "PT……", "09……". */
+const BEGINS_VALUE = String.raw`:\s*(?:[A-ZĐ]{2,4}|0\d{0,3}|(?:19|20)\d?)|(?<!\p{L})(?:[Cc]ông ty|[Tt]rường|[Pp]hòng|[Ss]ố|[Xx]ã|[Pp]hường|[Ôô]ng|[Bb]à|[Nn]gày|[Tt]ại|www)`;
+/** Others that touch the dots of a blank were typed over them: "Nguyễn Thị Hằng……", "……12/5 Lê Lợi……". */
+const TYPED_OVER = new RegExp(
+  String.raw`:(?:\s*[.…_]{2,}(?=[\p{Lu}\d]))?(?:[^:.…_]|\.(?!\.))*[\p{L}\d](?<!${BEGINS_VALUE})[.…_]{2,}`,
+  'gu',
+);
 
 /** A value without a colon: a name behind "1. Ông", and whatever fills the first column: "1. Giấy A4     Số lượng: …". */
 const FIRST_VALUE =
-  /(?<=^[^\p{L}\n]*(?:Ông|Bà|Anh|Chị)) (?=\p{Lu}[^:\n]*:)|(?<=^\s*(?:\d+[.)]|[-–+•])) (?!(?:Ông|Bà|Anh|Chị) )(?=[^:\n]*:)(?=[^:.…_]*?\S(?:\t|\s{3})\s*\p{L})/gmu;
+  /(?<=^[^\p{L}\n]*(?:Ông|Bà|Anh|Chị)) (?=\p{Lu}[^:\n]*:)|(?<=^\s*(?:\d+[.)]|[-–+•])) (?=[^:\n]*:)(?=[^:]*?\S(?:\t|\s{3})\s*\p{L})/gmu;
 
 function signsIn(text: string, blanks: readonly TextRange[]): Sign[] {
   const find = (kind: Sign['kind'], pattern: RegExp) =>
@@ -176,10 +178,7 @@ function signsIn(text: string, blanks: readonly TextRange[]): Sign[] {
       start,
       end: start + length,
     }));
-  const typedOver = find('value', TYPED_OVER).filter(({ start, end }) => {
-    const words = text.slice(start, end);
-    return !BEGINS_VALUE.test(words) && !BEGINS_VALUE.test(words.toLowerCase());
-  });
+  const typedOver = find('value', TYPED_OVER);
   const open = blanks.filter(
     ({ start }) => !typedOver.some((value) => value.start < start && start < value.end),
   );
@@ -192,9 +191,9 @@ function signsIn(text: string, blanks: readonly TextRange[]): Sign[] {
   signs.sort((one, other) => one.start - other.start);
   // The blanks of a day, and the colon of its hour, are no places of their own.
   let taken = 0;
-  const apart = signs.filter(({ kind, start, end }) => {
+  const apart = signs.filter(({ start, end }) => {
     if (start < taken) return false;
-    if (kind !== 'colon') taken = end;
+    taken = end;
     return true;
   });
   return [...apart, { kind: 'end', start: text.length, end: text.length }];
@@ -310,18 +309,15 @@ function valueBehind(text: string, colon: Sign, sign: Sign): Found | undefined {
  * other columns. It keeps its own commas, "Ngày, tháng, năm sinh:".
  */
 const BEFORE_CAPTION =
-  /^.*(?:[^\s–-] [-–]\s|\p{Ll}{2}\.\s|\p{L} \p{Lu}\p{Ll}+,\s|:\s*\n(?=.*:)|\S(?:\t|\s{3})\s*(?=\p{L}))/su;
-/** In a sentence only the last words are about its day, or its end: "Họp tại kho số 2, ngày …", "Số: 12/QĐ ngày …". */
-const BEFORE_CLAUSE = /^(?:.* \S+ \S+[,;.]|[^:]*:\s.*[\p{Lu}\d][^\s\p{Lu}\d]*)\s/su;
+  /^.*(?:[^\s–-] [-–]\s|\p{Ll}{2}\.\s|\p{L} \p{Lu}\p{Ll}*,\s|:\s*\n(?=.*:)|\S(?:\t|\s{3})\s*(?=\p{L}))/su;
 
-/** Where each character of a text that has its accents as characters of their own stands once it has not, and the way back. */
-function accentsOf(text: string): { composed: number[]; typed: number[] } {
-  const [composed, typed]: [number[], number[]] = [[], []];
-  for (const { 0: letter, index } of text.matchAll(/.\p{M}*/gsu)) {
-    for (let at = 0; at < letter.length; at += 1) composed.push(typed.length);
-    for (let at = 0; at < letter.normalize('NFC').length; at += 1) typed.push(index);
-  }
-  return { composed: [...composed, typed.length], typed: [...typed, text.length] };
+/** Where each character of a text stood before its accents, characters of their own, became part of their letters. */
+function typedOffsets(text: string): number[] {
+  const letters = [...text.matchAll(/.\p{M}*/gsu)];
+  const offsets = letters.flatMap(({ 0: letter, index }) =>
+    Array(letter.normalize('NFC').length).fill(index),
+  );
+  return [...offsets, text.length];
 }
 
 /**
@@ -331,11 +327,13 @@ function accentsOf(text: string): { composed: number[]; typed: number[] } {
 export function placesIn(text: string, blanks = blanksIn(text)): Place[] {
   const whole = text.normalize('NFC');
   if (whole.length !== text.length) {
-    const { composed, typed } = accentsOf(text);
-    const own = blanks.map(({ start, end }) => ({ start: composed[start]!, end: composed[end]! }));
+    const typed = typedOffsets(text);
+    const own = blanks.map(({ start, end }) => ({ start: typed.indexOf(start), end: typed.indexOf(end) }));
     return placesIn(whole, own).map(({ kind, from, start, end }) => ({
-      ...{ kind, from: typed[from]! },
-      ...{ start: typed[start]!, end: typed[end]! },
+      kind,
+      from: typed[from]!,
+      start: typed[start]!,
+      end: typed[end]!,
     }));
   }
   const places: Place[] = [];
@@ -343,8 +341,8 @@ export function placesIn(text: string, blanks = blanksIn(text)): Place[] {
   let free = 0;
   const add = (kind: Place['kind'], { start, end }: TextRange) => {
     const words = text.slice(free, start);
-    const before = endsInColon(words) ? BEFORE_CAPTION : BEFORE_CLAUSE;
-    const others = kind === 'blank' || kind === 'own day' ? 0 : (before.exec(words)?.[0].length ?? 0);
+    const isOwn = kind === 'blank' || kind === 'own day';
+    const others = isOwn ? 0 : (BEFORE_CAPTION.exec(words)?.[0].length ?? 0);
     places.push({ kind, from: skipSpace(text, free + others), start, end });
   };
   const signs = signsIn(text, blanks);
@@ -413,7 +411,15 @@ function valueWithoutPlace(text: string, caption: number, next: Place | undefine
   return isValue ? { kind: 'value' as const, start, end: next.from } : undefined;
 }
 
-function findNamed(text: string, caption: string, places: readonly Place[]): Omit<Place, 'from'> | undefined {
+/**
+ * The place behind a caption, or else behind everything, so that no other one loses its value. A field without a caption has
+ * the first place behind a colon, but rather a blank than what an earlier paper says in the same column.
+ */
+export function placeNamed(
+  text: string,
+  caption: string,
+  places: readonly Place[] = placesIn(text),
+): Omit<Place, 'from'> | undefined {
   if (caption) {
     const words = caption.replace(COUNTED, '').replace(/\s*[.…_]$/, '');
     const named = places.filter((place) => captionOf(text, place) === withoutDash(words));
@@ -435,17 +441,10 @@ function findNamed(text: string, caption: string, places: readonly Place[]): Omi
   return open.find(isBeside) ?? first;
 }
 
-/**
- * The place behind a caption, or else behind everything, so that no other one loses its value. A field without a caption has
- * the first place behind a colon, but rather a blank than what an earlier paper says in the same column.
- */
-export const placeNamed = (text: string, caption: string, blanks?: TextRange[]) =>
-  findNamed(text, caption, placesIn(text, blanks));
-
 const LINE_END = /\n|(?<!\s)(?:\s{2,}|\t)(?=\p{L}[^:\n]{0,200}?(?::|…|[._]{2}))|$/u;
 
 /** A field that was stored without a caption takes all that an earlier paper says up to the end of its line or column. */
-export function endOfLine(text: string, { kind, start, end }: Omit<Place, 'from'>): number {
+export function lineEnd(text: string, { kind, start, end }: Omit<Place, 'from'>): number {
   // "Lê Thị Hằng……" ends with its dots, and "(Bằng chữ: Hai triệu đồng)" with its bracket.
   const isWhole = ENDS_IN_DOTS.test(text.slice(start, end)) || CLOSING.exec(text.slice(end))?.index === 0;
   if (kind !== 'value' || !endsInColon(wordsBefore(text, start)) || isWhole) return end;
@@ -461,10 +460,10 @@ export function namesOf(text: string, place: Place): string[] {
   const like = places.filter((other) => captionOf(text, other) === captionOf(text, place));
   const count = like.findIndex((other) => other.start === start);
   const names = [own.slice(-MAX_TOKEN_LENGTH), `${own}${count + 1}`].filter(
-    (name) => name.length <= MAX_TOKEN_LENGTH && findNamed(text, name, places)?.start === start,
+    (name) => name.length <= MAX_TOKEN_LENGTH && placeNamed(text, name, places)?.start === start,
   );
-  const first = findNamed(text, '', places);
+  const first = placeNamed(text, '', places);
   if (first?.start !== start) return names;
   // Without a caption it would take what the form says behind it.
-  return endOfLine(text, first) === end ? ['', ...names] : [...names, ''];
+  return lineEnd(text, first) === end ? ['', ...names] : [...names, ''];
 }
