@@ -177,6 +177,8 @@ export function isMarkGone(
   return true;
 }
 
+/** A number of a person or an account takes its day, place or bank with it: those of somebody else would stay. */
+const OF_PERSON = /^(?:0\d\d|\d{9})\d* /;
 /** Words, units and codes behind figures, but not the rest of "12/5|/2026", "7|B", "1900| 1234" or "38|/2026/GM-THKĐ" */
 const OTHER_WORDS = /^(?:\s\D|[%‰°]|\p{Ll}|\p{Lu}{2}|[/-]\p{L})/u;
 /** What says the figures again, without the unit: " (mười hai)| tháng", " đồng - năm trăm nghìn| đồng/lần", " bản / hai| bản" */
@@ -200,7 +202,8 @@ function restOf(value: string, typed: string): string {
   const words = value.slice(figures.length).normalize('NFC').replace(IN_WORDS, '');
   const rest = words.slice(unit.length);
   if (!words.startsWith(unit) || (unit && /^[\p{L}\d]/u.test(rest))) return '';
-  return OTHER_WORDS.test(words) && !MULTIPLE.test(`${number}\n${words}`) ? rest : '';
+  const isOther = OTHER_WORDS.test(words) && !OF_PERSON.test(value);
+  return isOther && !MULTIPLE.test(`${number}\n${words}`) ? rest : '';
 }
 
 /** They end the line of an earlier value, "- Như Điều 3;", and would stand alone where nothing is typed. */
