@@ -1,6 +1,6 @@
 import type { BatchColumn } from './batch-rows';
 import {
-  fieldTitleOf,
+  fieldTitlesOf,
   isCalled,
   isContact,
   isEmployee,
@@ -66,7 +66,6 @@ function personFor(names: Names, people: readonly ListColumn[], isMain: boolean)
     ...ROLES.map((_, role): Comparison<Title> => {
       return (own, { whose }) => (!own.whose || roleOf(own.whose) === role) && roleOf(whose) === role;
     }),
-    ({ whose }) => !whose,
   ];
   const kinds = [
     saySame,
@@ -85,7 +84,10 @@ function peopleOf(
   columns: readonly ListColumn[],
 ): Map<Names, ListColumn | undefined> {
   const people = columns.filter(holdsPeople);
-  const named = fields.filter((names) => names.some(isName) || people.some(isTitled(names, saySame)));
+  const named = fields.filter((names) => {
+    const called = columns.filter(isTitled(names, saySame));
+    return called.length > 0 ? called.some(holdsPeople) : names.some(isName);
+  });
   const [first = []] = fields;
   const things = columns.filter(isTitled(first, saySame));
   // "Đại lý" and "Nghệ sĩ" have details, too.
@@ -101,7 +103,12 @@ function peopleOf(
   for (const names of [...persons.filter((one) => one !== main), main]) {
     const taken = [...found.values()];
     const free = people.filter((column) => !taken.includes(column));
-    found.set(names, personFor(names, free, names === main));
+    const isFirst = free.length === 1 && columns.indexOf(free[0]!) < 2;
+    const own = personFor(names, free, names === main);
+    found.set(
+      names,
+      own ?? (names === main && isFirst && names.some(({ whose }) => !whose) ? free[0] : undefined),
+    );
   }
   return found;
 }
@@ -129,7 +136,7 @@ function ownersIn(columns: readonly ListColumn[], people: ReadonlyMap<Names, Lis
 
 /** The column for each of the batch that the list has. */
 export function columnsFor(batch: readonly BatchColumn[], columns: readonly ListColumn[]) {
-  const asked = batch.map(({ names, field }): Names => names.map(field ? fieldTitleOf : titleOf));
+  const asked = batch.map(({ names, field }): Names => names.flatMap(field ? fieldTitlesOf : titleOf));
   const people = peopleOf(
     asked.filter((_, index) => batch[index]!.field),
     columns,
@@ -147,7 +154,6 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
     !title.whose &&
     (!isPersonal(title) || (isContact(title) && callingsOf(title.owner).some(isSpeaker)));
   const likenesses: Comparison<Owned>[] = [
-    (own, title) => title.isUsual && saySame(own, title),
     saySame,
     (own, title) => !own.which && title.isUsual,
     // "Vị trí ứng tuyển" is the "Vị trí", but not the "Chức vụ".

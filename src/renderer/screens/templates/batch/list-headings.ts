@@ -5,7 +5,7 @@ import type { BatchColumn } from './batch-rows';
 import { columnsFor, type ListColumn } from './list-columns';
 import { arePeople, textOf } from './list-records';
 import {
-  fieldTitleOf,
+  fieldTitlesOf,
   isAbbreviated,
   isKnown,
   isName,
@@ -48,7 +48,7 @@ const GIVEN_NAME = 'ten';
  * of several the fullest.
  */
 function headingRow(rows: readonly ReadRow[], batch: readonly BatchColumn[]): number {
-  const asked = batch.map(({ names, field }) => names.map(field ? fieldTitleOf : titleOf));
+  const asked = batch.map(({ names, field }) => names.flatMap(field ? fieldTitlesOf : titleOf));
   const found = rows.slice(0, MOST_ROWS_ABOVE).map((row, index) => {
     const texts = row.cells.map(textOf);
     // "Người phụ trách: | Trần Thị Hậu" has none.

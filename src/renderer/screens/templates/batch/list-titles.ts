@@ -1,6 +1,6 @@
 import { markName } from '@qor/core/placeholders';
-import { DEPARTMENT, isCounterHeading } from '@qor/core/report-suggestions';
-import { normalizeSearchText } from '@qor/core/text';
+import { DEPARTMENT } from '@qor/core/report-suggestions';
+import { normalizeSearchText, says } from '@qor/core/text';
 
 /**
  * What the heading of a column or the name of a field says: a detail, and most often whose it is. Offices write both in many
@@ -33,38 +33,30 @@ export const ROLES = [
   'nhân viên|người lao động|công nhân|công nhân viên|cán bộ nhân viên|cán bộ công nhân viên|công chức|viên chức',
 ].map((people) => normalizeSearchText(people).split('|'));
 /** Others of whom lists say something, by how they are called at the beginning or at the end. */
-const OTHERS =
-  '^(?:người|bên|cán bộ|nhân viên|giáo viên|giảng viên|cô giáo|thầy giáo|chủ (?!đề|nhật|trương|đầu tư)|trưởng|phó|giám đốc|bí thư|lái xe|tài xế|phụ xe|sales?|cha|bố|ba|mẹ|vợ|chồng|con|phụ huynh|thân nhân|đại diện|trợ lý|môi giới|giám thị|thợ|shipper|cố vấn|quản lý|kế toán|thủ kho|thủ quỹ|thư ký|bảo vệ|gv|nv|cb|bs|ph)(?:cn|kd|hs)?(?= |$)|^(?!mã|số|đảng)[^ ]+ (?:[^ ]+ )?(?:viên|sĩ|sư|trưởng)$';
-const [OTHER, OTHER_PLAIN] = [new RegExp(OTHERS), new RegExp(normalizeSearchText(OTHERS))];
-const isOther = (text: string) => {
-  const words = text
-    .normalize('NFC')
-    .toLowerCase()
-    .replace(/[^\p{L}\d]+/gu, ' ')
-    .replace(/^ | $|^tên /g, '');
-  return (words === normalizeSearchText(words) ? OTHER_PLAIN : OTHER).test(words);
-};
+const isOther = says(
+  '^\\P{L}*(?:tên )?(?:(?:người|bên|cán bộ|nhân viên|giáo viên|giảng viên|cô giáo|thầy giáo|chủ(?! (?:đề|nhật|trương|đầu tư))|trưởng|phó|giám đốc|bí thư|lái xe|tài xế|phụ xe|sales?|cha|bố|ba|mẹ|vợ|chồng|con|phụ huynh|thân nhân|đại diện|trợ lý|môi giới|giám thị|thợ|shipper|cố vấn|quản lý|kế toán|thủ kho|thủ quỹ|thư ký|bảo vệ|gv|nv|cb|bs|ph)(?:cn|kd|hs)?|(?!mã|số|đảng)\\p{L}+ (?:\\p{L}+ )?(?:viên|sĩ|sư|trưởng)\\P{L}*$)',
+);
 
-/** "Số HĐ" shortens "Số hợp đồng": letters without a vowel, which no syllable is, stand for a word each. */
-function inFull(short: string): RegExp {
+/**
+ * Whether `long` begins with what `short` says. Letters without a vowel, which no syllable is, stand for a word each: "Số HĐ"
+ * is the "Số hợp đồng", and "KH" the "Khách hàng".
+ */
+const shortens = (short: string, long: string, end = '$') => {
   const words = short.replace(
-    /\b[b-df-hj-np-tv-xz]{2,}\b/g,
+    /\b(?!s?tt\b)[b-df-hj-np-tv-xz]{2,}\b/g,
     (letters) => `${[...letters].join('\\w* ')}\\w*`,
   );
-  return new RegExp(`^(?:${short}|${isCounterHeading(short) ? short : words})$`);
-}
-const isShort = (short: string, long: string) => short[0] === long[0] && inFull(short).test(long);
+  return new RegExp(`^(?:${short}|${words})${end}`).test(long);
+};
 
 /** "Khách" and "KH" call the "Khách hàng", and "Nhân viên" the "Nhân viên phụ trách". */
-export const isCalled = (name: string, whole: string) =>
-  name !== '' && (whole.startsWith(`${name} `) || isShort(name, whole));
+export const isCalled = (name: string, whole: string) => name !== '' && shortens(name, whole, '(?: |$)');
 
 /** Which of them is called so. "NV" are rather the employees than "Người vay". */
-export function roleOf(name: string): number {
-  const full = inFull(name);
-  const isOne = (one: string) => full.test(one) || (one.includes(' ') && name.startsWith(`${one} `));
-  return ROLES.findLastIndex((people) => people.some(isOne));
-}
+export const roleOf = (name: string) =>
+  ROLES.findLastIndex((people) =>
+    people.some((one) => shortens(name, one) || (one.includes(' ') && name.startsWith(`${one} `))),
+  );
 export const isServed = (name: string) => roleOf(name) === 0;
 export const isEmployee = (name: string) => roleOf(name) === ROLES.length - 1;
 /** Whose telephone reaches pupils, customers and others who have none of their own. */
@@ -98,6 +90,7 @@ const DETAILS = Object.entries({
   ],
   account: ['stk|(?:số )?(?:tài khoản|tk)', 'ngân hàng|nh|chuyển khoản|nhận|lương|tiền|số'],
   birthday: ['ngày sinh|dob'],
+  born: ['năm sinh'],
   department: [
     `phòng ban|phòng(?: công tác)?$|${DEPARTMENT}|dept`,
     'phòng|ban|bộ phận|khoa|đơn vị|name',
@@ -109,7 +102,7 @@ const DETAILS = Object.entries({
   job: ['nghề(?: nghiệp)?'],
   sex: ['giới(?: tính)?|nam nữ'],
   salary: ['(?:mức )?lương cơ bản', NEVER, 'mức lương$'],
-  contract: ['(?:số )?(?:hợp đồng|hd|hdld)(?: lao động)?'],
+  contract: ['số (?:hợp đồng|hd|hdld)(?: lao động)?'],
   entry: ['ngày (?:vào(?: làm)?|nhận việc|bắt đầu làm(?: việc)?)$'],
   education: ['trình độ(?: học vấn| chuyên môn)?|học vấn'],
 }).map(([detail, [usual = '', which = NEVER, other = NEVER]]) => ({
@@ -124,18 +117,18 @@ export const isName = ({ detail }: Title) => detail === NAME;
 export const isWholeName = ({ detail, isUsual, whose }: Title) => detail === NAME && isUsual && !whose;
 export const isKnown = (title: Title) => DETAILS.some(({ detail }) => detail === title.detail);
 export const isContact = ({ detail }: Title) => detail === 'phone' || detail === 'email';
-/** What everybody has of their own: behind another name it is another's. */
+/** What people have of their own. These they may share. */
 export const isPersonal = (title: Title) =>
-  isContact(title) || ['post', 'identity', 'account', 'birthday'].includes(title.detail);
+  isKnown(title) && !['department', 'company', 'address', 'contract'].includes(title.detail);
 
 /** What says nothing more. */
 const NEEDLESS = new RegExp(
   `^(?:(?:${patternOf('thông tin|cá nhân|riêng|chính quyền|di động|dd|liên hệ|liên lạc|hiện tại|hiện nay|công tác|làm việc|công việc|nếu có|bắt buộc|của anh chị|của bạn|của|để|chính|1')})(?: |$))+`,
 );
 
-/** How letters address whoever gets them. */
-const ADDRESSED = new RegExp(
-  `^(?:quy )?(?:${normalizeSearchText('ông bà|ông|bà|anh chị|anh|chị|khách|vị|cụ|bác|cô|chú|em|cháu|bạn|đồng chí')})$`,
+/** How letters address whoever gets them: "Ông/Bà". */
+const isAddressed = says(
+  '^(?:quý )?(?:(?:ông|bà|anh|chị|khách|vị|cụ|bác|cô|chú|em|cháu|bạn|đồng chí)\\P{L}*)+$',
 );
 
 /** "Sinh ngày" and "Ngày, tháng, năm sinh" are "Ngày sinh", and "Ngày hết hạn" is "Hết hạn". */
@@ -190,10 +183,10 @@ export function titleOf(heading: string): Title {
   return isSomebody(text) ? { ...title, detail: NAME, whose: said } : title;
 }
 
-/** Of a field, which may also be called as a letter addresses whoever gets it. */
-export function fieldTitleOf(name: string): Title {
+/** The ways in which a field can be read: "Anh" may be whoever gets the letter, or a subject. */
+export function fieldTitlesOf(name: string): Title[] {
   const title = titleOf(name);
-  return ADDRESSED.test(title.said) ? { ...title, detail: NAME, whose: '' } : title;
+  return isAddressed(name) ? [title, { ...title, detail: NAME, whose: '' }] : [title];
 }
 
 /** A Vietnamese word without its accents is one syllable, which "class" and "name" are not. */
@@ -228,7 +221,7 @@ export function titlesOf(heading: string): Title[] {
 const lettersOf = (text: string) => markName(text).replace(/[^\p{L}\d]/gu, '');
 /** "Tiền thuê" is no "Tiền thuế", but either may be written without accents, or shorter. */
 export function saySame(one: Title, other: Title): boolean {
-  if (one.said !== other.said) return isShort(one.said, other.said) || isShort(other.said, one.said);
+  if (one.said !== other.said) return shortens(one.said, other.said) || shortens(other.said, one.said);
   const [own, others] = [lettersOf(one.text), lettersOf(other.text)];
   const plain = normalizeSearchText(own);
   return own === others || plain !== normalizeSearchText(others) || own === plain;
