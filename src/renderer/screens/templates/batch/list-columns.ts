@@ -24,7 +24,7 @@ import {
  * 1. A title says a detail, and may say whose it is: "SĐT khách".
  * 2. Else the detail belongs to whoever stands last before it.
  * 3. Those whom the form names are sought first. "Họ và tên" is called so in the list, too, or means those whom the others
- *    serve, or the only ones.
+ *    serve, or the only ones if they stand first.
  * 4. A column is taken where detail and owner are the same, and only one can be meant. Somebody else's is worse than none.
  * 5. What everybody has once, such as a telephone, is never taken from others. An amount or a note is about the whole record.
  */
@@ -59,25 +59,6 @@ const isTitled =
 
 type Names = readonly Title[];
 
-/** Whom a field means. `isMain` says that the whole form is about them: these may be called otherwise in the list. */
-function personFor(names: Names, people: readonly ListColumn[], isMain: boolean): ListColumn | undefined {
-  const others: Comparison<Title>[] = [
-    (_, { whose }) => !whose,
-    ...ROLES.map((_, role): Comparison<Title> => {
-      return (own, { whose }) => (!own.whose || roleOf(own.whose) === role) && roleOf(whose) === role;
-    }),
-  ];
-  const kinds = [
-    saySame,
-    (own: Title, { whose }: Title) => isCalled(own.whose, whose),
-    ...(isMain ? others : []),
-  ];
-  return onlyOf(
-    people,
-    kinds.map((areAlike) => isTitled(names, areAlike)),
-  );
-}
-
 /** The fields that name somebody, each with the column of the list that does. A form that names nobody is about anybody. */
 function peopleOf(
   fields: readonly Names[],
@@ -101,14 +82,18 @@ function peopleOf(
     persons[0]!;
   const found = new Map<Names, ListColumn | undefined>();
   for (const names of [...persons.filter((one) => one !== main), main]) {
-    const taken = [...found.values()];
-    const free = people.filter((column) => !taken.includes(column));
-    const isFirst = free.length === 1 && columns.indexOf(free[0]!) < 2;
-    const own = personFor(names, free, names === main);
-    found.set(
-      names,
-      own ?? (names === main && isFirst && names.some(({ whose }) => !whose) ? free[0] : undefined),
-    );
+    const free = people.filter((column) => ![...found.values()].includes(column));
+    const kinds: Comparison<Title>[] = [saySame, (own, { whose }) => isCalled(own.whose, whose)];
+    // Those whom the whole form is about may be called otherwise in the list.
+    if (names === main) {
+      kinds.push((_, { whose }) => !whose);
+      for (const role of ROLES.keys())
+        kinds.push((own, { whose }) => (!own.whose || roleOf(own.whose) === role) && roleOf(whose) === role);
+      // They stand first: whoever stands alone behind other things may only collect the money.
+      if (free.length === 1 && columns.indexOf(free[0]!) < 2) kinds.push(({ whose }) => !whose);
+    }
+    const areKinds = kinds.map((areAlike) => isTitled(names, areAlike));
+    found.set(names, onlyOf(free, areKinds));
   }
   return found;
 }
@@ -154,10 +139,11 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
     !title.whose &&
     (!isPersonal(title) || (isContact(title) && callingsOf(title.owner).some(isSpeaker)));
   const likenesses: Comparison<Owned>[] = [
+    (own, title) => title.kind === 'usual' && saySame(own, title),
     saySame,
-    (own, title) => !own.which && title.isUsual,
+    (own, title) => own.kind !== 'special' && title.kind === 'usual',
     // "Vị trí ứng tuyển" is the "Vị trí", but not the "Chức vụ".
-    (own, title) => !own.which || (!title.which && !title.isUsual),
+    (own, title) => own.kind !== 'special' || title.kind === 'other',
   ];
   const kinds = [isTheirs, isOfAll].flatMap((isOwn) =>
     likenesses.map((areAlike): Comparison<Owned> => {
@@ -171,8 +157,7 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
     const last = asked.findLastIndex((one, at) => at < index && people.has(one));
     const start = asked.findLastIndex((one, at) => at < last && !people.has(one)) + 1;
     const before = last < 0 ? [...people.keys()].slice(0, 1) : asked.slice(start, last + 1);
-    const nobody = owners.length > 0 ? 'nobody' : undefined;
-    const own = before.flatMap((person) => ownedBy(names, people.get(person) ?? nobody));
+    const own = before.flatMap((person) => ownedBy(names, people.get(person)));
     return onlyOf(
       // "Số" below "CCCD" is no number of a document.
       batch[index]!.field
@@ -181,15 +166,13 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
       kinds.map((areAlike) => isTitled(own, areAlike)),
     );
   });
-  // Where two would take a column, it goes to the one that is called so.
-  const isFirst = (column: ListColumn, index: number) => {
-    const rivals = asked.filter((_, at) => found[at]?.places === column.places);
-    return onlyOf(rivals, [(names) => isTitled(names, saySame)(column), () => true]) === asked[index];
-  };
   return new Map(
     batch.flatMap((column, index): [BatchColumn, ListColumn][] => {
       const own = found[index];
-      return own && isFirst(own, index) ? [[column, own]] : [];
+      // Where two would take a column, it goes to the one that is called so.
+      const rivals = asked.filter((_, at) => own && found[at]?.places === own.places);
+      const isCalledSo = (names: Names) => isTitled(names, saySame)(own!);
+      return own && onlyOf(rivals, [isCalledSo, () => true]) === asked[index] ? [[column, own]] : [];
     }),
   );
 }

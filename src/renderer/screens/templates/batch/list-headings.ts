@@ -80,10 +80,10 @@ function isOneHeading(above: ReadRow | undefined, below: ReadRow | undefined): b
   const filled = upper.flatMap((text, place) => (text ? [place] : []));
   if (lower[filled[0]!] === upper[filled[0]!]) return true;
   const texts = lower.filter(Boolean);
-  if (lower[filled[0]!] || texts.length < 2 || !texts.every((text) => /^\D/.test(text))) return false;
+  if (lower[filled[0]!] || !texts.every((text) => /^\D/.test(text))) return false;
   const isCovered = (place: number) => {
     const heading = upper.findLastIndex((text, index) => index <= place && text !== '');
-    return above.cells[heading + 1] === null && titleOf(upper[heading] ?? '').detail !== NAME;
+    return above.cells[heading + 1] === null;
   };
   return !lower[filled[1]!] || lower.every((text, place) => !text || isCovered(place));
 }
@@ -114,8 +114,11 @@ const placesBetween = (start: number, end: number) =>
  * The columns of a list. Below one heading may stand several that are one value: the parts of a name or of a day, or "Nam" and
  * "Nữ" of which one is filled.
  */
-function columnsBelow(headings: readonly ReadRow[], records: readonly ReadRow[]): ListColumn[] {
-  const { lowest, whole } = textsAbove(headings);
+function columnsBelow(
+  headings: readonly ReadRow[],
+  { lowest, whole }: ReturnType<typeof textsAbove>,
+  records: readonly ReadRow[],
+): ListColumn[] {
   const said = lowest.map((text) => titleOf(text).said);
   const columns = headings.flatMap(({ cells }, row) =>
     cells.flatMap((cell, place): ListColumn[] => {
@@ -135,7 +138,7 @@ function columnsBelow(headings: readonly ReadRow[], records: readonly ReadRow[])
       const titles = titlesOf(above);
       if (above !== text && !namesPeople(above)) titles.push(...titlesOf(text));
       // "NH" may be "Người học" or the bank, and "Chủ trọ" is somebody: the cells tell.
-      const isUnsure = titles.every((title) => !isKnown(title) && (!isName(title) || isAbbreviated(title)));
+      const isUnsure = titles.every((title) => !isKnown(title) || (isName(title) && isAbbreviated(title)));
       if (!isUnsure) return [{ places, titles }];
       const arePersons = arePeople(records.map((record) => record.cells[place]));
       const read = (title: Title) =>
@@ -162,7 +165,7 @@ function areColumnNumbers(row: ReadRow | undefined): boolean {
   const numbers = (row?.cells ?? []).flatMap((cell) => textOf(cell).replace(/[()]|\s*=.*/g, '') || []);
   const letters = numbers.filter((text) => /^[A-Z]$/.test(text)).length;
   const isNext = (text: string, index: number) =>
-    index < letters ? text === 'ABCDEFGHIJ'[index] : Number(text) === index + 1 - letters;
+    text === 'ABCDEFGHIJ'[index] || Number(text) === index + 1 - letters;
   return numbers.length > 2 && numbers.every(isNext);
 }
 
@@ -174,14 +177,11 @@ export function findHeadings(rows: readonly ReadRow[], batch: readonly BatchColu
   while (isOneHeading(rows[end - 1], rows[end])) end += 1;
 
   const headings = rows.slice(start, end);
-  const { lowest: texts } = textsAbove(headings);
+  const above = textsAbove(headings);
+  const texts = above.lowest;
   // Behind a second "STT" stands another list.
-  const next = texts.findIndex(
-    (text, place) => isCounterHeading(text) && texts.findIndex(isCounterHeading) < place,
-  );
-  const columns = columnsBelow(headings, rows.slice(end)).filter(
-    ({ places }) => next < 0 || places[0]! < next,
-  );
+  const [, next = texts.length] = texts.flatMap((text, place) => (isCounterHeading(text) ? [place] : []));
+  const columns = columnsBelow(headings, above, rows.slice(end)).filter(({ places }) => places[0]! < next);
   const found = columnsFor(batch, columns);
   const listed = [...found.keys()];
   const people =
@@ -191,7 +191,7 @@ export function findHeadings(rows: readonly ReadRow[], batch: readonly BatchColu
   if (!people) return null;
   const isTold = (name: string) =>
     columns.some(({ titles }) =>
-      titles.some((title) => isKnown(title) && title.detail === titleOf(name).detail),
+      titles.some((title) => isKnown(title) && !isName(title) && title.detail === titleOf(name).detail),
     );
   return {
     end: end + Number(areColumnNumbers(rows[end])),

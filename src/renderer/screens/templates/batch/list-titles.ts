@@ -13,10 +13,8 @@ export interface Title {
   said: string;
   /** One of the usual details, or else all that is said. */
   detail: string;
-  /** Whether forms that ask for this detail mean it first: "Đơn vị" may be the whole factory. */
-  isUsual: boolean;
-  /** Which of several it is, as in "Email công ty". */
-  which: string;
+  /** "Chức vụ" is the usual title of a post, "Vị trí" may also mean another thing, and "Email công ty" is one of several. */
+  kind: 'usual' | 'other' | 'special';
   /** Whose detail it is, or who is called: of "SĐT khách" and "Tên khách" the customer. */
   whose: string;
 }
@@ -74,6 +72,11 @@ const NEVER = '(?!)';
  * that may mean the same. Whatever else they say is whose they are: "Vị trí ngồi" is no post.
  */
 const DETAILS = Object.entries({
+  [NAME]: [
+    'họ(?: chữ đệm)?(?: và)? tên(?! đệm| lót)(?: đầy đủ)?|full name|employee name',
+    NEVER,
+    '(?:tên|name)$',
+  ],
   phone: [
     '(?:số )?điện thoại(?: di động)?|so? ?dt(?:dd)?|di động|(?:mobile )?phone|mobile|tel',
     'điện thoại|zalo|chính chủ|đang dùng|bàn|cơ quan|nhà|number',
@@ -114,12 +117,12 @@ const DETAILS = Object.entries({
 export const isAbbreviated = ({ text }: Title) => /^[B-DĐGHK-NP-TVX]{2}$/i.test(text);
 export const isName = ({ detail }: Title) => detail === NAME;
 /** "Họ và tên" alone, which no record says by chance. */
-export const isWholeName = ({ detail, isUsual, whose }: Title) => detail === NAME && isUsual && !whose;
+export const isWholeName = ({ detail, kind, whose }: Title) => detail === NAME && kind === 'usual' && !whose;
 export const isKnown = (title: Title) => DETAILS.some(({ detail }) => detail === title.detail);
 export const isContact = ({ detail }: Title) => detail === 'phone' || detail === 'email';
 /** What people have of their own. These they may share. */
 export const isPersonal = (title: Title) =>
-  isKnown(title) && !['department', 'company', 'address', 'contract'].includes(title.detail);
+  isKnown(title) && ![NAME, 'department', 'company', 'address', 'contract'].includes(title.detail);
 
 /** What says nothing more. */
 const NEEDLESS = new RegExp(
@@ -157,28 +160,19 @@ function wordsOf(text: string): string {
 
 const isSomebody = (words: string) => roleOf(wordsOf(words)) >= 0 || isOther(words);
 
-const WHOLE_NAME =
-  /^(?:ho ?(?:chu dem )?(?:va )?ten(?! dem| lot)(?: day du)?|full ?name|employee ?name)(?: cua)?(?: |$)/;
-
 export function titleOf(heading: string): Title {
   const [note = ''] = /\s*\([^)]*\)?\s*$/.exec(heading) ?? [];
   const text = heading.slice(0, heading.length - note.length);
   const said = wordsOf(text);
-  const title = { text, said, detail: said, isUsual: !note, which: '', whose: '' };
-  if (WHOLE_NAME.test(said)) return { ...title, detail: NAME, whose: said.replace(WHOLE_NAME, '') };
-  if (/^(?:ten|name)$/.test(said)) return { ...title, detail: NAME, isUsual: false };
+  // "Điện thoại (phụ huynh)"
+  const noted = isSomebody(note) ? wordsOf(note) : '';
+  const title: Title = { text, said, detail: said, kind: note ? 'other' : 'usual', whose: '' };
   for (const { detail, usual, other, which } of DETAILS) {
-    const isUsual = usual.test(said);
-    if (!isUsual && !other.test(said)) continue;
-    const rest = said
-      .replace(isUsual ? usual : other, '')
-      .trim()
-      .replace(NEEDLESS, '');
-    // "Điện thoại (phụ huynh)"
-    const noted = isSomebody(note) ? wordsOf(note) : '';
-    return which.test(rest)
-      ? { ...title, detail, isUsual: false, which: rest, whose: noted }
-      : { ...title, detail, isUsual: isUsual && !note, whose: rest || noted };
+    const beginning = [usual, other].find((one) => one.test(said));
+    if (!beginning) continue;
+    const rest = said.replace(beginning, '').trim().replace(NEEDLESS, '');
+    if (which.test(rest)) return { ...title, detail, kind: 'special', whose: noted };
+    return { ...title, detail, kind: beginning === usual ? title.kind : 'other', whose: rest || noted };
   }
   return isSomebody(text) ? { ...title, detail: NAME, whose: said } : title;
 }
@@ -199,8 +193,8 @@ const isEnglish = (text: string) =>
 
 /** No heading is longer, but notes may be. */
 const MOST_LETTERS = 200;
-/** Of which there is also an old one, or of what everybody has. */
-const USUAL_END = / (?:mới|hiện tại|hiện nay|cccd|hđ|hđlđ)$/i;
+/** Of which there is also an old one, or of what everybody has: "Chức vụ mới" is the "Chức vụ (mới)". */
+const USUAL_END = /(?<= .*) (mới|hiện tại|hiện nay|cccd|hđ|hđlđ)$/i;
 
 /** "Lớp / Class" may be found as either, also with a line for each, and "Chức vụ mới" as "Chức vụ". */
 export function titlesOf(heading: string): Title[] {
@@ -210,12 +204,10 @@ export function titlesOf(heading: string): Title[] {
   const titles = [heading, ...(isBilingual ? halves : [])].map((text) => {
     const title = titleOf(text);
     // "Họ và tên theo CCCD"
-    return WHOLE_NAME.test(title.said) && !isSomebody(title.whose) ? { ...title, whose: '' } : title;
+    return isName(title) && !isSomebody(title.whose) ? { ...title, whose: '' } : title;
   });
-  const shorter = heading.replace(USUAL_END, '');
-  return shorter.includes(' ') && shorter !== heading
-    ? [...titles, { ...titleOf(shorter), isUsual: false }]
-    : titles;
+  const noted = heading.replace(USUAL_END, ' ($1)');
+  return noted === heading ? titles : [...titles, titleOf(noted)];
 }
 
 const lettersOf = (text: string) => markName(text).replace(/[^\p{L}\d]/gu, '');
@@ -229,4 +221,4 @@ export function saySame(one: Title, other: Title): boolean {
 
 /** Of a name, whoever is called so. */
 export const isSameDetail = (one: Title, other: Title) =>
-  one.detail === NAME || isKnown(one) ? one.detail === other.detail : saySame(one, other);
+  isKnown(one) ? one.detail === other.detail : saySame(one, other);
