@@ -40,6 +40,7 @@ const isOther = says(
  * is the "Số hợp đồng", and "KH" the "Khách hàng".
  */
 const shortens = (short: string, long: string, end = '$') => {
+  if (short[0] !== long[0]) return false;
   const words = short.replace(
     /\b(?!s?tt\b)[b-df-hj-np-tv-xz]{2,}\b/g,
     (letters) => `${[...letters].join('\\w* ')}\\w*`,
