@@ -47,6 +47,8 @@ export interface ListRow {
   hasResult: boolean;
   /** Whether a total counts it, or it has a day where the first line has one. */
   isOfWork: boolean;
+  /** Whether it says a state that new work has, too. */
+  hasState: boolean;
   isFramed: boolean;
   /** Whether its frame, its day or the next number shows that it is of the list. */
   isSure: boolean;
@@ -94,17 +96,19 @@ export function sortRows(rows: readonly ListRow[]): SortedRows {
     group.some(({ kind, hasResult }) => hasResult && kind === group[0]!.kind);
   // Right below duties the work of last month counts from 1 again.
   const work = isWork(first) ? first : isWork(next) && next[0]!.isSure ? next : [];
-  // Where work has its days, what has none may be the answer to a question.
+  // Where work has its days, what has none and no state of work may be the answer to a question.
   const hasDays = work.some(({ isOfWork }) => isOfWork);
   const last = work.findLastIndex(
-    ({ kind, hasResult, isOfWork }) =>
-      (kind === 'step' || kind === work[0]!.kind) && (hasDays ? isOfWork : hasResult),
+    ({ kind, hasResult, isOfWork, hasState }) =>
+      (kind === 'step' || kind === work[0]!.kind) && (hasDays ? isOfWork || hasState : hasResult),
   );
   const old = work.slice(0, last + 1);
   const known = new Set(old);
   const isLeft = (row: ListRow) =>
     !known.has(row) && row.kind !== 'title' && (row.isFramed || !rows[0]!.isFramed);
-  return { old, duties: old.length > 0 ? [] : first, left: rows.filter(isLeft) };
+  // An empty row below duties is room for more.
+  const duties = old.length > 0 ? [] : first.filter(({ row }, index) => row === first[0]!.row + index);
+  return { old, duties, left: rows.filter(isLeft) };
 }
 
 export interface OldList extends ListLines {
@@ -192,12 +196,15 @@ function columnsOf({ row, columns, runs, numbers }: OldList, items: readonly Fil
   const answers = called(/^task\.(?:status|notes)$/);
   const tellsResult = (column: number) =>
     results.length > 0 ? results.includes(column) : column > title && isOfLine({ runs }, column);
-  return { title, answers, tellsResult, hasState: states.length > 0 };
+  return { title, answers, tellsResult, hasStates: states.length > 0 };
 }
 
 /** The rows with words, from the first line to the end of the list. */
 export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[]): ListRow[] {
-  const { title, answers, tellsResult, hasState } = columnsOf(lines, items);
+  const { title, answers, tellsResult, hasStates } = columnsOf(lines, items);
+  const states = new Set(
+    items.flatMap(({ field, value }) => (field.label === 'task.status' && value ? value : [])),
+  );
   const rows: ListRow[] = [];
   const table = sheet.dataRows(lines.row);
   const isFramed = (row: number) =>
@@ -236,11 +243,12 @@ export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[
       answers.includes(cell.column) && FIGURE.test(sheet.displayText(cell));
     const isResult = (cell: CellAddress) =>
       tellsResult(cell.column) && isSaid(sheet, cell) && !isAnswer(cell);
+    const hasState = cells.some((cell) => states.has(textOf(sheet, cell)));
     rows.push({
-      ...{ row, kind, number: number ?? 0, isOfWork },
-      hasResult: kind !== 'title' && (cells.some(isResult) || (isOfWork && !hasState)),
+      ...{ row, kind, number: number ?? 0, isOfWork, hasState },
+      hasResult: kind !== 'title' && (cells.some(isResult) || (isOfWork && !hasStates)),
       isFramed: isFramed(row),
-      isSure: isFramed(row) || isOfWork || ((number === 1 || number === count + 1) && !isApart),
+      isSure: isFramed(row) || isOfWork || hasState || ((number === 1 || number === count + 1) && !isApart),
     });
     count = number ?? count;
     isApart = false;
