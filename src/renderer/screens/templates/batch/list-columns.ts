@@ -89,8 +89,11 @@ function peopleOf(
       kinds.push((_, { whose }) => !whose);
       for (const role of ROLES.keys())
         kinds.push((own, { whose }) => (!own.whose || roleOf(own.whose) === role) && roleOf(whose) === role);
-      // They stand first: whoever stands alone behind other things may only collect the money.
-      if (free.length === 1 && columns.indexOf(free[0]!) < 2) kinds.push(({ whose }) => !whose);
+      // They stand first, alone or as "Họ tên giáo viên". Whoever stands behind other things may only collect the money.
+      const [foremost] = free;
+      const isNamed = free.length === 1 || foremost?.titles.some(({ said, whose }) => said !== whose);
+      if (foremost && isNamed && columns.indexOf(foremost) < 2)
+        kinds.push((own, title) => !own.whose && foremost.titles.includes(title));
     }
     const areKinds = kinds.map((areAlike) => isTitled(names, areAlike));
     found.set(names, onlyOf(free, areKinds));

@@ -141,7 +141,9 @@ export function findRecords(
   const known = likely.at(counted.has(likely.at(-1)!) ? -1 : -2) ?? likely[0];
   function firstBelow(isOne: (row: ReadRow) => boolean): number {
     const start = known ? rows.indexOf(known) + 1 : 0;
-    const found = rows.findIndex((row, index) => index >= start && !counted.has(row) && isOne(row));
+    const found = rows.findIndex(
+      (row, index) => index >= start && !counted.has(row) && !(isFull(row) && isSomebody(row)) && isOne(row),
+    );
     return found < 0 ? rows.length : found;
   }
   const noted = firstBelow(({ cells }) => cells.some((cell) => textOf(cell).endsWith(':')));

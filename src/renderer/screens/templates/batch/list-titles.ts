@@ -53,9 +53,7 @@ export const isCalled = (name: string, whole: string) => name !== '' && shortens
 
 /** Which of them is called so. "NV" are rather the employees than "Người vay". */
 export const roleOf = (name: string) =>
-  ROLES.findLastIndex((people) =>
-    people.some((one) => shortens(name, one) || (one.includes(' ') && name.startsWith(`${one} `))),
-  );
+  ROLES.findLastIndex((people) => people.some((one) => shortens(name, one)));
 export const isServed = (name: string) => roleOf(name) === 0;
 export const isEmployee = (name: string) => roleOf(name) === ROLES.length - 1;
 /** Whose telephone reaches pupils, customers and others who have none of their own. */
