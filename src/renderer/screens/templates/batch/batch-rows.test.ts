@@ -503,6 +503,8 @@ it.each([
   ['Họ và tên, Lớp', 'Họ và tên theo CCCD|Người giới thiệu|Lớp', 'a c'],
   ['Họ và tên, Chức vụ', 'Họ tên|Chức vụ Đảng|Chức vụ chuyên môn', 'a c'],
   ['Họ và tên, Chức vụ', 'Họ tên giáo viên|Chức vụ|Đảng viên', 'a b'],
+  ['Họ và tên, Chức vụ', 'Nhân viên|Chức vụ|Khách hàng phụ trách', 'a b'],
+  ['Họ và tên, Lớp', 'Họ tên giáo viên|Lớp|Người dự giờ', 'a b'],
   ['Tên công ty, Điện thoại', 'Tên công ty|Kế toán|SĐT kế toán', 'a -'],
   ['Họ và tên, Điện thoại', 'Họ tên|Sale|SĐT NV', 'a -'],
   ['Họ và tên, Họ tên chồng, Điện thoại', 'Họ tên|Họ tên chồng|SĐT chồng|SĐT', 'a b -'],
