@@ -54,6 +54,7 @@ export class ActivityService {
 
 function conditions(subject: ActivitySubject, { workspaceId, group, period, search }: ActivityFilter) {
   const where = [scopeSql(workspaceId)];
+  // The history is that of the workspaces in use now, whatever period it shows.
   const params: Record<string, SqlValue> = { end: MAX_INSTANT };
   if (workspaceId !== undefined) params.workspaceId = workspaceId;
   if (group) where.push(groupSql(group));

@@ -119,7 +119,7 @@ export const isName = ({ detail }: Title) => detail === NAME;
 export const isWholeName = ({ detail, kind, whose }: Title) => detail === NAME && kind === 'usual' && !whose;
 export const isKnown = (title: Title) => DETAILS.some(({ detail }) => detail === title.detail);
 export const isContact = ({ detail }: Title) => detail === 'phone' || detail === 'email';
-/** What people have of their own. These they may share. */
+/** What everybody has of their own, unlike a department or an address that several share. */
 export const isPersonal = (title: Title) =>
   isKnown(title) && ![NAME, 'department', 'company', 'address', 'contract'].includes(title.detail);
 
