@@ -11,8 +11,17 @@ import {
   walk,
   type XmlElement,
 } from '../xml';
-import { endOf, type FormPlace, formPlaces, isChoice, offsetOfField, rangesIn } from './form-places';
-import { IGNORED, wordNode } from './markup';
+import { isLink, keepsTypedText, type WordField, withOuter } from './fields';
+import {
+  endOf,
+  type FormPlace,
+  formPlaces,
+  isChoice,
+  mergePlaces,
+  offsetOfField,
+  rangesIn,
+} from './form-places';
+import { IGNORED, setProperty, wordNode } from './markup';
 import { isSymbolFont, PRIVATE_CODES } from './symbols';
 
 /*
@@ -46,10 +55,24 @@ export interface CharacterItem {
   text: string;
   /** The offset of its first character in the paragraph's text. */
   start: number;
-  /** The "begin" of the text field (`w:textInput`) whose result it is. */
-  input: XmlElement | undefined;
+  /** The innermost field whose result it is. */
+  field: WordField | undefined;
   /** The innermost content control (`w:sdt`) in its paragraph that holds it. */
   control: XmlElement | undefined;
+  /** The `w:hyperlink` that it stands in. */
+  link: XmlElement | undefined;
+}
+
+export interface ParagraphReading {
+  items: CharacterItem[];
+  /** In the order in which they begin. */
+  fields: WordField[];
+  bookmarks: Bookmark[];
+}
+
+/** What lies in a paragraph of a bookmark that begins there. */
+export interface Bookmark extends TextRange {
+  name: string | undefined;
 }
 
 /** A place to write in. */
@@ -65,7 +88,7 @@ interface WordPlace {
 }
 
 /** The content control around each whole paragraph, as it was listed last: an element doesn't know its parents. */
-const controlsAround = new WeakMap<XmlElement, XmlElement>();
+export const controlsAround = new WeakMap<XmlElement, XmlElement>();
 
 function listNamed(
   container: XmlElement,
@@ -102,53 +125,106 @@ function charactersOf(node: XmlElement, kind: string): string | undefined {
   return CHARACTERS.get(kind);
 }
 
+type Holders = Pick<CharacterItem, 'run' | 'control' | 'link'>;
+
 /**
  * The characters of a paragraph, or of a part of one. A field counts its stored result, not its instruction. Tick boxes and
  * lists of form fields have none: they are items without text, at offsets of their own below 0.
  */
-export function readCharacters(paragraph: XmlElement): CharacterItem[] {
+export function readParagraph(paragraph: XmlElement): ParagraphReading {
   const items: CharacterItem[] = [];
+  const fields: WordField[] = [];
+  const bookmarks: (Bookmark & { id: string | undefined })[] = [];
   let start = 0;
-  let fieldDepth = 0;
-  let isInstruction = false;
-  let input: XmlElement | undefined;
-  let fields = 0;
+  let choices = 0;
+  let field: WordField | undefined;
 
-  function readFieldCharacter(
-    node: XmlElement,
-    held: Pick<CharacterItem, 'run' | 'parent' | 'control'>,
-  ): void {
-    const type = attribute(node, 'fldCharType');
-    if (type === 'begin') input = first(node, 'ffData', 'textInput') && node;
-    if (type === 'end') input = undefined;
-    if (type === 'begin' && !isInstruction && isChoice(node)) {
-      items.push({ ...held, node, text: '', start: offsetOfField(fields), input });
-      fields += 1;
-    }
-    if (type === 'begin') fieldDepth += 1;
-    if (type === 'end') fieldDepth -= 1;
-    if (type === 'begin' && fieldDepth > 0) isInstruction = true;
-    if (type === 'separate' || type === 'end') isInstruction = false;
+  const isHidden = () =>
+    field !== undefined && [...withOuter(field)].some(({ isInstruction }) => isInstruction);
+
+  function begin(node: XmlElement, instruction = ''): WordField {
+    field = { node, instruction, marks: [], outer: field, isInstruction: true, isClosed: false };
+    fields.push(field);
+    return field;
   }
 
-  function read(parent: XmlElement, run: XmlElement | null, control?: XmlElement): void {
+  /** What stands in an instruction goes with every field that it belongs to. */
+  function mark(node: XmlElement, parent: XmlElement): void {
+    for (const own of withOuter(field)) {
+      if (own === field || own.isInstruction) own.marks.push({ node, parent });
+    }
+  }
+
+  function readFieldCharacter(node: XmlElement, parent: XmlElement, holders: Holders): void {
+    const type = attribute(node, 'fldCharType');
+    if (type === 'begin') {
+      if (isChoice(node) && !isHidden()) {
+        items.push({ ...holders, node, parent, text: '', start: offsetOfField(choices), field });
+        choices += 1;
+      }
+      begin(node);
+    }
+    if (!field) return;
+    mark(node, parent);
+    if (type === 'separate' || type === 'end') field.isInstruction = false;
+    if (type !== 'end') return;
+    field.isClosed = true;
+    field = field.outer;
+  }
+
+  function readBookmark(node: XmlElement, kind: string): void {
+    const id = attribute(node, 'id');
+    if (kind === 'bookmarkStart') {
+      bookmarks.push({ name: attribute(node, 'name'), id, start, end: Number.POSITIVE_INFINITY });
+    } else {
+      const open = bookmarks.find((bookmark) => bookmark.id === id);
+      if (open) open.end = start;
+    }
+  }
+
+  function read(parent: XmlElement, holders: Holders): void {
     for (const node of elements(parent)) {
       const kind = localName(node);
       if (IGNORED.has(kind) || NESTED.has(kind)) continue;
       const text = charactersOf(node, kind);
-      if (kind === 'fldChar') {
-        readFieldCharacter(node, { run, parent, control });
-      } else if (text === undefined) {
-        read(node, kind === 'r' ? node : run, kind === 'sdt' ? node : control);
-      } else if (!isInstruction) {
-        items.push({ node, run, parent, text, start, input, control });
+      if (text !== undefined) {
+        if (isHidden()) {
+          for (const own of withOuter(field)) if (own.isInstruction) own.marks.push({ node, parent });
+          continue;
+        }
+        const { run, control, link } = holders;
+        items.push({ node, run, parent, text, start, field, control, link });
         start += text.length;
+      } else if (kind === 'r') {
+        read(node, { run: node, control: holders.control, link: holders.link });
+      } else if (kind === 'fldChar') {
+        readFieldCharacter(node, parent, holders);
+      } else if (kind === 'instrText') {
+        if (field) field.instruction += textOf(node);
+        mark(node, parent);
+      } else if (kind === 'fldSimple') {
+        const simple = begin(node, attribute(node, 'instr'));
+        simple.isInstruction = false;
+        read(node, holders);
+        simple.isClosed = true;
+        field = simple.outer;
+      } else if (kind === 'bookmarkStart' || kind === 'bookmarkEnd') {
+        readBookmark(node, kind);
+      } else if (kind === 'sdt') {
+        read(node, { ...holders, control: node });
+      } else {
+        read(node, kind === 'hyperlink' ? { ...holders, link: node } : holders);
       }
     }
   }
 
-  read(paragraph, null);
-  return items;
+  read(paragraph, { run: null, control: undefined, link: undefined });
+  for (const bookmark of bookmarks) bookmark.end = Math.min(bookmark.end, start);
+  return { items, fields, bookmarks };
+}
+
+export function readCharacters(paragraph: XmlElement): CharacterItem[] {
+  return readParagraph(paragraph).items;
 }
 
 export function paragraphText(paragraph: XmlElement): string {
@@ -167,9 +243,9 @@ function isUnderlined(run: XmlElement | null): boolean {
 }
 
 /** The text as it looks: underlined white space and tabs with a leader are lines to write on. */
-export function seenText(paragraph: XmlElement): string {
+function seenText(paragraph: XmlElement, items: readonly CharacterItem[]): string {
   const hasLeader = drawsLeader(paragraph);
-  return readCharacters(paragraph)
+  return items
     .map(({ run, text }) =>
       isUnderlined(run) || (hasLeader && text === '\t')
         ? text.replace(/^[^\S\n]+$|[^\S\n]{3,}/g, (space) =>
@@ -178,6 +254,15 @@ export function seenText(paragraph: XmlElement): string {
         : text,
     )
     .join('');
+}
+
+/** The text as a click reads it: what a mail merge puts in is a line to write on, too. */
+export function pressedText(paragraph: XmlElement): string {
+  const items = readCharacters(paragraph);
+  let text = seenText(paragraph, items);
+  for (const { start, end } of mergePlaces(items))
+    text = text.slice(0, start) + '_'.repeat(end - start) + text.slice(end);
+  return text;
 }
 
 /** Those that touch none of the others. Both are in text order. */
@@ -198,7 +283,7 @@ function withForms(blanks: readonly Blank[], forms: readonly FormPlace[]): Blank
   for (const form of forms) {
     const placed = { start: form.start, end: form.end, form };
     if (form.shown || apart.has(form)) free.push(placed);
-    if (!form.isCleared || apart.has(form)) continue;
+    if (!form.isPrompt || apart.has(form)) continue;
     const [blank, second] = others.filter(({ start, end }) => start < form.end && form.start < end);
     if (blank && !second) wholes.set(blank, placed);
   }
@@ -216,21 +301,31 @@ export function textBlanks(paragraph: XmlElement, items = readCharacters(paragra
       const [dots = ''] = match.split('\t');
       return extentOf(text, { start: index, end: index + Math.max(1, dots.trimEnd().length) });
     });
-  const inputs = apartFrom(numbered, [...rangesIn(items, ({ input }) => input).values()]);
-  const others = apartFrom(inputs, apartFrom(numbered, blanksIn(seenText(paragraph))));
+  const fields = rangesIn(items, ({ field }) =>
+    first(field?.node, 'ffData', 'textInput') ? field : undefined,
+  );
+  const inputs = apartFrom(numbered, [...fields.values()]);
+  const others = apartFrom(inputs, apartFrom(numbered, blanksIn(seenText(paragraph, items))));
   return [...numbered, ...[...inputs, ...others].sort((one, other) => one.start - other.start)];
 }
 
 /**
  * The places meant to be written in, by number. Fields store these numbers, so a new kind of blank is always counted after
  * all that there were before: first dots, low lines and tabs with a leader, then text fields and other blanks, then boxes,
- * lists and content controls, each group in text order.
+ * lists and content controls, then merge fields, each group in text order.
  */
 export function findBlanks(paragraph: XmlElement): Blank[] {
   const items = readCharacters(paragraph);
   const text = items.map((item) => item.text).join('');
   const blanks = textBlanks(paragraph, items);
-  return withForms(blanks, formPlaces(items, text, blanks, controlsAround.get(paragraph)));
+  const places = withForms(blanks, formPlaces(items, text, blanks, controlsAround.get(paragraph)));
+  const merged = mergePlaces(items);
+  if (merged.length === 0) return places;
+  const others = places.toSorted((one, other) => one.start - other.start);
+  return [
+    ...places,
+    ...apartFrom(others, merged).map((form) => ({ start: form.start, end: form.end, form })),
+  ];
 }
 
 /** For each blank the words between it and the blank before it, and for each box the words beside it. */
@@ -274,12 +369,20 @@ function addRun(paragraph: XmlElement, text: string): void {
   paragraph.children.push(wordNode(paragraph, 'r', {}, [...properties, ...contentOf(paragraph, text)]));
 }
 
-/** The item whose format new text takes: the first one it replaces, or the one before an insertion. */
+/** The item whose run and format new text takes: the first one it replaces, or the one before an insertion. */
 function targetOf(items: CharacterItem[], start: number, end: number): CharacterItem {
   const held = end > start ? start : start - 1;
   const last = items.at(-1)!;
   const holder = items.find((item) => item.start <= held && held < endOf(item));
   return holder ?? (start >= endOf(last) ? last : items[0]!);
+}
+
+/** The item that holds most of a range. */
+function mostOf(items: readonly CharacterItem[], { start, end }: TextRange): CharacterItem | undefined {
+  const shareOf = (item: CharacterItem) => Math.min(endOf(item), end) - Math.max(item.start, start);
+  let most: CharacterItem | undefined;
+  for (const item of items) if (shareOf(item) > (most ? shareOf(most) : 0)) most = item;
+  return most;
 }
 
 /** What stands in an item's place once the range is cut out of it and `content` put in. */
@@ -313,20 +416,72 @@ function leaveSymbolFont(paragraph: XmlElement, run: XmlElement, content: readon
   });
 }
 
+/** The link (`w:hyperlink`) or field leaves its content where it was. */
+function unwrap(paragraph: XmlElement, wrapper: XmlElement): void {
+  walk(paragraph, (node) => {
+    const at = node.children.indexOf(wrapper);
+    if (at >= 0) node.children.splice(at, 1, ...wrapper.children);
+  });
+}
+
+/** The result of a field becomes text of its own. */
+export function settleField(paragraph: XmlElement, { node, marks }: WordField): void {
+  if (isNamed(node, 'fldSimple')) unwrap(paragraph, node);
+  for (const mark of marks)
+    mark.parent.children = mark.parent.children.filter((child) => child !== mark.node);
+}
+
+/**
+ * Typed text is no result of a field, which Word would work out again, and a link led to what the words before it said.
+ * Links within the file go on.
+ */
+function settleAround(paragraph: XmlElement, changed: readonly CharacterItem[]): void {
+  const settled = new Set(
+    changed.flatMap(({ field }) => [...withOuter(field)].filter((own) => !keepsTypedText(own))),
+  );
+  const links = new Set(changed.flatMap(({ link }) => (link && attribute(link, 'id') ? link : [])));
+  if (settled.size === 0 && links.size === 0) return;
+  const linked = new Set([...links, ...[...settled].filter(isLink).map(({ node }) => node)]);
+  for (const { run, field, link } of readCharacters(paragraph)) {
+    const isLinked = [link, ...Array.from(withOuter(field), ({ node }) => node)].some(
+      (node) => node && linked.has(node),
+    );
+    const properties = isLinked && first(run, 'rPr');
+    // The style of links.
+    if (properties) setProperty(properties, 'rStyle', null);
+  }
+  for (const field of settled) settleField(paragraph, field);
+  for (const link of links) unwrap(paragraph, link);
+}
+
+interface Replacing {
+  /** Most of this gives the new text its format. */
+  like?: TextRange;
+  /** The text is what a field or a link there says now. */
+  isResult?: boolean;
+}
+
 /**
  * Replaces the characters from `start` up to `end`; all others keep their runs and formats. Offsets are those
  * before the change, so several ranges of one paragraph are replaced from the last to the first.
  */
-export function replaceCharacters(paragraph: XmlElement, start: number, end: number, text: string): void {
+export function replaceCharacters(
+  paragraph: XmlElement,
+  start: number,
+  end: number,
+  text: string,
+  { like, isResult = false }: Replacing = {},
+): void {
   const items = readCharacters(paragraph).filter((item) => item.run && item.start >= 0);
   if (items.length === 0) {
     if (text !== '') addRun(paragraph, text);
     return;
   }
-  const target = targetOf(items, start, end);
+  const isReplaced = (item: CharacterItem) => endOf(item) > start && item.start < end;
+  const target = (like && mostOf(items.filter(isReplaced), like)) ?? targetOf(items, start, end);
+  const changed = items.filter((item) => item === target || isReplaced(item));
   // From the last on, since new text may part the run that holds them.
-  for (const item of items.toReversed()) {
-    if (item !== target && (endOf(item) <= start || item.start >= end)) continue;
+  for (const item of changed.toReversed()) {
     const content = item === target ? contentOf(paragraph, text, item.node) : [];
     const { children } = item.parent;
     const place = children.indexOf(item.node);
@@ -335,4 +490,5 @@ export function replaceCharacters(paragraph: XmlElement, start: number, end: num
       .concat(cutItem(item, start, end, content), children.slice(place + 1));
     if (item === target) leaveSymbolFont(paragraph, item.run!, content);
   }
+  if (!isResult) settleAround(paragraph, changed);
 }

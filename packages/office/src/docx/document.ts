@@ -49,19 +49,28 @@ export function relatedPart(
 }
 
 export interface WritableDocument extends WordDocument {
-  /** The file with the main part as it is now. All other parts keep their bytes. */
+  /** Comes before a change of another part than the main one, such as a header. */
+  willChange(partName: string): void;
+  /** The file with the main part and those that were to change as they are now. All other parts keep their bytes. */
   save(): Uint8Array;
 }
 
 export function openForWriting(bytes: Uint8Array): WritableDocument {
   const document = openDocument(bytes);
-  const releaseControls = watchContentControls(document.body);
+  const { archive, partName, body } = document;
+  const releases = new Map([[partName, watchContentControls(body)]]);
   return {
     ...document,
+    willChange(name) {
+      const part = releases.has(name) ? undefined : archive.xml(name);
+      if (part) releases.set(name, watchContentControls(part));
+    },
     save() {
-      releaseControls();
-      document.archive.markChanged(document.partName);
-      return document.archive.save();
+      for (const [name, releaseControls] of releases) {
+        releaseControls();
+        archive.markChanged(name);
+      }
+      return archive.save();
     },
   };
 }

@@ -1,6 +1,7 @@
 import { defaultTime } from '@qor/core/moments';
 import { describe, expect, it } from 'vitest';
 import { OfficeArchive } from '../archive';
+import { encode } from '../xml-writer';
 import { listParagraphs, paragraphText } from './characters';
 import { openDocument } from './document';
 import { checkWordFields, fillWordMarked } from './fill';
@@ -208,6 +209,172 @@ describe('filling a Word template', () => {
       expect(markupOf(openDocument(bytes).body)).toMatch(
         /<w:r><w:rPr><w:b\/><\/w:rPr><w:t>☑<\/w:t><\/w:r><w:r><w:rPr><w:rFonts w:ascii="Wingdings"\/>/,
       );
+    });
+  });
+
+  describe('of fields, links and controls', () => {
+    const character = (type: string, data = '') =>
+      `<w:r><w:fldChar w:fldCharType="${type}">${data}</w:fldChar></w:r>`;
+    const complex = (instruction: string, result: string, data?: string) =>
+      `${character('begin', data)}<w:r><w:instrText>${encode(instruction)}</w:instrText></w:r>${character('separate')}${result}${character('end')}`;
+    const merged = (column: string, result = `«${column}»`) => complex(`MERGEFIELD ${column}`, run(result));
+    const input = (format: string) =>
+      complex('FORMTEXT', run('Cũ'), `<w:ffData><w:textInput>${format}</w:textInput></w:ffData>`);
+    const control = (properties: string, text: string, formats = '') =>
+      `<w:sdt><w:sdtPr>${properties}</w:sdtPr><w:sdtContent>${run(text, formats)}</w:sdtContent></w:sdt>`;
+    const bold = '<w:b/>';
+
+    /** The values by cell, or by token for a mark in the first paragraph. The answer has the body's markup and the header's texts. */
+    function fillFile(
+      paragraphs: string[],
+      values: Record<string, string>,
+      header = '',
+      type: Field['type'] = 'text',
+    ) {
+      const template = docxOf(paragraphs.map((content) => paragraph(content)).join(''), {
+        relations: [
+          ['h', 'header', 'header1.xml'],
+          ['n', 'footnotes', 'footnotes.xml'],
+        ],
+        parts: {
+          'word/header1.xml': `<w:hdr xmlns:w="w">${paragraph(header)}</w:hdr>`,
+          'word/footnotes.xml': `<w:footnotes xmlns:w="w"><w:footnote>${paragraph('HĐ {{SỐ HĐ}}')}</w:footnote></w:footnotes>`,
+        },
+      });
+      const items = Object.entries(values).map(([place, value]) => ({
+        field: /^P\d/.test(place) ? field(place, { type }) : mark(place),
+        value,
+      }));
+      const { bytes, found } = fillWordMarked(template, items);
+      const archive = OfficeArchive.open(bytes);
+      const around = ['header1', 'footnotes'].map((part) => {
+        const [own] = listParagraphs(archive.xml(`word/${part}.xml`)!);
+        return paragraphText(own!);
+      });
+      return { markup: markupOf(openDocument(bytes).body), texts: textsOf(bytes), around, found };
+    }
+
+    it('gives a value the format of the name in its mark', () => {
+      const split =
+        run('Ông {{') + run('Họ tên', bold) + run('}} ở {{') + run('Họ ', '<w:i/>') + run('tên}}');
+      const { markup } = fillFile([split], { 'Họ tên': 'An' });
+      expect(markup).toContain(`${run('An', bold)}<w:r>`.replace(' xml:space="preserve"', ''));
+      expect(markup.match(/An<\/w:t>/g)).toHaveLength(2);
+    });
+
+    it('fills merge fields once for all places, and leaves no merge', () => {
+      const question = `${character('begin')}<w:r><w:instrText>IF </w:instrText></w:r>${merged('Phái', 'Nam')}${character('separate')}${run('Ông')}${character('end')}`;
+      const { markup, texts, around, found } = fillFile(
+        [
+          `${run('Kính gửi: Ông/Bà ')}${merged('Họ_tên')}`,
+          `${question}${run(' ')}${merged('Họ_tên')}${run(', ')}${merged('Chức_vụ')}${merged('Nơi_ở', 'Huế')}`,
+          `<w:fldSimple w:instr="MERGEFIELD ĐT">${run('«ĐT»')}</w:fldSimple>`,
+        ],
+        { 'P1.1': 'An', 'P3.1': '' },
+        merged('Họ_tên'),
+      );
+      expect(texts).toEqual(['Kính gửi: Ông/Bà An', 'Ông An, Huế', '']);
+      expect(markup).not.toMatch(/fldChar|instrText|fldSimple/);
+      expect([around[0], found.unfilledMarks]).toEqual(['An', ['Chức_vụ', 'SỐ HĐ']]);
+    });
+
+    it('knows a mark outside the text however it is written', () => {
+      expect(fillFile(['{{Số HĐ}}'], { 'Số HĐ': '5' }, '{{số_hđ}}').around).toEqual(['5', 'HĐ 5']);
+    });
+
+    it('takes away a link whose text changes, and no other', () => {
+      const link = (target: string, text: string) =>
+        `<w:hyperlink ${target}>${run(text, '<w:rStyle w:val="a"/>')}</w:hyperlink>`;
+      const mail = complex('HYPERLINK "mailto:x"', run('{{a}}'));
+      const { markup } = fillFile(
+        [link('r:id="l"', '{{a}}') + link('r:id="l"', 'x') + link('w:anchor="b"', '{{a}}') + mail],
+        { a: 'An' },
+      );
+      expect(markup).not.toContain('instrText');
+      expect(markup.match(/<w:hyperlink.*?<\/w:hyperlink>|<w:p><w:r><w:rPr\/><w:t>An/g)).toEqual([
+        '<w:p><w:r><w:rPr/><w:t>An',
+        '<w:hyperlink r:id="l"><w:r><w:rPr><w:rStyle w:val="a"/></w:rPr><w:t>x</w:t></w:r></w:hyperlink>',
+        '<w:hyperlink w:anchor="b"><w:r><w:rPr><w:rStyle w:val="a"/></w:rPr><w:t>An</w:t></w:r></w:hyperlink>',
+      ]);
+    });
+
+    it('says a changed text wherever the document repeats it', () => {
+      const bound = (text: string) => control('<w:dataBinding w:xpath="x"/><w:text/>', text);
+      const { texts, around, markup } = fillFile(
+        [
+          `${run('Số: ')}<w:bookmarkStart w:id="1" w:name="So"/>${run('……')}<w:bookmarkEnd w:id="1"/>`,
+          `${run('Theo ')}${complex('REF So \\h', run('……'))}${run(', mục ')}${complex('REF So \\r', run('1'))}`,
+          bound('Công ty Cũ'),
+        ],
+        { 'P1.1': '15/HĐ', 'P3.1': 'An Phát' },
+        bound('Công ty Cũ'),
+      );
+      expect([...texts, around[0]]).toEqual(['Số: 15/HĐ', 'Theo 15/HĐ, mục 1', 'An Phát', 'An Phát']);
+      expect(markup).toContain('REF So');
+      expect(markup).not.toContain('dataBinding');
+    });
+
+    it.each<[string, string, string]>([
+      [input('<w:format w:val="UPPERCASE"/>'), 'trần an', 'TRẦN AN'],
+      [input('<w:format w:val="TITLE CASE"/>'), 'trần an', 'Trần An'],
+      [input('<w:type w:val="date"/><w:format w:val="dd-MM-yyyy"/>'), '5/4/2026', '05-04-2026'],
+      [input('<w:type w:val="date"/><w:format w:val="dd-MM-yyyy"/>'), 'sau Tết', 'sau Tết'],
+      [input('<w:type w:val="number"/><w:format w:val="#.##0,00"/>'), '1234567,5', '1.234.567,50'],
+      [input('<w:type w:val="number"/><w:format w:val="#,##0"/>'), '1500000 đ', '1,500,000 đ'],
+      [
+        control('<w:date w:fullDate="x"><w:dateFormat w:val="MM/yyyy"/></w:date>', '03/2025'),
+        '5/4/2026',
+        '04/2026',
+      ],
+      [complex('MERGEFIELD x \\@ "dd.MM"', run('«x»')), '2026-04-05', '05.04'],
+      [complex('MERGEFIELD x \\* Upper', run('«x»')), 'an', 'AN'],
+      // Without a value nothing stays of an earlier paper, but dots do.
+      [input(''), '', ''],
+      [control('<w:text/>', 'Công ty Cũ'), '', ''],
+      [control('<w:date w:fullDate="x"/>', '01/03/2025'), '', ''],
+      [control('<w:text/>', '………'), '', '………'],
+    ])('writes a value as its place asks for it %#', (content, value, written) => {
+      const { texts, markup } = fillFile([content], { 'P1.1': value });
+      expect(texts).toEqual([written]);
+      expect(markup).not.toContain('fullDate');
+    });
+
+    it('leaves the style of a day to its control unless the field has another', () => {
+      const date = control('<w:date><w:dateFormat w:val="dd.MM.yy"/></w:date>', '01.03.25');
+      const dayIn = (dateStyle: 'slash' | 'iso') => {
+        const own = field('P1.1', { type: 'dateTime', time: { ...defaultTime(), dateStyle } });
+        return fill(date, [own, '2026-04-05'])[0];
+      };
+      expect([dayIn('slash'), dayIn('iso')]).toEqual(['05.04.26', '2026-04-05']);
+    });
+
+    it('gives typed text the format that a control has for it', () => {
+      const { markup } = fillFile(
+        [
+          control(
+            `<w:rPr>${bold}</w:rPr><w:showingPlcHdr/><w:text/>`,
+            'Bấm vào đây',
+            '<w:rStyle w:val="a"/>',
+          ),
+        ],
+        { 'P1.1': 'An' },
+      );
+      expect(markup).toContain('<w:sdtContent><w:r><w:rPr><w:b/></w:rPr><w:t>An</w:t>');
+    });
+
+    it('says no word of the list that a letter was merged from', () => {
+      const relationships = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
+      const source = `<Relationships><Relationship Id="d" Type="${relationships}/mailMergeSource" Target="file:///khach.xlsx" TargetMode="External"/></Relationships>`;
+      const letter = docxOf(paragraph('x'), {
+        settings: '<w:mailMerge><w:dataSource r:id="d"/></w:mailMerge><w:zoom/>',
+        parts: { 'word/_rels/settings.xml.rels': source },
+      });
+      const archive = OfficeArchive.open(fillWordMarked(letter, []).bytes);
+      const parts = ['word/settings.xml', 'word/_rels/settings.xml.rels'].map((part) =>
+        markupOf(archive.xml(part)),
+      );
+      expect(parts.join('')).toMatch(/<w:zoom\/>/);
+      expect(parts.join('')).not.toMatch(/mailMerge/);
     });
   });
 

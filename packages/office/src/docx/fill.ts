@@ -8,27 +8,33 @@ import {
   writtenInto,
 } from '@qor/core/insertion';
 import { grouped } from '@qor/core/item-lists';
-import { placeholdersIn } from '@qor/core/placeholders';
-import { isOpenDay } from '@qor/core/placement';
+import { markName, placeholdersIn } from '@qor/core/placeholders';
+import { isOpenDay, type TextRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import { type Insertion, insertAll, repetitionsOf } from '../insertions';
 import type { FileWarnings, TextMark } from '../page-model';
 import { first, type XmlElement } from '../xml';
 import {
   type Blank,
+  controlsAround,
   findBlanks,
   listParagraphs,
   paragraphText,
   parsePlace,
+  readCharacters,
   replaceCharacters,
   textBlanks,
 } from './characters';
 import { writeDateFields } from './date-fields';
 import { openForWriting, relatedPart, type WritableDocument } from './document';
-import { type FormPlace, setState } from './form-places';
+import { type FormPlace, isAnswer, mergePlaces, rangesIn, setState } from './form-places';
+import { endMerge, mergePlacesIn } from './mail-merge';
 import { propertiesOf, setProperty } from './markup';
+import { inPicture, type Picture, pictureOfControl, pictureOfField } from './pictures';
 import { readTheme } from './reading/properties';
 import { WordStyles } from './reading/styles';
+import { repeatedChanges } from './shared-texts';
+import { type FileText, readTexts } from './texts';
 
 /** Why the place of a field cannot be filled. */
 type PlaceProblem = 'address' | 'placeholder' | 'overlap';
@@ -53,10 +59,28 @@ interface Place extends InsertionRange {
 
 interface Change extends Insertion {
   place: Pick<Place, 'paragraph' | 'number' | 'form'>;
+  /** Of a mark that nothing is known to say. */
+  unfilled?: string;
+  /** It says what was written elsewhere. */
+  isRepeated?: boolean;
 }
 
 interface Replacement extends Change, WordItem {
   place: Place;
+}
+
+const overlaps = (one: TextRange, other: TextRange) => one.start < other.end && other.start < one.end;
+
+/** How the field or control asks for its text that gives way with a range. */
+function pictureAt(paragraph: XmlElement, { start, end }: TextRange): Picture {
+  const items = readCharacters(paragraph);
+  const around = controlsAround.get(paragraph);
+  const holderOf = ({ field, control }: (typeof items)[number]) => field ?? control ?? around;
+  const held = items.find((item) => item.start <= start && start < item.start + item.text.length);
+  const holder = held && holderOf(held);
+  const range = holder && rangesIn(items, holderOf).get(holder);
+  if (!range || range.start < start || range.end > end) return {};
+  return 'instruction' in holder ? pictureOfField(holder, held.run) : pictureOfControl(holder);
 }
 
 /** The paragraphs of one opened document, and where in them the value of a field goes. */
@@ -81,10 +105,13 @@ class WordPlaces {
       if (!blank) return 'address';
       const { form } = blank;
       const written = writtenInForm(blank, value) ?? writtenInto(text, blank, value, limit);
-      return { ...found, form, isKept: !form?.isCleared, ...written };
+      const isKept = form ? !form.isCleared : !isAnswer(text.slice(blank.start, blank.end));
+      return { ...found, form, isKept, ...written };
     }
     if (isMarkGone(field, text, this.#texts())) return 'placeholder';
-    const blanks = textBlanks(paragraph).sort((one, other) => one.start - other.start);
+    const items = readCharacters(paragraph);
+    const blanks = [...textBlanks(paragraph, items), ...mergePlaces(items)];
+    blanks.sort((one, other) => one.start - other.start);
     const range = insertionRange(field, text, value, blanks, limit);
     return { ...found, isKept: isOpenDay(text.slice(range.start, range.end)), ...range };
   }
@@ -99,36 +126,18 @@ class WordPlaces {
     for (const paragraph of this.#paragraphs) yield paragraphText(paragraph);
   }
 
-  /**
-   * The marks that no field stands on. In headers and footers, where fields have no places, they say what the same mark
-   * says in the text; the others give way to nothing.
-   */
-  otherMarks(replacements: readonly Replacement[]): (Change & { token: string })[] {
-    const marksOf = (paragraph: XmlElement, number: number) =>
-      placeholdersIn(paragraphText(paragraph)).map((mark) => ({
-        ...mark,
-        place: { paragraph, number },
-        text: '',
-      }));
-    const marked = replacements.filter(({ field }) => field.placement === 'placeholder');
-    const values = new Map(marked.map(({ field, value }) => [field.token, writtenText(field, value)]));
-    const { archive, partName } = this.#document;
-    const around = [...archive.relationships(partName).values()].flatMap(({ type, target }) => {
-      const part = type === 'header' || type === 'footer' ? archive.xml(target) : undefined;
-      const marks = part ? listParagraphs(part).flatMap((paragraph) => marksOf(paragraph, 0)) : [];
-      if (marks.length > 0) archive.markChanged(target);
-      return marks.map((mark) => {
-        const text = paragraphText(mark.place.paragraph);
-        const { start, end, value } = writtenAmong(text, mark, values.get(mark.token) ?? '');
-        return { ...mark, start, end, text: value };
-      });
-    });
-    const isFilled = ({ place: { number }, ...mark }: Change) =>
-      replacements.some(
-        ({ place, start, end }) => place.number === number && start < mark.end && mark.start < end,
-      );
-    const own = this.#paragraphs.flatMap((paragraph, index) => marksOf(paragraph, index + 1));
-    return [...own.filter((mark) => !isFilled(mark)), ...around];
+  /** A value as the place of its field shows it. */
+  written(field: PlacedField, value: string): string {
+    const text = writtenText(field, value);
+    const place = value === '' ? 'address' : this.resolve(field);
+    return typeof place === 'string'
+      ? text
+      : inPicture(pictureAt(place.paragraph, place), field, value, text);
+  }
+
+  /** The texts of the whole file, as they are before anything is written. */
+  texts(): FileText[] {
+    return readTexts(this.#document, this.#paragraphs);
   }
 
   isJustified({ paragraph }: Place): boolean {
@@ -140,9 +149,77 @@ class WordPlaces {
     setProperty(propertiesOf(paragraph, 'pPr'), 'jc', { val });
   }
 
+  write(texts: readonly FileText[], changes: readonly Change[]): void {
+    const byParagraph = new Map(texts.map((text) => [text.paragraph, text]));
+    for (const { place } of changes) this.#document.willChange(byParagraph.get(place.paragraph)!.part);
+    // From the back, so that the offsets of those still to come stay true.
+    for (const { place, start, end, text, isRepeated } of changes.toSorted((a, b) => b.start - a.start)) {
+      if (text === '' && start === end) continue;
+      if (place.form) setState(place.form, text);
+      if (start < 0) continue;
+      const [mark] = placeholdersIn(byParagraph.get(place.paragraph)!.text.slice(start, end));
+      // A value looks as the name in its mark does, whatever became of the braces.
+      const like = mark ? { start: start + mark.start + 2, end: start + mark.end - 2 } : { start, end };
+      replaceCharacters(place.paragraph, start, end, text, { like, isResult: isRepeated && text !== '' });
+    }
+    endMerge(this.#document, texts);
+  }
+
   save(): Uint8Array {
     return this.#document.save();
   }
+}
+
+/** What is written for each name: that of a mark, or of a column that is merged. The first place that says something counts. */
+function valuesByName(
+  texts: readonly FileText[],
+  replacements: readonly Replacement[],
+): Map<string, Replacement> {
+  const values = new Map<string, Replacement>();
+  const remember = (token: string, replacement: Replacement) => {
+    const name = markName(token);
+    if (!values.get(name)?.value) values.set(name, replacement);
+  };
+  for (const replacement of replacements)
+    if (replacement.field.placement === 'placeholder') remember(replacement.field.token, replacement);
+  for (const text of texts) {
+    for (const place of mergePlacesIn(text)) {
+      const filler = replacements.find((one) => one.place.number === text.number && overlaps(one, place));
+      if (filler) remember(place.column, filler);
+    }
+  }
+  return values;
+}
+
+/**
+ * The marks and merge fields that no field stands on. Merge fields, and marks outside the body, say what those of the same
+ * name say in it; the others give way to nothing.
+ */
+function otherMarks(texts: readonly FileText[], replacements: readonly Replacement[]): Change[] {
+  const values = valuesByName(texts, replacements);
+  const filled = new Map(grouped(replacements, ({ place }) => place.number));
+  return texts.flatMap((own) => {
+    const { paragraph, number, text } = own;
+    const marks = [
+      ...placeholdersIn(text).map((mark) => ({ ...mark, isKnown: number === 0, isOpen: true })),
+      ...mergePlacesIn(own).map(({ start, end, column: token }) => {
+        // A letter that was merged before says the words of its list.
+        const isOpen = /^«.*»$/s.test(text.slice(start, end));
+        return { start, end, token, isKnown: true, isOpen };
+      }),
+    ];
+    return marks.flatMap((mark): Change | [] => {
+      const { start, end, token } = mark;
+      const place = { paragraph, number };
+      const known = mark.isKnown ? values.get(markName(token)) : undefined;
+      if (filled.get(number)?.some((one) => overlaps(one, mark)) || !(known || mark.isOpen)) return [];
+      if (!known) return { place, start, end, text: '', unfilled: token };
+      const { field, value } = known;
+      const asked = inPicture(pictureAt(paragraph, mark), field, value, writtenText(field, value));
+      const written = writtenAmong(text, mark, asked);
+      return { place, start: written.start, end: written.end, text: written.value };
+    });
+  });
 }
 
 /** A box or a list changes only itself. Other text than a tick stands beside the box of a form field. */
@@ -179,7 +256,7 @@ export function checkWordFields(
 }
 
 function crosses(one: Place, other: Place): boolean {
-  return one.number === other.number && one.start < other.end && other.start < one.end;
+  return one.number === other.number && overlaps(one, other);
 }
 
 function placeError({ id, cell }: PlacedField, reason: PlaceProblem): DomainError {
@@ -201,7 +278,7 @@ function unstretched(places: WordPlaces, place: Place, { align }: WordItem['fiel
 
 function replacementOf(places: WordPlaces, item: WordItem, limit?: number): Replacement {
   const { field, value } = item;
-  const place = places.resolve(field, writtenText(field, value), limit);
+  const place = places.resolve(field, places.written(field, value), limit);
   if (typeof place === 'string') throw placeError(field, place);
   const start = place.isKept && place.value === '' ? place.end : place.start;
   const text = place.gap + unstretched(places, place, field, place.value) + place.trailer;
@@ -255,18 +332,15 @@ export function fillWordMarked(
     ),
   );
   const replacements = [...marked, ...marked.flatMap((replacement) => repetitionsIn(places, replacement))];
-  const others = places.otherMarks(replacements);
-  const changes = [...replacements, ...others];
-  // From the back, so that the offsets of those still to come stay true.
-  for (const { place, start, end, text } of changes.toSorted((a, b) => b.start - a.start)) {
-    if (text === '' && start === end) continue;
-    if (place.form) setState(place.form, text);
-    if (start >= 0) replaceCharacters(place.paragraph, start, end, text);
-  }
+  const texts = places.texts();
+  const others = otherMarks(texts, replacements);
+  const written = [...replacements, ...others];
+  const changes = [...written, ...repeatedChanges(texts, written)];
+  places.write(texts, changes);
   for (const { field, place } of marked) {
     if (field.align !== 'keep') places.align(place, field.align);
   }
-  const unfilledMarks = [...new Set(others.flatMap(({ token, text }) => (text ? [] : token)))];
+  const unfilledMarks = [...new Set(others.flatMap(({ unfilled }) => unfilled ?? []))];
   const found: FileWarnings = { warnings: keepsResults ? ['tableFormulas'] : [], unfilledMarks };
   return { bytes: places.save(), marks: marksOf(marked, changes), found };
 }

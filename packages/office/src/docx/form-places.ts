@@ -1,10 +1,11 @@
 import { BOXES, TICKED_BOXES } from '@qor/core/cell-content';
 import { defaultTime } from '@qor/core/moments';
-import { placeholdersIn } from '@qor/core/placeholders';
+import { describe, placeholdersIn } from '@qor/core/placeholders';
 import type { TextRange } from '@qor/core/placement';
 import type { FillTarget } from '../page-model';
 import { attribute, elements, first, isNamed, localName, type XmlElement } from '../xml';
 import type { CharacterItem } from './characters';
+import { mergedColumn, withOuter } from './fields';
 import { setProperty, wordNode } from './markup';
 import { isOn, numberOf, valOf } from './reading/values';
 import { signsOf } from './symbols';
@@ -21,8 +22,12 @@ export interface FormPlace extends TextRange {
   /** Of a form field, which has no characters: the offsets of what it shows. */
   shown?: TextRange;
   isTicked?: boolean;
-  /** Its text is a prompt or an answer, and no words of the form: nothing of it stays without a value. */
+  /** Its text is an answer and no words of the form: nothing of it stays without a value. */
   isCleared?: boolean;
+  /** Its text only asks for one. */
+  isPrompt?: boolean;
+  /** Of a merge field: the column of the list that it is called after. */
+  column?: string;
   /** The words that a box is for. */
   words?: TextRange;
 }
@@ -102,8 +107,9 @@ function entriesOf(control: XmlElement | undefined): string[] {
 }
 
 /** What the file says of a field in a place. `text` is what stands there. */
-export function fieldIn({ kind, control }: FormPlace, text: string): FillTarget['field'] {
+export function fieldIn({ kind, control, column }: FormPlace, text: string): FillTarget['field'] {
   if (kind === 'box') return { type: 'checkbox' };
+  if (column) return { type: describe(column).type ?? 'text' };
   const properties = first(control, 'sdtPr');
   const date = first(properties, 'date');
   if (date) {
@@ -118,11 +124,11 @@ export function fieldIn({ kind, control }: FormPlace, text: string): FillTarget[
 }
 
 /** What the text in each field or control is, from its first character to its last. */
-export function rangesIn(
+export function rangesIn<Holder>(
   items: readonly CharacterItem[],
-  holderOf: (item: CharacterItem) => XmlElement | undefined,
-): Map<XmlElement, TextRange> {
-  const ranges = new Map<XmlElement, TextRange>();
+  holderOf: (item: CharacterItem) => Holder | undefined,
+): Map<Holder, TextRange> {
+  const ranges = new Map<Holder, TextRange>();
   for (const item of items) {
     const holder = item.text === '' ? undefined : holderOf(item);
     if (holder) ranges.set(holder, { start: ranges.get(holder)?.start ?? item.start, end: endOf(item) });
@@ -141,9 +147,27 @@ function placeInControl(control: XmlElement, range: TextRange, text: string): Fo
   const hasLabel = !isPrompt && /\p{L}:\s/u.test(words);
   if (isLocked || !isEntered || hasLabel || placeholdersIn(words).length > 0) return [];
   const isChosen = isList && entriesOf(control).includes(words.trim());
-  const isCleared =
+  const isAsking =
     (isPrompt && /\p{L}/u.test(words)) || PROMPT.test(words.normalize('NFC')) || (isList && !isChosen);
-  return [{ ...range, kind: isList ? 'list' : 'text', control, isCleared }];
+  const isCleared = isAsking || (!isList && isAnswer(words));
+  return [{ ...range, kind: isList ? 'list' : 'text', control, isCleared, isPrompt: isAsking }];
+}
+
+/** What an earlier paper says, and no line to write on. */
+export const isAnswer = (words: string) => /[\p{L}\p{N}]/u.test(words);
+
+/** What a mail merge puts into the text, from the first character to the last. */
+export function mergePlaces(items: readonly CharacterItem[]): (FormPlace & { column: string })[] {
+  const fieldOf = ({ field }: CharacterItem) =>
+    [...withOuter(field)].find((own) => own.isClosed && mergedColumn(own) !== undefined);
+  return Array.from(rangesIn(items, fieldOf), ([field, range]) => ({
+    ...range,
+    kind: 'text',
+    control: field.node,
+    isCleared: true,
+    isPrompt: true,
+    column: mergedColumn(field)!,
+  }));
 }
 
 /** The text of an item as it looks. */
@@ -182,7 +206,8 @@ function formFields(items: readonly CharacterItem[]): FormPlace[] {
     at += text.length;
     if (start >= 0) return [];
     const place = { start: at, end: at, shown: { start, end: start + FIELD_ROOM }, control: node };
-    if (!first(node, 'ffData', 'checkBox')) return [{ ...place, kind: 'list', isCleared: true }];
+    if (!first(node, 'ffData', 'checkBox'))
+      return [{ ...place, kind: 'list', isCleared: true, isPrompt: true }];
     return [{ ...place, kind: 'box', isTicked: TICKED.test(choiceOf(node)!) }];
   });
 }

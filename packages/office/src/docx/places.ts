@@ -1,3 +1,4 @@
+import { markName } from '@qor/core/placeholders';
 import { pressStarts, type TextRange } from '@qor/core/placement';
 import type { FontMetrics } from '../font-metrics';
 import type {
@@ -12,7 +13,7 @@ import type {
 } from '../page-model';
 import { isObject, placePieces, type TextPiece } from '../text-layout';
 import { first, isNamed, textOf, walk } from '../xml';
-import { type Blank, drawsLeader, findBlanks, paragraphText, seenText } from './characters';
+import { type Blank, drawsLeader, findBlanks, paragraphText, pressedText } from './characters';
 import { type FormPlace, fieldIn } from './form-places';
 import type { LayoutBox, LineBox } from './layout/fragment';
 import type { LayoutPage } from './layout/pages';
@@ -217,6 +218,7 @@ function leadTo({ start }: TextRange, text: string, ranges: readonly TextRange[]
 function beforeOf(blank: Blank, text: string, taken: readonly TextRange[]): string {
   const { start, end, form } = blank;
   if (form?.words) return text.slice(form.words.start, form.words.end);
+  if (form?.column) return form.column.replaceAll('_', ' ');
   const lead = leadTo(blank, text, taken);
   if (!form?.control || form.kind === 'box') return lead;
   const ends = taken.map((other) => other.end).filter((other) => other <= start);
@@ -231,7 +233,8 @@ function ownWords({ words, start }: FormPlace, text: string): TextRange | undefi
   return isLabel ? undefined : words;
 }
 
-function readFillable(number: number, reader: WordReader): Fillable {
+/** `columns` are those of the merge fields before it: a letter says the same wherever it names one again. */
+function readFillable(number: number, reader: WordReader, columns: Set<string>): Fillable {
   const model = reader.models.get(number)!;
   const { node } = model;
   const address = `P${number}`;
@@ -249,6 +252,11 @@ function readFillable(number: number, reader: WordReader): Fillable {
     // Between white space, a list is also numbered as that blank.
     const isListed = ranges.slice(0, index).some((other) => other.form?.shown && other.form === form);
     if (isListed) return [];
+    if (form?.column) {
+      const name = markName(form.column);
+      if (columns.has(name)) return [];
+      columns.add(name);
+    }
     const white = text.slice(start, end);
     const { words } = taken[index]!;
     return {
@@ -265,7 +273,7 @@ function readFillable(number: number, reader: WordReader): Fillable {
   return {
     address,
     text,
-    seen: seenText(node),
+    seen: pressedText(node),
     blanks: blanks.sort((one, other) => one.start - other.start),
   };
 }
@@ -278,9 +286,10 @@ export function collectTargets(
 ): FillTarget[] {
   const targets = new Map<string, FillTarget>();
   const paragraphs = new Map<number, Fillable>();
+  const columns = new Set<string>();
   for (const [number, line] of linesOf(pages)) {
     if (targets.size >= MAX_TARGETS) break;
-    if (!paragraphs.has(number)) paragraphs.set(number, readFillable(number, reader));
+    if (!paragraphs.has(number)) paragraphs.set(number, readFillable(number, reader, columns));
     for (const found of targetsOf(line, paragraphs.get(number)!, metrics)) {
       const known = targets.get(found.address);
       if (!known) targets.set(found.address, found);

@@ -165,6 +165,18 @@ describe('places', () => {
     ]);
   });
 
+  it('offers a merge field once, by its name, and keeps the words before it from being written over', () => {
+    const merged = (text: string) =>
+      `<w:fldSimple w:instr="MERGEFIELD Họ_tên">${inRun(`<w:t>${text}</w:t>`)}</w:fldSimple>`;
+    const letter = paragraph(run('Gửi: Ông/Bà ') + merged('«Họ_tên»')) + paragraph(merged('«Họ_tên»'));
+    const { targets } = renderWord(docxOf(letter + paper(400, 50)), { metrics });
+    expect(targets.map(({ address, before, text }) => [address, before, text])).toEqual([
+      ['P1', '', 'Gửi: Ông/Bà ________'],
+      ['P1.1', 'Họ tên', 'Gửi: Ông/Bà «Họ_tên»'],
+      ['P2', '', '________'],
+    ]);
+  });
+
   it('are the whole line of an empty text field that stands alone', () => {
     const mark = (type: string, inside = '') =>
       inRun(`<w:fldChar w:fldCharType="${type}">${inside}</w:fldChar>`);

@@ -1,0 +1,56 @@
+import { type OfficeArchive, relationshipsPart } from '../archive';
+import { attribute, first, isNamed, type XmlElement } from '../xml';
+import { readParagraph, settleField } from './characters';
+import type { WritableDocument } from './document';
+import { isMergeRule, mergedColumn, type WordField } from './fields';
+import { mergePlaces } from './form-places';
+import type { FileText } from './texts';
+
+/*
+ * A letter that was made for a list of people has a merge field for each column. Filled for one of them, it is a letter like
+ * any other.
+ */
+
+const isMerged = (field: WordField) => mergedColumn(field) !== undefined || isMergeRule(field);
+
+/** Few texts have any. */
+export const mergePlacesIn = ({ items, fields }: FileText) => (fields.length > 0 ? mergePlaces(items) : []);
+
+function remove(parent: XmlElement, isGone: (node: XmlElement) => boolean): void {
+  parent.children = parent.children.filter((child) => typeof child === 'string' || !isGone(child));
+}
+
+/** Word would ask for the list again, and whoever gets the letter need not know where it lies. */
+function forgetList(archive: OfficeArchive, partName: string): void {
+  const related = [...archive.relationships(partName).values()].find(({ type }) => type === 'settings');
+  const settings = related && archive.xml(related.target);
+  if (!settings || !first(settings, 'mailMerge')) return;
+  remove(settings, (node) => isNamed(node, 'mailMerge'));
+  archive.markChanged(related.target);
+  const links = relationshipsPart(related.target);
+  const sources = archive.xml(links);
+  if (sources) remove(sources, (node) => /\/mailMerge\w+$/.test(attribute(node, 'Type') ?? ''));
+  archive.markChanged(links);
+}
+
+/** Makes text of the merge fields: without a list, LibreOffice leaves out the whole line of an empty one. */
+export function endMerge(
+  { archive, partName, willChange }: WritableDocument,
+  texts: readonly FileText[],
+): void {
+  forgetList(archive, partName);
+  for (const { paragraph, part, fields } of texts) {
+    if (!fields.some(isMerged)) continue;
+    willChange(part);
+    const left = readParagraph(paragraph);
+    const merged = new Set(left.fields.filter(isMerged).map(({ node }) => node));
+    // A question such as "IF «Giới tính» = …" asks for the list too.
+    const asks = ({ node, marks }: WordField) =>
+      merged.has(node) || marks.some((mark) => merged.has(mark.node));
+    // "«Next Record»" is no text of the letter.
+    for (const { node, parent, field } of left.items)
+      if (field && isMergeRule(field)) remove(parent, (child) => child === node);
+    for (const field of left.fields.toReversed())
+      if (field.isClosed && asks(field)) settleField(paragraph, field);
+  }
+}

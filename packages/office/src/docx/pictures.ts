@@ -1,0 +1,137 @@
+import { isYearAlone, parseMoment, type TimeSetting } from '@qor/core/moments';
+import type { TemplateField } from '@qor/core/template-fields';
+import { readTypedDay } from '@qor/core/typed-moments';
+import { readFigure } from '@qor/core/typed-numbers';
+import { formatNumber } from '../formula/format';
+import { attribute, first, type XmlElement } from '../xml';
+import type { WordField } from './fields';
+import { valOf } from './reading/values';
+
+/*
+ * How a field, a form field or a content control asks for what it shows: days as "dd/MM/yyyy", numbers as "#.##0", words in
+ * capitals.
+ */
+
+export interface Picture {
+  date?: string | undefined;
+  number?: string | undefined;
+  letters?: string | undefined;
+  isEnglish?: boolean;
+}
+
+const SWITCH = (sign: string) => new RegExp(String.raw`\\${sign}\s*(?:"([^"]*)"|(\S+))`);
+const [DATE, NUMBER] = [SWITCH('@'), SWITCH('#')];
+const LETTERS = /\\\*\s*"?(upper|lower|firstcap|caps)\b/i;
+
+/** The codes of a date picture, in which "M" is a month and "m" a minute, and its quoted words. */
+const DATE_CODES = /'([^']*)'|am\/pm|AM\/PM|[dD]{1,4}|M{1,4}|yyyy|YYYY|yy|YY|[hH]{1,2}|m{1,2}|s{1,2}/g;
+const NOON = 12;
+
+export function dateInPicture(picture: string, date: Date, isEnglish = false): string {
+  const named = (options: Intl.DateTimeFormatOptions) =>
+    new Intl.DateTimeFormat(isEnglish ? 'en' : 'vi', options).format(date);
+  const isMorning = date.getHours() < NOON;
+  const pieces: Readonly<Record<string, string | number>> = {
+    dddd: named({ weekday: 'long' }),
+    ddd: named({ weekday: 'short' }),
+    d: date.getDate(),
+    MMMM: named({ month: 'long' }),
+    MMM: named({ month: 'short' }),
+    M: date.getMonth() + 1,
+    yyyy: date.getFullYear(),
+    yy: String(date.getFullYear()).slice(-2),
+    H: date.getHours(),
+    h: date.getHours() % NOON || NOON,
+    m: date.getMinutes(),
+    s: date.getSeconds(),
+    a: isEnglish ? (isMorning ? 'AM' : 'PM') : isMorning ? 'SA' : 'CH',
+  };
+  return picture.replace(DATE_CODES, (written: string, words?: string) => {
+    const code = written.replace(/^(?:D+|Y+|AM)/, (upper) => upper.toLowerCase());
+    return (
+      words ??
+      String(pieces[code] ?? pieces[code.charAt(0)]).padStart(code.startsWith('a') ? 0 : code.length, '0')
+    );
+  });
+}
+
+const isEnglishRun = (run: XmlElement | null) =>
+  /^en/i.test(attribute(first(run ?? undefined, 'rPr', 'lang'), 'val') ?? '');
+
+/** `run` is one of its result, whose language names the days. */
+export function pictureOfField({ node, instruction }: WordField, run: XmlElement | null): Picture {
+  const input = first(node, 'ffData', 'textInput');
+  const format = valOf(input, 'format');
+  const kind = valOf(input, 'type') ?? 'regular';
+  const inSwitch = (pattern: RegExp) => pattern.exec(instruction)?.slice(1).find(Boolean);
+  return {
+    date: kind === 'date' ? format : inSwitch(DATE),
+    number: kind === 'number' ? format : inSwitch(NUMBER),
+    letters: kind === 'regular' && format ? format : inSwitch(LETTERS),
+    isEnglish: isEnglishRun(run),
+  };
+}
+
+export function pictureOfControl(control: XmlElement): Picture {
+  const date = first(control, 'sdtPr', 'date');
+  return { date: valOf(date, 'dateFormat'), isEnglish: /^en/i.test(valOf(date, 'lid') ?? '') };
+}
+
+/** "ngày 5 tháng 3 năm 2026" */
+export const isInWords = (picture: string) => /tháng|MMMM/i.test(picture);
+
+function dayOf({ type }: Pick<TemplateField, 'type'>, value: string): Date | undefined {
+  // A text without its year is no whole day.
+  const day = type === 'dateTime' || !/\d{4}\s*$/.test(value) ? null : readTypedDay(value);
+  const moment = parseMoment(day ?? value);
+  if (!moment?.date) return undefined;
+  const { hour = '00', minute = '00', second = '00' } = moment.clock ?? {};
+  return new Date(`${moment.date}T${hour}:${minute}:${second}`);
+}
+
+/** Whoever set up the field wants the day as the picture has it, unless they said otherwise since. */
+function isLeftToPicture(picture: string, { parts, dateStyle }: TimeSetting): boolean {
+  const usual = isInWords(picture) ? 'words' : 'slash';
+  return (
+    dateStyle === usual &&
+    parts.length === 3 &&
+    ['day', 'month', 'year'].every((part) => parts.some((own) => own === part))
+  );
+}
+
+/** Pictures have the signs between thousands and before decimals as the computer had them on which they were written. */
+function numberInPicture(picture: string, value: string): string | undefined {
+  const figure = readFigure(value);
+  if (!figure) return undefined;
+  const isVietnamese = /[#0]\.[#0]{3}(?![#0])|,[#0]{1,2}(?![#0])/.test(picture);
+  const swapped = (text: string) =>
+    isVietnamese ? text.replace(/[.,]/g, (sign) => (sign === '.' ? ',' : '.')) : text;
+  const written = swapped(formatNumber(figure.value, swapped(picture)));
+  return /\p{L}/u.test(picture) ? written : written + figure.unit;
+}
+
+/** "Upper" of a field, "UPPERCASE" of a form field. */
+export function lettersInPicture(picture = '', text: string): string {
+  const kind = picture.toLowerCase().replace(/[^a-z]/g, '');
+  const upper = (letters: string) => letters.toLocaleUpperCase('vi');
+  if (kind.startsWith('upper')) return upper(text);
+  if (kind.startsWith('lower')) return text.toLocaleLowerCase('vi');
+  if (kind.startsWith('first')) return text.replace(/\p{L}/u, upper);
+  return /^(?:title|caps)/.test(kind) ? text.replace(/(?<!\S)\p{Ll}/gu, upper) : text;
+}
+
+/** A value as its place asks for it. `text` is how it is written otherwise. */
+export function inPicture(
+  { date, number, letters, isEnglish }: Picture,
+  field: Pick<TemplateField, 'type' | 'time'>,
+  value: string,
+  text: string,
+): string {
+  if (date && !isYearAlone(value, field.time)) {
+    const day = dayOf(field, value);
+    const isLeft = field.type !== 'dateTime' || isLeftToPicture(date, field.time);
+    return day && isLeft ? dateInPicture(date, day, isEnglish) : text;
+  }
+  if (number) return numberInPicture(number, value) ?? text;
+  return lettersInPicture(letters, text);
+}
