@@ -52,6 +52,42 @@ describe('drawing', () => {
     expect(types.join(' ')).toMatch(/^(rect ){6}(line )+text text$/);
   });
 
+  it('draws the lines across cells and between columns', () => {
+    const line = 'w:val="single" w:sz="8"';
+    const crossed = cell('a', `<w:tcBorders><w:tl2br ${line}/><w:tr2bl ${line}/></w:tcBorders>`);
+    const columns = paper(100, 50, '<w:cols w:num="2" w:space="400" w:sep="1"/>');
+    const body = `${table([400], [row([crossed], '<w:trHeight w:val="400"/>')])}${paragraph('b')}${columns}`;
+    const { items } = renderWord(docxOf(body), { metrics }).pages[0]!;
+    const drawn = items.flatMap((item) =>
+      item.type === 'line' ? [[item.x1, item.y1, item.x2, item.y2]] : [],
+    );
+    expect(drawn).toEqual([
+      [-5.4, 0, 14.6, 20],
+      [-5.4, 20, 14.6, 0],
+      [50, 0, 50, 30],
+    ]);
+  });
+
+  it('frames the pages that the border is for, and binds them at the inner margin', () => {
+    const borders = (display: string) =>
+      `<w:pgBorders w:display="${display}"><w:top w:val="single"/></w:pgBorders>`;
+    const margins = '<w:pgMar w:top="0" w:bottom="0" w:left="200" w:right="0" w:gutter="400"/>';
+    const pagesOf = (display: string, settings = '') => {
+      const section = `<w:sectPr><w:pgSz w:w="2000" w:h="400"/>${margins}${borders(display)}</w:sectPr>`;
+      const body = 'abc'
+        .split('')
+        .map((letter) => paragraph(letter, '<w:pageBreakBefore/>'))
+        .join('');
+      const { pages } = renderWord(docxOf(body + section, { settings }), { metrics });
+      return pages.map(({ items }) =>
+        items.map((item) => (item.type === 'text' ? item.x : item.type)).join(' '),
+      );
+    };
+    expect(pagesOf('firstPage')).toEqual(['line 30', '30', '30']);
+    expect(pagesOf('notFirstPage', '<w:mirrorMargins/>')).toEqual(['30', 'line 0', 'line 30']);
+    expect(pagesOf('allPages', '<w:gutterAtTop/>')).toEqual(['line 10', 'line 10', 'line 10']);
+  });
+
   it('raises and highlights text, and underlines a space as wide as it is stretched', () => {
     const raised = run(
       '2',

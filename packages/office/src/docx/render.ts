@@ -1,6 +1,14 @@
 import type { FontMetrics } from '../font-metrics';
 import { PageBudget } from '../page-budget';
-import { frameLines, ImageTable, joinRules, pictureItems, pieceItem, rectItem } from '../page-items';
+import {
+  frameLines,
+  ImageTable,
+  joinRules,
+  lineItem,
+  pictureItems,
+  pieceItem,
+  rectItem,
+} from '../page-items';
 import type { PageItem, RenderedPage, RenderedPages, TextMark } from '../page-model';
 import { placeTexts } from '../text-layout';
 import type { LayoutFragment, LineBox } from './layout/fragment';
@@ -74,9 +82,13 @@ function fragmentItems(fragment: LayoutFragment, dx: number, dy: number, pen: Pe
     fill ? [rectItem(x0 + dx, y0 + dy, x1 - x0, y1 - y0, { fill })] : [],
   );
   draw(fragment.boxes, (box) => (box.isSingle ? textFills(box, dx, dy, pen.metrics) : []));
-  draw(fragment.frames, ({ x0, x1, y0, y1, borders }) =>
-    frameLines(x0 + dx, y0 + dy, x1 + dx, y1 + dy, borders),
-  );
+  draw(fragment.frames, ({ x0, x1, y0, y1, borders, diagonals }) => {
+    const [left, top, right, bottom] = [x0 + dx, y0 + dy, x1 + dx, y1 + dy];
+    const lines = frameLines(left, top, right, bottom, borders);
+    if (diagonals?.down) lines.push(lineItem(left, top, right, bottom, diagonals.down));
+    if (diagonals?.up) lines.push(lineItem(left, bottom, right, top, diagonals.up));
+    return lines;
+  });
   drawPictures(false);
   draw(fragment.boxes, (box) => (box.isSingle ? textItems(box, dx, dy) : []));
   return items;

@@ -64,6 +64,29 @@ describe('paragraphs at the end of a page', () => {
     expect(render(docxOf(body + SMALL))).toMatchObject({ letters, warnings: [] });
   });
 
+  const HEADING = '<w:keepNext/>';
+  const HEADINGS = lines('c', HEADING) + lines('d', HEADING);
+  it.each([
+    ['goes with the text that it belongs to', lines('abcd') + lines('e', HEADING) + lines('F'), 'abcd|eF'],
+    ['stays where that begins', lines('ab') + lines('c', HEADING) + lines('DEFGH'), 'abcDE|FGH'],
+    ['goes with a text that moves whole', lines('abc') + lines('d', HEADING) + lines('EFG'), 'abc|dEFG'],
+    ['takes the heading over it along', lines('ab') + HEADINGS + lines('EFG'), 'ab|cdEFG'],
+    [
+      'goes with the first row of a table',
+      lines('abcd') + lines('e', HEADING) + table([900], [row([cell('F')])]),
+      'abcd|eF',
+    ],
+    [
+      'stays before a page break',
+      lines('abcd') + lines('e', HEADING) + lines('F', '<w:pageBreakBefore/>'),
+      'abcde|F',
+    ],
+    ['stays at the end', lines('abcd') + lines('e', HEADING), 'abcde'],
+    ['is no heading among too many', lines('a', HEADING).repeat(7), 'aaaaa|aa'],
+  ])('a heading %s', (_, body, letters) => {
+    expect(render(docxOf(body + SMALL))).toMatchObject({ letters, warnings: [] });
+  });
+
   it('begins the next page at its top, and keeps the space before only on the first page', () => {
     const spaced = '<w:spacing w:before="200"/>';
     const { pages } = render(docxOf(lines('abcdefghi', spaced) + lines('J', spaced) + SMALL));

@@ -14,6 +14,9 @@ const ENDLESS_PAGE = 1_000_000;
 /** In points: what overshoots by no more than this fits. */
 const TOLERANCE = 0.5;
 
+/** As Word draws it. */
+const COLUMN_LINE = Object.freeze({ style: 'single', points: 0.5, space: 0, color: '000000' });
+
 /** The body of a page, from the top-left corner of its text area. `height` is how far its last column got. */
 export interface BodyPage extends LayoutFragment {
   /** The one in force when the page was opened, with the margins that its header and footer leave. */
@@ -44,12 +47,21 @@ interface Pending {
 const hasColumnBreak = (block: WordBlock) =>
   block.type === 'paragraph' && block.content.some(({ kind }) => kind === 'column');
 
+const hasBreak = ({ content }: WordParagraph) =>
+  content.some(({ kind }) => kind === 'page' || kind === 'column');
+
 /** Ctrl+Enter before a heading leaves the break in the heading's paragraph. Any later break acts after its paragraph. */
 const startsWithPageBreak = ({ content }: WordParagraph) =>
   content[0]?.kind === 'page' && content.some((item) => 'font' in item);
 
 export function hasSamePaper(one: WordSection, other: WordSection): boolean {
   return Math.abs(one.width - other.width) < TOLERANCE && Math.abs(one.height - other.height) < TOLERANCE;
+}
+
+/** A section as its page on that side of a sheet has it; the first page lies on the right. */
+function onSide(section: WordSection, pageIndex: number): WordSection {
+  const { isMirrored, left, right } = section;
+  return isMirrored && pageIndex % 2 === 1 ? { ...section, left: right, right: left } : section;
 }
 
 /** From the section's left margin. */
@@ -108,19 +120,39 @@ class Flow {
   }
 
   start(section: WordSection): void {
+    this.endBand();
     this.#section = section;
     this.#limit = null;
     if (section.type === 'continuous' && hasSamePaper(section, this.#page.section)) {
-      this.#openBand(Math.max(this.#page.height, this.#regionBottom));
+      this.#openBand(this.#bandBottom);
     } else {
-      this.#break();
+      this.#openNextPage();
+    }
+  }
+
+  /** Draws the lines between its columns, as far down as the longest of them reaches. */
+  endBand(): void {
+    const edges = { y0: this.#regionTop, y1: this.#bandBottom };
+    if (!this.#section.columns.hasLines || edges.y1 <= edges.y0 || this.isCutOff) return;
+    const x = this.#place.originX - this.#columns[this.#columnIndex]!.x;
+    for (const [index, column] of this.#columns.slice(1).entries()) {
+      const before = this.#columns[index]!;
+      const middle = x + (before.x + before.width + column.x) / 2;
+      this.#page.frames.push({
+        ...edges,
+        x0: middle,
+        x1: middle,
+        borders: { left: COLUMN_LINE },
+        fill: null,
+      });
     }
   }
 
   blocks(blocks: readonly WordBlock[]): void {
     let previous: WordBlock | undefined;
-    for (const block of blocks) {
+    for (const [index, block] of blocks.entries()) {
       if (this.isCutOff) return;
+      if (this.#isLeftBehind(blocks, index)) this.#advance();
       if (block.type === 'table') {
         if (previous?.type === 'paragraph') this.#page.height += previous.after ?? 0;
         this.#table(block);
@@ -159,6 +191,10 @@ class Flow {
     return this.pages.at(-1)!;
   }
 
+  get #bandBottom(): number {
+    return Math.max(this.#page.height, this.#regionBottom);
+  }
+
   get #width(): number {
     return this.#columns[this.#columnIndex]!.width;
   }
@@ -189,7 +225,8 @@ class Flow {
 
   #openPage(section: WordSection): void {
     const areaHeight = section.height - section.top - section.bottom;
-    this.pages.push({ ...emptyFragment(), section, areaHeight, exclusions: [] });
+    const own = onSide(section, this.pages.length);
+    this.pages.push({ ...emptyFragment(), section: own, areaHeight, exclusions: [] });
     this.#limit = null;
     this.#openBand(0);
   }
@@ -203,7 +240,8 @@ class Flow {
 
   #enterColumn(index: number): void {
     const { section, exclusions } = this.#page;
-    const x = this.#section.left - section.left + this.#columns[index]!.x;
+    const { left } = onSide(this.#section, this.pages.length - 1);
+    const x = left - section.left + this.#columns[index]!.x;
     this.#columnIndex = index;
     this.#place = {
       section,
@@ -215,6 +253,11 @@ class Flow {
   }
 
   #break(): void {
+    this.endBand();
+    this.#openNextPage();
+  }
+
+  #openNextPage(): void {
     if (this.pages.length >= this.#maxPages) this.isTruncated = true;
     if (!this.isCutOff) this.#openPage(this.#section);
   }
@@ -264,6 +307,35 @@ class Flow {
     const known = exclusions.length;
     append(page, this.#layout.floats(paragraph, this.#width, page.height, this.#place), originX, 0);
     for (const area of exclusions.slice(known)) page.exclusions.push(moveItem(area, originX, 0));
+  }
+
+  /** Whether a heading (`w:keepNext`) would end the column, and what it belongs to begin the next one. */
+  #isLeftBehind(blocks: readonly WordBlock[], from: number): boolean {
+    const isHeading = (block: WordBlock | undefined): block is WordParagraph =>
+      block?.type === 'paragraph' && block.keepNext === true && !hasBreak(block);
+    if (!isHeading(blocks[from]) || this.#page.height === this.#regionTop) return false;
+    let next = from;
+    let height = 0;
+    for (
+      let block = blocks[next];
+      isHeading(block) && height <= this.#page.areaHeight;
+      block = blocks[next]
+    ) {
+      height += spaceBetween(blocks[next - 1], block) + this.#layout.paragraph(block, this.#width).height;
+      next += 1;
+    }
+    const block = blocks[next];
+    // Headings that fill a page can't stay together.
+    if (!block || height > this.#page.areaHeight) return false;
+    const room = this.#available - height;
+    if (block.type === 'table') {
+      const [row] = this.#layout.table(block, this.#width, this.#place);
+      return row !== undefined && row.fragment.height > room + TOLERANCE && !splitRow(row.fragment, room);
+    }
+    if (block.breakBefore || startsWithPageBreak(block)) return false;
+    const text = this.#layout.paragraph(block, this.#width);
+    const below = room - spaceBetween(blocks[next - 1], block);
+    return text.height > below + TOLERANCE && !split(text, below);
   }
 
   /** A column drops the space over its first paragraph; only the document's very first one keeps it. */
@@ -347,5 +419,6 @@ export function flowSections(
     if (endsOnItsPage && hasColumns && !blocks.some(hasColumnBreak)) flow.balance(blocks);
     flow.blocks(blocks);
   }
+  flow.endBand();
   return { pages: flow.pages, isTruncated: flow.isCutOff };
 }

@@ -1,6 +1,6 @@
 import type { VerticalAlignment } from '../../page-model';
 import type { LayoutLine, LineAlignment } from '../../text-layout';
-import type { GraphicPart } from '../reading/blocks';
+import type { GraphicPart, WordCell } from '../reading/blocks';
 import type { Sides, WordFont } from '../reading/properties';
 
 /*
@@ -74,6 +74,8 @@ interface CellPlace {
 /** The lines and the fill of a paragraph or, with a `place`, of a table cell. */
 export interface LayoutFrame extends Edges {
   borders: Sides;
+  /** Of a table cell. */
+  diagonals?: WordCell['diagonals'];
   fill: string | null;
   /** One frame with the paragraph above, if that is on the same page. */
   isJoined?: boolean;

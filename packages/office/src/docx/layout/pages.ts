@@ -142,7 +142,10 @@ class Paginator {
     const header = this.#measure(partOf(section.headers, kind), section, section.headerDistance);
     // Where the footer begins is known only from its height, and objects anchored to the page need to know it.
     const footerTop = section.height - section.footerDistance - this.#measure(footerPart, section, 0).height;
-    return { ...page, header, footer: this.#measure(footerPart, section, footerTop), footerTop };
+    const footer = this.#measure(footerPart, section, footerTop);
+    const { borders, ...others } = section;
+    const isFramed = borders?.display !== (isFirstOfSection ? 'notFirstPage' : 'firstPage');
+    return { ...page, section: isFramed ? section : others, header, footer, footerTop };
   }
 }
 

@@ -156,6 +156,7 @@ function cellFrame(table: WordTable, index: number, laid: LaidCell, y0: number, 
       left: lineOf(table, cell, 'left', grid === 0),
       right: lineOf(table, cell, 'right', grid + cell.span === table.grid.length),
     },
+    ...(cell.diagonals && { diagonals: cell.diagonals }),
     fill: cell.fill,
     place: {
       table: table.number,

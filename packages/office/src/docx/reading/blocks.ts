@@ -87,6 +87,8 @@ export interface WordCell {
   vertical: VerticalAlignment;
   fill: string | null;
   borders: Sides;
+  /** From the top left corner to the bottom right one, and across it. */
+  diagonals?: { down: Side; up: Side };
   margins: Partial<Insets>;
   blocks: WordBlock[];
 }
@@ -101,6 +103,8 @@ export interface SectionColumns {
   space: number;
   /** Only for columns of different widths, each with the space after it. */
   widths: { width: number; space: number }[] | null;
+  /** Whether lines part them. */
+  hasLines: boolean;
 }
 
 /** The paper and its margins. */
@@ -118,7 +122,9 @@ export interface WordSection extends Size, Insets {
   numberFormat?: string;
   headers: HeaderParts;
   footers: HeaderParts;
-  borders?: { fromPage: boolean; sides: Sides };
+  borders?: { fromPage: boolean; sides: Sides; display: string | undefined };
+  /** Even pages have the margins the other way round, as in a book. */
+  isMirrored: boolean;
 }
 
 /** A box inside its drawing. */

@@ -65,6 +65,8 @@ export interface ParagraphFormat {
   level?: number;
   contextual?: boolean;
   breakBefore?: boolean;
+  /** Stands on the page of the next paragraph. */
+  keepNext?: boolean;
   widowControl?: boolean;
   borderTop?: Side;
   borderBottom?: Side;
@@ -243,6 +245,7 @@ const PARAGRAPH_PROPERTIES: ReadonlyMap<string, ParagraphProperty> = new Map(
     spacing: readSpacing,
     contextualSpacing: (format, node) => setKnown(format, 'contextual', isOn(node)),
     pageBreakBefore: (format, node) => setKnown(format, 'breakBefore', isOn(node)),
+    keepNext: (format, node) => setKnown(format, 'keepNext', isOn(node)),
     widowControl: (format, node) => setKnown(format, 'widowControl', isOn(node)),
     numPr: (format, node) => {
       setKnown(format, 'numberId', valOf(node, 'numId'));

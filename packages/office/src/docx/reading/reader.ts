@@ -8,7 +8,7 @@ import { readContent } from './content';
 import { DrawingReader } from './drawings';
 import { Numbering } from './numbering';
 import { readTheme } from './properties';
-import { readSection } from './sections';
+import { type MarginSettings, readSection } from './sections';
 import { WordStyles } from './styles';
 import { TableReader } from './tables';
 import { isOn, type Node, numberOf, setKnown, twips, valOf } from './values';
@@ -73,6 +73,7 @@ export class WordReader {
   tableNumbers: ReadonlyMap<XmlElement, number> = new Map();
   /** The paragraphs that were read, by number. */
   readonly models = new Map<number, WordParagraph>();
+  readonly #margins: MarginSettings;
   readonly #archive: OfficeArchive;
   readonly #numbering: Numbering;
   readonly #tables = new TableReader(this);
@@ -106,6 +107,10 @@ export class WordReader {
     const tab = twips(first(settings, 'defaultTabStop'), 'val') ?? 0;
     this.defaultTab = tab >= 1 ? tab : DEFAULT_TAB;
     this.hasEvenHeaders = isOn(first(settings, 'evenAndOddHeaders'));
+    this.#margins = {
+      isMirrored: isOn(first(settings, 'mirrorMargins')),
+      isBoundAtTop: isOn(first(settings, 'gutterAtTop')),
+    };
   }
 
   numberParagraphs(paragraphs: readonly XmlElement[]): void {
@@ -138,7 +143,7 @@ export class WordReader {
   }
 
   section(node: Node): WordSection {
-    return readSection(node, this.#mainRelations);
+    return readSection(node, this.#mainRelations, this.#margins);
   }
 
   /** The blocks of a header or footer part, whose pictures are found by its own relationships. */

@@ -1,7 +1,7 @@
 import { clamp } from '@qor/core/numbers';
 import { A4 } from '@qor/core/units';
 import type { Relationship } from '../../archive';
-import { attribute, elements, first } from '../../xml';
+import { attribute, elements, first, isYes } from '../../xml';
 import type { HeaderParts, SectionColumns, WordBlock, WordSection } from './blocks';
 import { readSides } from './properties';
 import { isOn, type Node, numberOf, twips, valOf } from './values';
@@ -27,6 +27,7 @@ function readColumns(node: Node): SectionColumns {
     count: Number.isInteger(count) ? clamp(count, 1, MAX_COLUMNS) : 1,
     space: twips(node, 'space') ?? COLUMN_SPACE,
     widths: isUnequal && widths.length > 1 && widths.every(({ width }) => width > 0) ? widths : null,
+    hasLines: isYes(attribute(node, 'sep')),
   };
 }
 
@@ -41,20 +42,32 @@ function readReferences(node: Node, name: string, relations: ReadonlyMap<string,
   return parts;
 }
 
+/** What the settings of a document say of the margins of all its sections. */
+export interface MarginSettings {
+  isMirrored: boolean;
+  /** Whether the pages are bound at their top. */
+  isBoundAtTop: boolean;
+}
+
 /** A `w:sectPr`; `relations` are those of the main part. */
-export function readSection(node: Node, relations: ReadonlyMap<string, Relationship>): WordSection {
+export function readSection(
+  node: Node,
+  relations: ReadonlyMap<string, Relationship>,
+  { isMirrored, isBoundAtTop }: MarginSettings,
+): WordSection {
   const paper = first(node, 'pgSz');
   const margins = first(node, 'pgMar');
   const borders = first(node, 'pgBorders');
   const numbers = first(node, 'pgNumType');
+  const gutter = Math.max(0, twips(margins, 'gutter') ?? 0);
   const side = (name: string, absent: number) => Math.max(0, twips(paper, name) ?? 0) || absent;
   return {
     width: side('w', A4.width),
     height: side('h', A4.height),
     isLandscape: attribute(paper, 'orient') === 'landscape',
-    top: Math.abs(twips(margins, 'top') ?? MARGIN),
+    top: Math.abs(twips(margins, 'top') ?? MARGIN) + (isBoundAtTop ? gutter : 0),
     bottom: Math.abs(twips(margins, 'bottom') ?? MARGIN),
-    left: twips(margins, 'left') ?? MARGIN,
+    left: (twips(margins, 'left') ?? MARGIN) + (isBoundAtTop ? 0 : gutter),
     right: twips(margins, 'right') ?? MARGIN,
     headerDistance: twips(margins, 'header') ?? HEADER_DISTANCE,
     footerDistance: twips(margins, 'footer') ?? HEADER_DISTANCE,
@@ -65,7 +78,12 @@ export function readSection(node: Node, relations: ReadonlyMap<string, Relations
     numberFormat: attribute(numbers, 'fmt'),
     headers: readReferences(node, 'headerReference', relations),
     footers: readReferences(node, 'footerReference', relations),
-    borders: borders && { fromPage: attribute(borders, 'offsetFrom') === 'page', sides: readSides(borders) },
+    borders: borders && {
+      fromPage: attribute(borders, 'offsetFrom') === 'page',
+      sides: readSides(borders),
+      display: attribute(borders, 'display'),
+    },
+    isMirrored,
   };
 }
 

@@ -205,13 +205,16 @@ export class TableReader {
   #cell({ node, span, merge }: GridCell, styleId: string | undefined): WordCell {
     const properties = first(node, 'tcPr');
     const vertical = valOf(properties, 'vAlign');
+    const borders = first(properties, 'tcBorders');
+    const [down, up] = ['tl2br', 'tr2bl'].map((name) => readBorder(first(borders, name)));
     if (first(properties, 'textDirection')) this.#document.warnings.add('textDirection');
     return {
       span,
       merge,
       vertical: vertical === 'center' || vertical === 'bottom' ? vertical : 'top',
       fill: fillOf(properties) ?? null,
-      borders: readSides(first(properties, 'tcBorders')),
+      borders: readSides(borders),
+      ...((down || up) && { diagonals: { down, up } }),
       margins: readMargins(first(properties, 'tcMar')),
       blocks: this.#document.blocks(node, styleId),
     };
