@@ -11,7 +11,7 @@ import {
   walk,
   type XmlElement,
 } from '../xml';
-import { isLink, keepsTypedText, type WordField, withOuter } from './fields';
+import { isLink, keepsTypedText, settleField, unwrap, type WordField, withOuter } from './fields';
 import {
   endOf,
   type FormPlace,
@@ -416,21 +416,6 @@ function leaveSymbolFont(paragraph: XmlElement, run: XmlElement, content: readon
   });
 }
 
-/** The link (`w:hyperlink`) or field leaves its content where it was. */
-function unwrap(paragraph: XmlElement, wrapper: XmlElement): void {
-  walk(paragraph, (node) => {
-    const at = node.children.indexOf(wrapper);
-    if (at >= 0) node.children.splice(at, 1, ...wrapper.children);
-  });
-}
-
-/** The result of a field becomes text of its own. */
-export function settleField(paragraph: XmlElement, { node, marks }: WordField): void {
-  if (isNamed(node, 'fldSimple')) unwrap(paragraph, node);
-  for (const mark of marks)
-    mark.parent.children = mark.parent.children.filter((child) => child !== mark.node);
-}
-
 /**
  * Typed text is no result of a field, which Word would work out again, and a link led to what the words before it said.
  * Links within the file go on.
@@ -452,6 +437,22 @@ function settleAround(paragraph: XmlElement, changed: readonly CharacterItem[]):
   }
   for (const field of settled) settleField(paragraph, field);
   for (const link of links) unwrap(paragraph, link);
+}
+
+/** Text that is typed behind a link or a result, and so outside of it, gets a run of its own there. */
+function writeBehind(paragraph: XmlElement, item: CharacterItem, text: string): boolean {
+  const field = [...withOuter(item.field)].findLast((own) => !keepsTypedText(own));
+  const link = item.link && attribute(item.link, 'id') ? item.link : undefined;
+  const last = link ?? (field?.marks.at(-1)?.parent || field?.node);
+  if (!last || !item.run) return false;
+  const formats = elements(first(item.run, 'rPr')).filter((node) => !isNamed(node, 'rStyle'));
+  const properties = wordNode(paragraph, 'rPr', {}, formats.map(copyOf));
+  const run = wordNode(paragraph, 'r', {}, [properties, ...contentOf(paragraph, text)]);
+  walk(paragraph, (node) => {
+    const at = node.children.indexOf(last);
+    if (at >= 0) node.children.splice(at + 1, 0, run);
+  });
+  return true;
 }
 
 interface Replacing {
@@ -479,6 +480,10 @@ export function replaceCharacters(
   }
   const isReplaced = (item: CharacterItem) => endOf(item) > start && item.start < end;
   const target = (like && mostOf(items.filter(isReplaced), like)) ?? targetOf(items, start, end);
+  const next = items[items.indexOf(target) + 1];
+  const isBehind = start === end && start === endOf(target);
+  const isLast = next?.field !== target.field || next?.link !== target.link;
+  if (isBehind && isLast && writeBehind(paragraph, target, text)) return;
   const changed = items.filter((item) => item === target || isReplaced(item));
   // From the last on, since new text may part the run that holds them.
   for (const item of changed.toReversed()) {

@@ -1,4 +1,4 @@
-import { first, type XmlElement } from '../xml';
+import { first, isNamed, walk, type XmlElement } from '../xml';
 
 /* Word's fields. Each has an instruction, such as "MERGEFIELD Họ_tên", and the text that Word last had for its result. */
 
@@ -53,3 +53,18 @@ export function referredBookmark({ instruction }: WordField): string | undefined
 /** Word works out the result of most fields again, which would take typed text away. */
 export const keepsTypedText = ({ node, instruction, isClosed }: WordField) =>
   !isClosed || Boolean(first(node, 'ffData')) || KEEPS_TEXT.test(instruction);
+
+/** The link (`w:hyperlink`) or field leaves its content where it was. */
+export function unwrap(paragraph: XmlElement, wrapper: XmlElement): void {
+  walk(paragraph, (node) => {
+    const at = node.children.indexOf(wrapper);
+    if (at >= 0) node.children.splice(at, 1, ...wrapper.children);
+  });
+}
+
+/** The result of a field becomes text of its own. */
+export function settleField(paragraph: XmlElement, { node, marks }: WordField): void {
+  if (isNamed(node, 'fldSimple')) unwrap(paragraph, node);
+  for (const mark of marks)
+    mark.parent.children = mark.parent.children.filter((child) => child !== mark.node);
+}

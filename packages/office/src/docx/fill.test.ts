@@ -275,7 +275,7 @@ describe('filling a Word template', () => {
       );
       expect(texts).toEqual(['Kính gửi: Ông/Bà An', 'Ông An, Huế', '']);
       expect(markup).not.toMatch(/fldChar|instrText|fldSimple/);
-      expect([around[0], found.unfilledMarks]).toEqual(['An', ['Chức_vụ', 'SỐ HĐ']]);
+      expect([around[0], found.unfilledMarks]).toEqual(['An', ['Chức_vụ', 'SỐ HĐ', 'Phái']]);
     });
 
     it('knows a mark outside the text however it is written', () => {
@@ -296,6 +296,18 @@ describe('filling a Word template', () => {
         '<w:hyperlink r:id="l"><w:r><w:rPr><w:rStyle w:val="a"/></w:rPr><w:t>x</w:t></w:r></w:hyperlink>',
         '<w:hyperlink w:anchor="b"><w:r><w:rPr><w:rStyle w:val="a"/></w:rPr><w:t>An</w:t></w:r></w:hyperlink>',
       ]);
+    });
+
+    it.each([
+      `<w:hyperlink r:id="l">${run('x', '<w:rStyle w:val="a"/><w:i/>')}</w:hyperlink>`,
+      complex('PAGE', run('1', '<w:i/>')),
+    ])('keeps a text that is put behind a link or a result out of it %#', (content) => {
+      const template = docxOf(paragraph(content));
+      const { bytes } = fillWordMarked(template, [
+        { field: field('P1', { placement: 'after' }), value: 'An' },
+      ]);
+      const [before, after] = [template, bytes].map((file) => markupOf(openDocument(file).body));
+      expect(after).toBe(before!.replace('</w:p>', '<w:r><w:rPr><w:i/></w:rPr><w:t> An</w:t></w:r></w:p>'));
     });
 
     it('says a changed text wherever the document repeats it', () => {
@@ -321,6 +333,8 @@ describe('filling a Word template', () => {
       [input('<w:type w:val="date"/><w:format w:val="dd-MM-yyyy"/>'), 'sau Tết', 'sau Tết'],
       [input('<w:type w:val="number"/><w:format w:val="#.##0,00"/>'), '1234567,5', '1.234.567,50'],
       [input('<w:type w:val="number"/><w:format w:val="#,##0"/>'), '1500000 đ', '1,500,000 đ'],
+      [complex('MERGEFIELD x \\# "#.##0 VND"', run('«x»')), '1500000đ', '1.500.000 VND'],
+      [complex('MERGEFIELD x \\# 0,0%', run('«x»')), '8,5%', '8,5%'],
       [
         control('<w:date w:fullDate="x"><w:dateFormat w:val="MM/yyyy"/></w:date>', '03/2025'),
         '5/4/2026',

@@ -28,7 +28,7 @@ import {
 import { writeDateFields } from './date-fields';
 import { openForWriting, relatedPart, type WritableDocument } from './document';
 import { type FormPlace, isAnswer, mergePlaces, rangesIn, setState } from './form-places';
-import { endMerge, mergePlacesIn } from './mail-merge';
+import { columnsAskedIn, endMerge, mergePlacesIn } from './mail-merge';
 import { propertiesOf, setProperty } from './markup';
 import { inPicture, type Picture, pictureOfControl, pictureOfField } from './pictures';
 import { readTheme } from './reading/properties';
@@ -340,7 +340,8 @@ export function fillWordMarked(
   for (const { field, place } of marked) {
     if (field.align !== 'keep') places.align(place, field.align);
   }
-  const unfilledMarks = [...new Set(others.flatMap(({ unfilled }) => unfilled ?? []))];
+  const unfilled = [...others.flatMap((mark) => mark.unfilled ?? []), ...texts.flatMap(columnsAskedIn)];
+  const unfilledMarks = [...new Set(unfilled)];
   const found: FileWarnings = { warnings: keepsResults ? ['tableFormulas'] : [], unfilledMarks };
   return { bytes: places.save(), marks: marksOf(marked, changes), found };
 }

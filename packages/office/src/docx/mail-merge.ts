@@ -1,8 +1,8 @@
 import { type OfficeArchive, relationshipsPart } from '../archive';
 import { attribute, first, isNamed, type XmlElement } from '../xml';
-import { readParagraph, settleField } from './characters';
+import { readParagraph } from './characters';
 import type { WritableDocument } from './document';
-import { isMergeRule, mergedColumn, type WordField } from './fields';
+import { isMergeRule, mergedColumn, settleField, type WordField } from './fields';
 import { mergePlaces } from './form-places';
 import type { FileText } from './texts';
 
@@ -15,6 +15,13 @@ const isMerged = (field: WordField) => mergedColumn(field) !== undefined || isMe
 
 /** Few texts have any. */
 export const mergePlacesIn = ({ items, fields }: FileText) => (fields.length > 0 ? mergePlaces(items) : []);
+
+/** "IF «Giới tính» = …" goes on saying what it said for somebody else: nobody can type what it asks for. */
+export const columnsAskedIn = ({ fields }: FileText) =>
+  fields.flatMap((field) => {
+    const isAsked = field.outer?.marks.some(({ node }) => node === field.node);
+    return (isAsked && mergedColumn(field)) || [];
+  });
 
 function remove(parent: XmlElement, isGone: (node: XmlElement) => boolean): void {
   parent.children = parent.children.filter((child) => typeof child === 'string' || !isGone(child));
@@ -44,7 +51,6 @@ export function endMerge(
     willChange(part);
     const left = readParagraph(paragraph);
     const merged = new Set(left.fields.filter(isMerged).map(({ node }) => node));
-    // A question such as "IF «Giới tính» = …" asks for the list too.
     const asks = ({ node, marks }: WordField) =>
       merged.has(node) || marks.some((mark) => merged.has(mark.node));
     // "«Next Record»" is no text of the letter.

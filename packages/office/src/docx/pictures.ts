@@ -26,6 +26,7 @@ const LETTERS = /\\\*\s*"?(upper|lower|firstcap|caps)\b/i;
 /** The codes of a date picture, in which "M" is a month and "m" a minute, and its quoted words. */
 const DATE_CODES = /'([^']*)'|am\/pm|AM\/PM|[dD]{1,4}|M{1,4}|yyyy|YYYY|yy|YY|[hH]{1,2}|m{1,2}|s{1,2}/g;
 const NOON = 12;
+const PERCENT = 100;
 
 export function dateInPicture(picture: string, date: Date, isEnglish = false): string {
   const named = (options: Intl.DateTimeFormatOptions) =>
@@ -102,12 +103,16 @@ function isLeftToPicture(picture: string, { parts, dateStyle }: TimeSetting): bo
 /** Pictures have the signs between thousands and before decimals as the computer had them on which they were written. */
 function numberInPicture(picture: string, value: string): string | undefined {
   const figure = readFigure(value);
-  if (!figure) return undefined;
-  const isVietnamese = /[#0]\.[#0]{3}(?![#0])|,[#0]{1,2}(?![#0])/.test(picture);
+  const digits = /[#0][#0.,]*/.exec(picture);
+  if (!figure || !digits) return undefined;
+  const isVietnamese = /[#0]\.[#0]{3}(?![#0])|,[#0]{1,2}(?![#0])/.test(digits[0]);
   const swapped = (text: string) =>
     isVietnamese ? text.replace(/[.,]/g, (sign) => (sign === '.' ? ',' : '.')) : text;
-  const written = swapped(formatNumber(figure.value, swapped(picture)));
-  return /\p{L}/u.test(picture) ? written : written + figure.unit;
+  const number = figure.isRate ? figure.value * PERCENT : figure.value;
+  const written = swapped(formatNumber(number, swapped(digits[0])));
+  const words = (text: string) => text.replace(/["']|;.*/g, '');
+  const unit = words(picture.slice(digits.index + digits[0].length));
+  return words(picture.slice(0, digits.index)) + written + (unit || (figure.isRate ? '%' : figure.unit));
 }
 
 /** "Upper" of a field, "UPPERCASE" of a form field. */
