@@ -73,6 +73,8 @@ export interface ParagraphReading {
 /** What lies in a paragraph of a bookmark that begins there. */
 export interface Bookmark extends TextRange {
   name: string | undefined;
+  /** The offset of the form field around which it lies, if that has no characters. */
+  choice?: number;
 }
 
 /** A place to write in. */
@@ -159,7 +161,10 @@ export function readParagraph(paragraph: XmlElement): ParagraphReading {
     const type = attribute(node, 'fldCharType');
     if (type === 'begin') {
       if (isChoice(node) && !isHidden()) {
-        items.push({ ...holders, node, parent, text: '', start: offsetOfField(choices), field });
+        const choice = offsetOfField(choices);
+        items.push({ ...holders, node, parent, text: '', start: choice, field });
+        for (const bookmark of bookmarks)
+          if (bookmark.start === start && bookmark.end > start) bookmark.choice ??= choice;
         choices += 1;
       }
       begin(node);
@@ -243,7 +248,7 @@ function isUnderlined(run: XmlElement | null): boolean {
 }
 
 /** The text as it looks: underlined white space and tabs with a leader are lines to write on. */
-function seenText(paragraph: XmlElement, items: readonly CharacterItem[]): string {
+export function seenText(paragraph: XmlElement, items = readCharacters(paragraph)): string {
   const hasLeader = drawsLeader(paragraph);
   return items
     .map(({ run, text }) =>
@@ -254,15 +259,6 @@ function seenText(paragraph: XmlElement, items: readonly CharacterItem[]): strin
         : text,
     )
     .join('');
-}
-
-/** The text as a click reads it: what a mail merge puts in is a line to write on, too. */
-export function pressedText(paragraph: XmlElement): string {
-  const items = readCharacters(paragraph);
-  let text = seenText(paragraph, items);
-  for (const { start, end } of mergePlaces(items))
-    text = text.slice(0, start) + '_'.repeat(end - start) + text.slice(end);
-  return text;
 }
 
 /** Those that touch none of the others. Both are in text order. */
@@ -327,6 +323,10 @@ export function findBlanks(paragraph: XmlElement): Blank[] {
     ...apartFrom(others, merged).map((form) => ({ start: form.start, end: form.end, form })),
   ];
 }
+
+/** What a merge or a content control has put into the text: an earlier value, whose end is known there. */
+export const answersIn = (paragraph: XmlElement): TextRange[] =>
+  findBlanks(paragraph).filter(({ start, end, form }) => form?.isCleared && end > start);
 
 /** For each blank the words between it and the blank before it, and for each box the words beside it. */
 export function wordsBefore(text: string, blanks: readonly Blank[]): string[] {

@@ -278,6 +278,16 @@ describe('filling a Word template', () => {
       expect([around[0], found.unfilledMarks]).toEqual(['An', ['Chức_vụ', 'SỐ HĐ', 'Phái']]);
     });
 
+    it('leaves the words before and behind a merge field or a control to the form', () => {
+      const form = docxOf(
+        [merged('Họ_tên'), control('<w:text/>', 'Công ty Cũ')]
+          .map((answer) => paragraph(run('Gửi: Ông/Bà ') + answer + run(', tại Huế')))
+          .join(''),
+      );
+      const items = ['P1', 'P2'].map((cell) => ({ field: field(cell, { placement: 'colon' }), value: 'An' }));
+      expect(textsOf(fillWordMarked(form, items).bytes)).toEqual(Array(2).fill('Gửi: Ông/Bà An, tại Huế'));
+    });
+
     it('knows a mark outside the text however it is written', () => {
       expect(fillFile(['{{Số HĐ}}'], { 'Số HĐ': '5' }, '{{số_hđ}}').around).toEqual(['5', 'HĐ 5']);
     });
@@ -324,6 +334,12 @@ describe('filling a Word template', () => {
       expect([...texts, around[0]]).toEqual(['Số: 15/HĐ', 'Theo 15/HĐ, mục 1', 'An Phát', 'An Phát']);
       expect(markup).toContain('REF So');
       expect(markup).not.toContain('dataBinding');
+    });
+
+    it('repeats what is chosen in a list', () => {
+      const list = `<w:ffData><w:ddList>${['A', 'B'].map((entry) => `<w:listEntry w:val="${entry}"/>`).join('')}</w:ddList></w:ffData>`;
+      const chosen = `<w:bookmarkStart w:id="1" w:name="Loai"/>${complex('FORMDROPDOWN', '', list)}<w:bookmarkEnd w:id="1"/>`;
+      expect(fillFile([chosen, complex('REF Loai', run('A'))], { 'P1.1': 'B' }).texts).toEqual(['', 'B']);
     });
 
     it.each<[string, string, string]>([

@@ -15,6 +15,7 @@ import { type Insertion, insertAll, repetitionsOf } from '../insertions';
 import type { FileWarnings, TextMark } from '../page-model';
 import { first, type XmlElement } from '../xml';
 import {
+  answersIn,
   type Blank,
   controlsAround,
   findBlanks,
@@ -27,7 +28,7 @@ import {
 } from './characters';
 import { writeDateFields } from './date-fields';
 import { openForWriting, relatedPart, type WritableDocument } from './document';
-import { type FormPlace, isAnswer, mergePlaces, rangesIn, setState } from './form-places';
+import { type FormPlace, isAnswer, rangesIn, setState } from './form-places';
 import { columnsAskedIn, endMerge, mergePlacesIn } from './mail-merge';
 import { propertiesOf, setProperty } from './markup';
 import { inPicture, type Picture, pictureOfControl, pictureOfField } from './pictures';
@@ -109,8 +110,7 @@ class WordPlaces {
       return { ...found, form, isKept, ...written };
     }
     if (isMarkGone(field, text, this.#texts())) return 'placeholder';
-    const items = readCharacters(paragraph);
-    const blanks = [...textBlanks(paragraph, items), ...mergePlaces(items)];
+    const blanks = [...textBlanks(paragraph), ...answersIn(paragraph)];
     blanks.sort((one, other) => one.start - other.start);
     const range = insertionRange(field, text, value, blanks, limit);
     return { ...found, isKept: isOpenDay(text.slice(range.start, range.end)), ...range };

@@ -13,7 +13,7 @@ import type {
 } from '../page-model';
 import { isObject, placePieces, type TextPiece } from '../text-layout';
 import { first, isNamed, textOf, walk } from '../xml';
-import { type Blank, drawsLeader, findBlanks, paragraphText, pressedText } from './characters';
+import { type Blank, drawsLeader, findBlanks, paragraphText, seenText } from './characters';
 import { type FormPlace, fieldIn } from './form-places';
 import type { LayoutBox, LineBox } from './layout/fragment';
 import type { LayoutPage } from './layout/pages';
@@ -273,7 +273,7 @@ function readFillable(number: number, reader: WordReader, columns: Set<string>):
   return {
     address,
     text,
-    seen: pressedText(node),
+    seen: seenText(node),
     blanks: blanks.sort((one, other) => one.start - other.start),
   };
 }

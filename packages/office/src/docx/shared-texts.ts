@@ -2,7 +2,7 @@ import { grouped } from '@qor/core/item-lists';
 import type { TextRange } from '@qor/core/placement';
 import type { Insertion } from '../insertions';
 import { attribute, first, type XmlElement } from '../xml';
-import { controlsAround } from './characters';
+import { type Bookmark, controlsAround } from './characters';
 import { referredBookmark, type WordField } from './fields';
 import { rangesIn } from './form-places';
 import { lettersInPicture, pictureOfField } from './pictures';
@@ -22,7 +22,7 @@ interface Repetition extends Change {
 }
 
 /** One of the ranges that say the same. */
-interface SharedRange extends TextRange {
+interface SharedRange extends TextRange, Pick<Bookmark, 'choice'> {
   /** What it has in common with the others. */
   key: string;
   at: FileText;
@@ -67,8 +67,8 @@ function referredTexts(texts: readonly FileText[]): SharedRange[] {
   const names = new Set(references.map(({ key }) => key));
   if (names.size === 0) return [];
   const bookmarks = texts.flatMap((at) =>
-    at.bookmarks.flatMap(({ name, start, end }) =>
-      name !== undefined && names.has(name) ? { start, end, at, key: name } : [],
+    at.bookmarks.flatMap(({ name, ...range }) =>
+      name !== undefined && names.has(name) ? { ...range, at, key: name } : [],
     ),
   );
   return [...references, ...bookmarks];
@@ -76,9 +76,10 @@ function referredTexts(texts: readonly FileText[]): SharedRange[] {
 
 /** What a range says once the changes that begin in it are made; nothing where there are none. */
 function textAfter(
-  { start, end, at: { text } }: SharedRange,
+  { start, end, choice, at: { text } }: SharedRange,
   changes: readonly Change[],
 ): string | undefined {
+  if (choice !== undefined) return changes.find((change) => change.start === choice)?.text;
   const own = changes.filter((change) => change.start >= start && change.start < end);
   if (own.length === 0) return undefined;
   let after = '';
