@@ -1,6 +1,16 @@
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import { OfficeArchive } from '../archive';
-import { attribute, elements, first, invalidFile, isNamed, type XmlElement } from '../xml';
+import {
+  attribute,
+  copyOf,
+  elements,
+  first,
+  invalidFile,
+  isNamed,
+  textOf,
+  walk,
+  type XmlElement,
+} from '../xml';
 import { watchContentControls } from './content-controls';
 
 const MAIN_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml';
@@ -48,6 +58,23 @@ export function relatedPart(
   return relation && archive.xml(relation.target);
 }
 
+function textBoxesIn(container: XmlElement | undefined): XmlElement[] {
+  const boxes: XmlElement[] = [];
+  if (container) walk(container, (node) => isNamed(node, 'txbxContent') && boxes.push(node));
+  return boxes;
+}
+
+/** Files hold text boxes twice (`mc:AlternateContent`), and the copy that older programs show has to say the same. */
+function renewCopies(part: XmlElement): void {
+  walk(part, (node) => {
+    if (!isNamed(node, 'AlternateContent')) return;
+    const [boxes, copies] = ['Choice', 'Fallback'].map((name) => textBoxesIn(first(node, name)));
+    if (boxes!.length !== copies!.length) return;
+    for (const [index, copy] of copies!.entries())
+      if (textOf(copy) !== textOf(boxes![index])) copy.children = copyOf(boxes![index]!).children;
+  });
+}
+
 export interface WritableDocument extends WordDocument {
   /** Comes before a change of another part than the main one, such as a header. */
   willChange(partName: string): void;
@@ -68,6 +95,7 @@ export function openForWriting(bytes: Uint8Array): WritableDocument {
     save() {
       for (const [name, releaseControls] of releases) {
         releaseControls();
+        renewCopies(archive.xml(name)!);
         archive.markChanged(name);
       }
       return archive.save();

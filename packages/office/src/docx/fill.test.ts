@@ -288,6 +288,14 @@ describe('filling a Word template', () => {
       expect(textsOf(fillWordMarked(form, items).bytes)).toEqual(Array(2).fill('Gửi: Ông/Bà An, tại Huế'));
     });
 
+    it('says the same in the copy of a text box that older programs show', () => {
+      const boxes = ['Choice', 'Fallback'].map(
+        (name) => `<mc:${name}><w:txbxContent>${paragraph('Cũ')}</w:txbxContent></mc:${name}>`,
+      );
+      const box = `<w:r><mc:AlternateContent>${boxes.join('')}</mc:AlternateContent></w:r>`;
+      expect(fillFile([box], { P2: 'An' }).markup.match(/(?<=<w:t>).*?(?=<)/g)).toEqual(['An', 'An']);
+    });
+
     it('knows a mark outside the text however it is written', () => {
       expect(fillFile(['{{Số HĐ}}'], { 'Số HĐ': '5' }, '{{số_hđ}}').around).toEqual(['5', 'HĐ 5']);
     });
