@@ -17,7 +17,7 @@ import {
   type FormPlace,
   formPlaces,
   isChoice,
-  mergePlaces,
+  laterPlaces,
   offsetOfField,
   rangesIn,
 } from './form-places';
@@ -308,20 +308,17 @@ export function textBlanks(paragraph: XmlElement, items = readCharacters(paragra
 /**
  * The places meant to be written in, by number. Fields store these numbers, so a new kind of blank is always counted after
  * all that there were before: first dots, low lines and tabs with a leader, then text fields and other blanks, then boxes,
- * lists and content controls, then merge fields, each group in text order.
+ * lists and content controls, then merge fields and answers in rich text, each group in text order.
  */
 export function findBlanks(paragraph: XmlElement): Blank[] {
   const items = readCharacters(paragraph);
   const text = items.map((item) => item.text).join('');
   const blanks = textBlanks(paragraph, items);
   const places = withForms(blanks, formPlaces(items, text, blanks, controlsAround.get(paragraph)));
-  const merged = mergePlaces(items);
-  if (merged.length === 0) return places;
+  const later = laterPlaces(items, text);
+  if (later.length === 0) return places;
   const others = places.toSorted((one, other) => one.start - other.start);
-  return [
-    ...places,
-    ...apartFrom(others, merged).map((form) => ({ start: form.start, end: form.end, form })),
-  ];
+  return [...places, ...apartFrom(others, later).map((form) => ({ start: form.start, end: form.end, form }))];
 }
 
 /** What a merge or a content control has put into the text: an earlier value, whose end is known there. */

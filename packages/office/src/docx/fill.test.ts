@@ -369,6 +369,7 @@ describe('filling a Word template', () => {
       // Without a value nothing stays of an earlier paper, but dots do.
       [input(''), '', ''],
       [control('<w:text/>', 'Công ty Cũ'), '', ''],
+      [run('Ông ') + control('', 'Lê Cũ') + run(' ký'), 'An', 'Ông An ký'],
       [control('<w:date w:fullDate="x"/>', '01/03/2025'), '', ''],
       [control('<w:text/>', '………'), '', '………'],
     ])('writes a value as its place asks for it %#', (content, value, written) => {

@@ -156,6 +156,37 @@ function placeInControl(control: XmlElement, range: TextRange, text: string): Fo
 /** What an earlier paper says, and no line to write on. */
 export const isAnswer = (words: string) => /[\p{L}\p{N}]/u.test(words);
 
+/** What makes a control (`w:sdtPr`) another one than that of rich text, which says nothing or `w:richText`. */
+const OTHER_KINDS =
+  /^(?:text|date|dropDownList|comboBox|checkbox|picture|group|equation|citation|bibliography|docPart\w+|repeating\w+)$/;
+const MAX_RICH_ANSWER = 100;
+
+/** Rich text may be any part of a document, but a few words of it in the middle of a line are an answer. */
+function richAnswers(items: readonly CharacterItem[], text: string): FormPlace[] {
+  const ranges = rangesIn(items, ({ control }) => control);
+  return [...ranges].flatMap(([control, range]): FormPlace[] => {
+    const properties = first(control, 'sdtPr');
+    const words = text.slice(range.start, range.end);
+    const isOther = elements(properties).some((node) => OTHER_KINDS.test(localName(node)));
+    const isWhole = !isAnswer(text.slice(0, range.start) + text.slice(range.end));
+    const isShort = isAnswer(words) && words.length <= MAX_RICH_ANSWER && !/\p{L}:\s|[.;]\s|\n/u.test(words);
+    const isLocked = /content/i.test(valOf(properties, 'lock') ?? '');
+    const holdsOthers = items.some(
+      (item) =>
+        (item.control !== control || item.field) && item.start >= range.start && item.start < range.end,
+    );
+    if (isOther || isWhole || !isShort || isLocked || holdsOthers) return [];
+    if (isOn(first(properties, 'showingPlcHdr')) || placeholdersIn(words).length > 0) return [];
+    return [{ ...range, kind: 'text', control, isCleared: true }];
+  });
+}
+
+/** The answers that were found to be places after all others had got their numbers. */
+export function laterPlaces(items: readonly CharacterItem[], text: string): FormPlace[] {
+  const found = [...mergePlaces(items), ...richAnswers(items, text)];
+  return found.sort((one, other) => one.start - other.start);
+}
+
 /** What a mail merge puts into the text, from the first character to the last. */
 export function mergePlaces(items: readonly CharacterItem[]): (FormPlace & { column: string })[] {
   const fieldOf = ({ field }: CharacterItem) =>
