@@ -365,6 +365,7 @@ describe('filling a Word template', () => {
         '04/2026',
       ],
       [complex('MERGEFIELD x \\@ "dd.MM"', run('«x»')), '2026-04-05', '05.04'],
+      [complex('MERGEFIELD x \\@ "M/d/yyyy"', run('«x»')), '5/4/2026', '5/4/2026'],
       [complex('MERGEFIELD x \\* Upper', run('«x»')), 'an', 'AN'],
       // Without a value nothing stays of an earlier paper, but dots do.
       [input(''), '', ''],

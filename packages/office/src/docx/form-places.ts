@@ -7,6 +7,7 @@ import { attribute, elements, first, isNamed, localName, type XmlElement } from 
 import type { CharacterItem } from './characters';
 import { mergedColumn, withOuter } from './fields';
 import { setProperty, wordNode } from './markup';
+import { isInWords } from './pictures';
 import { isOn, numberOf, valOf } from './reading/values';
 import { signsOf } from './symbols';
 
@@ -113,7 +114,7 @@ export function fieldIn({ kind, control, column }: FormPlace, text: string): Fil
   const properties = first(control, 'sdtPr');
   const date = first(properties, 'date');
   if (date) {
-    const dateStyle = /tháng|MMMM/i.test(valOf(date, 'dateFormat') ?? '') ? 'words' : 'slash';
+    const dateStyle = isInWords(valOf(date, 'dateFormat') ?? '') ? 'words' : 'slash';
     return { type: 'dateTime', time: { ...defaultTime(), dateStyle } };
   }
   // Its prompt may be among the entries of a list.

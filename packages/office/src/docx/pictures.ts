@@ -78,6 +78,9 @@ export function pictureOfControl(control: XmlElement): Picture {
   return { date: valOf(date, 'dateFormat'), isEnglish: /^en/i.test(valOf(date, 'lid') ?? '') };
 }
 
+/** What an English Windows puts in without being asked. Here 4/5/2026 is a day in May. */
+const MONTH_FIRST = /^M{1,2}[^\w']d/;
+
 /** "ngày 5 tháng 3 năm 2026" */
 export const isInWords = (picture: string) => /tháng|MMMM/i.test(picture);
 
@@ -132,7 +135,7 @@ export function inPicture(
   value: string,
   text: string,
 ): string {
-  if (date && !isYearAlone(value, field.time)) {
+  if (date && !MONTH_FIRST.test(date) && !isYearAlone(value, field.time)) {
     const day = dayOf(field, value);
     const isLeft = field.type !== 'dateTime' || isLeftToPicture(date, field.time);
     return day && isLeft ? dateInPicture(date, day, isEnglish) : text;
