@@ -1,15 +1,15 @@
 import type { XmlElement } from '../xml';
 import { readParagraph, replaceCharacters } from './characters';
+import { dateInFormat, formatOfField } from './field-formats';
 import type { WordField } from './fields';
 import { rangesIn } from './form-places';
-import { dateInPicture, pictureOfField } from './pictures';
 
 /* Fields that show a day, such as the date line of a letter form. Word writes another one each time it opens the letter. */
 
 const DATE_FIELD = /^\s*(?:DATE|TIME|CREATEDATE|SAVEDATE)\b/i;
 const FORMULA = /^\s*=/;
-/** What a field without a picture shows on a Vietnamese computer. */
-const DEFAULT_PICTURE = 'dd/MM/yyyy';
+/** What a field without a format shows on a Vietnamese computer. */
+const DEFAULT_FORMAT = 'dd/MM/yyyy';
 
 /**
  * Turns the date fields of a paragraph into text that shows `date`. Answers whether it also has a formula, which Word works
@@ -22,8 +22,8 @@ export function writeDateFields(paragraph: XmlElement, date: Date): boolean {
     const shown = rangesIn(items, ({ field }) => (field && isDate(field) ? field : undefined));
     for (const [field, { start, end }] of [...shown].reverse()) {
       const { run } = items.find((item) => item.field === field)!;
-      const { date: picture = DEFAULT_PICTURE, isEnglish } = pictureOfField(field, run);
-      replaceCharacters(paragraph, start, end, dateInPicture(picture, date, isEnglish));
+      const { date: format = DEFAULT_FORMAT, isEnglish } = formatOfField(field, run);
+      replaceCharacters(paragraph, start, end, dateInFormat(format, date, isEnglish));
     }
   }
   return fields.some(({ instruction }) => FORMULA.test(instruction));

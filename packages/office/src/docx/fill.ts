@@ -28,10 +28,10 @@ import {
 } from './characters';
 import { writeDateFields } from './date-fields';
 import { openForWriting, relatedPart, type WritableDocument } from './document';
+import { type FieldFormat, formatOfControl, formatOfField, inFormat } from './field-formats';
 import { type FormPlace, isAnswer, rangesIn, setState } from './form-places';
 import { columnsAskedIn, endMerge, mergePlacesIn } from './mail-merge';
 import { propertiesOf, setProperty } from './markup';
-import { inPicture, type Picture, pictureOfControl, pictureOfField } from './pictures';
 import { readTheme } from './reading/properties';
 import { WordStyles } from './reading/styles';
 import { repeatedChanges } from './shared-texts';
@@ -73,7 +73,7 @@ interface Replacement extends Change, WordItem {
 const overlaps = (one: TextRange, other: TextRange) => one.start < other.end && other.start < one.end;
 
 /** How the field or control asks for its text that gives way with a range. */
-function pictureAt(paragraph: XmlElement, { start, end }: TextRange): Picture {
+function formatAt(paragraph: XmlElement, { start, end }: TextRange): FieldFormat {
   const items = readCharacters(paragraph);
   const around = controlsAround.get(paragraph);
   const holderOf = ({ field, control }: (typeof items)[number]) => field ?? control ?? around;
@@ -81,7 +81,7 @@ function pictureAt(paragraph: XmlElement, { start, end }: TextRange): Picture {
   const holder = held && holderOf(held);
   const range = holder && rangesIn(items, holderOf).get(holder);
   if (!range || range.start < start || range.end > end) return {};
-  return 'instruction' in holder ? pictureOfField(holder, held.run) : pictureOfControl(holder);
+  return 'instruction' in holder ? formatOfField(holder, held.run) : formatOfControl(holder);
 }
 
 /** The paragraphs of one opened document, and where in them the value of a field goes. */
@@ -130,9 +130,7 @@ class WordPlaces {
   written(field: PlacedField, value: string): string {
     const text = writtenText(field, value);
     const place = value === '' ? 'address' : this.resolve(field);
-    return typeof place === 'string'
-      ? text
-      : inPicture(pictureAt(place.paragraph, place), field, value, text);
+    return typeof place === 'string' ? text : inFormat(formatAt(place.paragraph, place), field, value, text);
   }
 
   /** The texts of the whole file, as they are before anything is written. */
@@ -215,7 +213,7 @@ function otherMarks(texts: readonly FileText[], replacements: readonly Replaceme
       if (filled.get(number)?.some((one) => overlaps(one, mark)) || !(known || mark.isOpen)) return [];
       if (!known) return { place, start, end, text: '', unfilled: token };
       const { field, value } = known;
-      const asked = inPicture(pictureAt(paragraph, mark), field, value, writtenText(field, value));
+      const asked = inFormat(formatAt(paragraph, mark), field, value, writtenText(field, value));
       const written = writtenAmong(text, mark, asked);
       return { place, start: written.start, end: written.end, text: written.value };
     });

@@ -5,9 +5,9 @@ import type { TextRange } from '@qor/core/placement';
 import type { FillTarget } from '../page-model';
 import { attribute, elements, first, isNamed, localName, type XmlElement } from '../xml';
 import type { CharacterItem } from './characters';
+import { isInWords } from './field-formats';
 import { mergedColumn, withOuter } from './fields';
 import { setProperty, wordNode } from './markup';
-import { isInWords } from './pictures';
 import { isOn, numberOf, valOf } from './reading/values';
 import { signsOf } from './symbols';
 

@@ -3,9 +3,9 @@ import type { TextRange } from '@qor/core/placement';
 import type { Insertion } from '../insertions';
 import { attribute, first, type XmlElement } from '../xml';
 import { type Bookmark, controlsAround } from './characters';
+import { formatOfField, lettersInFormat } from './field-formats';
 import { referredBookmark, type WordField } from './fields';
 import { rangesIn } from './form-places';
-import { lettersInPicture, pictureOfField } from './pictures';
 import type { FileText } from './texts';
 
 /*
@@ -108,8 +108,8 @@ export function repeatedChanges(texts: readonly FileText[], changes: readonly Ch
     return alike
       .filter(({ after }) => after === undefined)
       .map(({ start, end, at, reference }) => {
-        const letters = reference && pictureOfField(reference, null).letters;
-        return { start, end, text: lettersInPicture(letters, said), place: at, isRepeated: true };
+        const letters = reference && formatOfField(reference, null).letters;
+        return { start, end, text: lettersInFormat(letters, said), place: at, isRepeated: true };
       });
   });
 }

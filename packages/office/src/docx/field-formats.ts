@@ -12,7 +12,7 @@ import { valOf } from './reading/values';
  * capitals.
  */
 
-export interface Picture {
+export interface FieldFormat {
   date?: string | undefined;
   number?: string | undefined;
   letters?: string | undefined;
@@ -23,12 +23,12 @@ const SWITCH = (sign: string) => new RegExp(String.raw`\\${sign}\s*(?:"([^"]*)"|
 const [DATE, NUMBER] = [SWITCH('@'), SWITCH('#')];
 const LETTERS = /\\\*\s*"?(upper|lower|firstcap|caps)\b/i;
 
-/** The codes of a date picture, in which "M" is a month and "m" a minute, and its quoted words. */
+/** The codes of a date format, in which "M" is a month and "m" a minute, and its quoted words. */
 const DATE_CODES = /'([^']*)'|am\/pm|AM\/PM|[dD]{1,4}|M{1,4}|yyyy|YYYY|yy|YY|[hH]{1,2}|m{1,2}|s{1,2}/g;
 const NOON = 12;
 const PERCENT = 100;
 
-export function dateInPicture(picture: string, date: Date, isEnglish = false): string {
+export function dateInFormat(format: string, date: Date, isEnglish = false): string {
   const named = (options: Intl.DateTimeFormatOptions) =>
     new Intl.DateTimeFormat(isEnglish ? 'en' : 'vi', options).format(date);
   const isMorning = date.getHours() < NOON;
@@ -47,7 +47,7 @@ export function dateInPicture(picture: string, date: Date, isEnglish = false): s
     s: date.getSeconds(),
     a: isEnglish ? (isMorning ? 'AM' : 'PM') : isMorning ? 'SA' : 'CH',
   };
-  return picture.replace(DATE_CODES, (written: string, words?: string) => {
+  return format.replace(DATE_CODES, (written: string, words?: string) => {
     const code = written.replace(/^(?:D+|Y+|AM)/, (upper) => upper.toLowerCase());
     return (
       words ??
@@ -60,7 +60,7 @@ const isEnglishRun = (run: XmlElement | null) =>
   /^en/i.test(attribute(first(run ?? undefined, 'rPr', 'lang'), 'val') ?? '');
 
 /** `run` is one of its result, whose language names the days. */
-export function pictureOfField({ node, instruction }: WordField, run: XmlElement | null): Picture {
+export function formatOfField({ node, instruction }: WordField, run: XmlElement | null): FieldFormat {
   const input = first(node, 'ffData', 'textInput');
   const format = valOf(input, 'format');
   const kind = valOf(input, 'type') ?? 'regular';
@@ -73,7 +73,7 @@ export function pictureOfField({ node, instruction }: WordField, run: XmlElement
   };
 }
 
-export function pictureOfControl(control: XmlElement): Picture {
+export function formatOfControl(control: XmlElement): FieldFormat {
   const date = first(control, 'sdtPr', 'date');
   return { date: valOf(date, 'dateFormat'), isEnglish: /^en/i.test(valOf(date, 'lid') ?? '') };
 }
@@ -82,7 +82,7 @@ export function pictureOfControl(control: XmlElement): Picture {
 const MONTH_FIRST = /^M{1,2}[^\w']d/;
 
 /** "ngày 5 tháng 3 năm 2026" */
-export const isInWords = (picture: string) => /tháng|MMMM/i.test(picture);
+export const isInWords = (format: string) => /tháng|MMMM/i.test(format);
 
 function dayOf({ type }: Pick<TemplateField, 'type'>, value: string): Date | undefined {
   // A text without its year is no whole day.
@@ -93,9 +93,9 @@ function dayOf({ type }: Pick<TemplateField, 'type'>, value: string): Date | und
   return new Date(`${moment.date}T${hour}:${minute}:${second}`);
 }
 
-/** Whoever set up the field wants the day as the picture has it, unless they said otherwise since. */
-function isLeftToPicture(picture: string, { parts, dateStyle }: TimeSetting): boolean {
-  const usual = isInWords(picture) ? 'words' : 'slash';
+/** Whoever set up the field wants the day as the format has it, unless they said otherwise since. */
+function isLeftToFormat(format: string, { parts, dateStyle }: TimeSetting): boolean {
+  const usual = isInWords(format) ? 'words' : 'slash';
   return (
     dateStyle === usual &&
     parts.length === 3 &&
@@ -103,10 +103,10 @@ function isLeftToPicture(picture: string, { parts, dateStyle }: TimeSetting): bo
   );
 }
 
-/** Pictures have the signs between thousands and before decimals as the computer had them on which they were written. */
-function numberInPicture(picture: string, value: string): string | undefined {
+/** Formats have the signs between thousands and before decimals as the computer had them on which they were written. */
+function numberInFormat(format: string, value: string): string | undefined {
   const figure = readFigure(value);
-  const digits = /[#0][#0.,]*/.exec(picture);
+  const digits = /[#0][#0.,]*/.exec(format);
   if (!figure || !digits) return undefined;
   const isVietnamese = /[#0]\.[#0]{3}(?![#0])|,[#0]{1,2}(?![#0])/.test(digits[0]);
   const swapped = (text: string) =>
@@ -114,13 +114,13 @@ function numberInPicture(picture: string, value: string): string | undefined {
   const number = figure.isRate ? figure.value * PERCENT : figure.value;
   const written = swapped(formatNumber(number, swapped(digits[0])));
   const words = (text: string) => text.replace(/["']|;.*/g, '');
-  const unit = words(picture.slice(digits.index + digits[0].length));
-  return words(picture.slice(0, digits.index)) + written + (unit || (figure.isRate ? '%' : figure.unit));
+  const unit = words(format.slice(digits.index + digits[0].length));
+  return words(format.slice(0, digits.index)) + written + (unit || (figure.isRate ? '%' : figure.unit));
 }
 
 /** "Upper" of a field, "UPPERCASE" of a form field. */
-export function lettersInPicture(picture = '', text: string): string {
-  const kind = picture.toLowerCase().replace(/[^a-z]/g, '');
+export function lettersInFormat(format = '', text: string): string {
+  const kind = format.toLowerCase().replace(/[^a-z]/g, '');
   const upper = (letters: string) => letters.toLocaleUpperCase('vi');
   if (kind.startsWith('upper')) return upper(text);
   if (kind.startsWith('lower')) return text.toLocaleLowerCase('vi');
@@ -129,17 +129,17 @@ export function lettersInPicture(picture = '', text: string): string {
 }
 
 /** A value as its place asks for it. `text` is how it is written otherwise. */
-export function inPicture(
-  { date, number, letters, isEnglish }: Picture,
+export function inFormat(
+  { date, number, letters, isEnglish }: FieldFormat,
   field: Pick<TemplateField, 'type' | 'time'>,
   value: string,
   text: string,
 ): string {
   if (date && !MONTH_FIRST.test(date) && !isYearAlone(value, field.time)) {
     const day = dayOf(field, value);
-    const isLeft = field.type !== 'dateTime' || isLeftToPicture(date, field.time);
-    return day && isLeft ? dateInPicture(date, day, isEnglish) : text;
+    const isLeft = field.type !== 'dateTime' || isLeftToFormat(date, field.time);
+    return day && isLeft ? dateInFormat(date, day, isEnglish) : text;
   }
-  if (number) return numberInPicture(number, value) ?? text;
-  return lettersInPicture(letters, text);
+  if (number) return numberInFormat(number, value) ?? text;
+  return lettersInFormat(letters, text);
 }
