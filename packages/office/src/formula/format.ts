@@ -36,7 +36,6 @@ export const BUILT_IN_FORMATS: ReadonlyMap<number, string> = new Map([
 ]);
 
 const GENERAL_DIGITS = 11;
-const MAX_WHOLE = 1e15;
 const MAX_REMEMBERED = 1000;
 const DIGIT_PATTERN = /[#0?][#0?,]*(?:\.(?:[#0?]+,*)?)?(?:e[+-]?[0#]+)?|\.[#0?]+,*/i;
 const GENERAL_WORD = /general/i;
@@ -52,10 +51,11 @@ interface Section {
 
 const readSections = new Map<string, Section[]>();
 
-/** Up to 15 digits of a whole number are all shown, for it may be an account number. */
+/** Digits before the point are never rounded away, for they may be an account number or a large sum. */
 function general(value: number): string {
-  const isWhole = Number.isInteger(value) && Math.abs(value) < MAX_WHOLE;
-  return String(isWhole ? value : Number(value.toPrecision(GENERAL_DIGITS)));
+  const size = Math.abs(value);
+  const rounded = size < 10 ** GENERAL_DIGITS ? Number(size.toPrecision(GENERAL_DIGITS)) : Math.round(size);
+  return String(value < 0 ? -rounded : rounded);
 }
 
 export function isDateCode(code: string): boolean {
