@@ -12,7 +12,7 @@ export const PLAIN_STYLE: CellStyle = {
   vertical: 'bottom',
   wrap: false,
   indent: 0,
-  isRotated: false,
+  rotation: 0,
   shrinks: false,
 };
 

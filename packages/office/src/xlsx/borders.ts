@@ -1,4 +1,4 @@
-import { attribute, first, sibling, type XmlElement } from '../xml';
+import { attribute, first, isYes, sibling, type XmlElement } from '../xml';
 import { readColor } from './colors';
 
 const SIDES = ['left', 'right', 'top', 'bottom', 'diagonal'] as const;
@@ -16,6 +16,9 @@ export interface CellBorder {
   right: BorderLine | null;
   top: BorderLine | null;
   bottom: BorderLine | null;
+  /** From the lower left to the upper right corner. */
+  diagonalUp?: BorderLine;
+  diagonalDown?: BorderLine;
 }
 
 /** A side that is absent keeps its line, and one that is false or null loses it. Colours are six hexadecimal digits. */
@@ -30,11 +33,15 @@ function readLine(node: XmlElement | undefined, theme: readonly string[]): Borde
 }
 
 export function readBorder(node: XmlElement, theme: readonly string[]): CellBorder {
+  const diagonal = readLine(first(node, 'diagonal'), theme);
+  const isOn = (name: string) => diagonal && isYes(attribute(node, name));
   return {
     left: readLine(first(node, 'left') ?? first(node, 'start'), theme),
     right: readLine(first(node, 'right') ?? first(node, 'end'), theme),
     top: readLine(first(node, 'top'), theme),
     bottom: readLine(first(node, 'bottom'), theme),
+    ...(isOn('diagonalUp') && { diagonalUp: diagonal! }),
+    ...(isOn('diagonalDown') && { diagonalDown: diagonal! }),
   };
 }
 

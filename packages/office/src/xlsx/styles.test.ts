@@ -44,7 +44,7 @@ test('describes a cell format as the workbook means it', () => {
     vertical: 'bottom',
     wrap: true,
     indent: 2,
-    isRotated: true,
+    rotation: 90,
     shrinks: false,
   });
   expect(open().describe(7)).toMatchObject({ font: { name: 'Arial', bold: false }, fill: null, wrap: false });

@@ -27,7 +27,8 @@ export interface CellAlignment {
   vertical: string;
   wrap: boolean;
   indent: number;
-  isRotated: boolean;
+  /** As the file states it (`textRotation`): up to 90 degrees upwards, from 91 on downwards, 255 for stacked letters. */
+  rotation: number;
   /** A text that is too wide is written smaller (`shrinkToFit`). */
   shrinks: boolean;
 }
@@ -100,7 +101,7 @@ export class WorkbookStyles {
       vertical: attribute(node, 'vertical') ?? 'bottom',
       wrap: isYes(attribute(node, 'wrapText')),
       indent: Number(attribute(node, 'indent') ?? 0),
-      isRotated: (attribute(node, 'textRotation') ?? '0') !== '0',
+      rotation: Number(attribute(node, 'textRotation') ?? 0),
       shrinks: isYes(attribute(node, 'shrinkToFit')),
     };
   }

@@ -127,13 +127,13 @@ function shrink(sheet: Sheet, address: CellAddress, formats: ChangedFormats): vo
 function wrapCutText(sheet: Sheet, address: CellAddress, { metrics, formats, isLine }: FittingTools): void {
   const { styles } = sheet.workbook;
   const format = sheet.styleIndex(address);
-  const { horizontal, isRotated, shrinks, wrap } = styles.alignment(format);
+  const { horizontal, rotation, shrinks, wrap } = styles.alignment(format);
   const exceeds = (width: number) =>
     linesOf(sheet, address, width, metrics).some(
       (line, index, { length }) => index < length - 1 && !line.isBroken,
     );
   const width = textWidth(sheet, address);
-  if (isRotated || shrinks || !exceeds(width)) return;
+  if (rotation || shrinks || !exceeds(width)) return;
   const { ofForm, ofPage } = lastColumns(sheet);
   if (!wrap && !exceeds(width + roomBeside(sheet, address, horizontal, ofPage))) return;
   const text = sheet.displayText(address);

@@ -1,6 +1,6 @@
 import type { CellAddress, CellRange } from '@qor/core/cells';
 import type { Font } from '../../font-metrics';
-import { isDateCode } from '../../formula/format';
+import { formatNumber, isDateCode } from '../../formula/format';
 import { lineTextItems } from '../../page-items';
 import type { PageRect, TextItem } from '../../page-model';
 import {
@@ -14,6 +14,7 @@ import {
   type TextRun,
 } from '../../text-layout';
 import { first, textOf } from '../../xml';
+import { storedValue } from '../calculation/stored-value';
 import { DEFAULT_FONT } from '../fonts';
 import type { CellStyle } from '../styles';
 import type { MeasuredCells } from './printed-sheet';
@@ -49,6 +50,11 @@ const ALIGNMENTS: ReadonlyMap<string, LineAlignment> = new Map([
   ['distributed', 'justify'],
 ]);
 
+/** The rotations of a text that reads upwards, of one that reads downwards, and of letters under each other. */
+const UPWARDS = 90;
+const DOWNWARDS = 180;
+const STACKED = 255;
+
 interface ScaledCells extends MeasuredCells {
   scale: number;
 }
@@ -61,6 +67,7 @@ interface CellText {
   text: string;
   font: Font;
   align: LineAlignment;
+  vertical: string;
   wraps: boolean;
   isNumber: boolean;
   /** The edges of the text area. */
@@ -77,9 +84,12 @@ export function scaledFont(font: Font, scale: number): Font {
   return scaledFonts.get(font)!;
 }
 
-function runsOf({ sheet, scale }: ScaledCells, { range, text, font }: CellText): TextRun[] {
+const isTurned = ({ rotation }: CellStyle) => rotation === UPWARDS || rotation === DOWNWARDS;
+
+function runsOf({ sheet, scale }: ScaledCells, { range, text, font, style }: CellText): TextRun[] {
   const runs = sheet.runs(range.from);
-  if (text.length === MAX_CHARACTERS || !runs.some(({ properties }) => properties)) return [{ text, font }];
+  const isPlain = text.length === MAX_CHARACTERS || style.rotation === STACKED;
+  if (isPlain || !runs.some(({ properties }) => properties)) return [{ text, font }];
   return runs.map((run) => ({
     text: run.text,
     font: run.properties ? scaledFont(sheet.workbook.styles.font(run.properties), scale) : font,
@@ -102,12 +112,13 @@ function singleLine({ metrics }: ScaledCells, runs: readonly TextRun[]): LayoutL
 /** The text area and the empty neighbours that a text of that width runs on into. */
 function overflowRoom(
   scaled: ScaledCells,
-  { range, box, align, left, right }: CellText,
+  { range, box, style, align, left, right }: CellText,
   width: number,
 ): number {
   const { sheet, columns, scale } = scaled;
   let room = right - left;
-  if (range.from.column !== range.to.column || right > box.x + box.width) return room;
+  const isAlone = range.from.column === range.to.column && right <= box.x + box.width;
+  if (!isAlone || isTurned(style)) return room;
   const isFree = (address: CellAddress) =>
     address.column >= 1 &&
     address.column <= MAX_COLUMNS &&
@@ -181,7 +192,7 @@ const heightOfLines = (lines: readonly LayoutLine[]) =>
   lines.reduce((sum, { height }) => sum + height, 0) * pitchOf(lines);
 
 /** The top of each line. The lines of a cell that is too low reach out of its box. */
-function lineTops(lines: readonly LayoutLine[], { box, style: { vertical } }: CellText): number[] {
+function lineTops(lines: readonly LayoutLine[], { box, vertical }: CellText): number[] {
   const hasSeveral = lines.length > 1;
   const free = box.height - heightOfLines(lines);
   const isSpread = vertical === 'justify' || vertical === 'distributed';
@@ -245,24 +256,74 @@ function centeredAcross({ sheet, columns, format, scale }: ScaledCells, { from, 
   return columns.span(to.column + 1, last) * scale;
 }
 
+/** As the sheet shows it, but for the zeros that it hides and the number formats that its rules give. */
+function shownText(
+  { sheet, format, hidesZeros }: MeasuredCells,
+  address: CellAddress,
+  { numberFormat, rotation }: CellStyle,
+): string {
+  const isReformatted = numberFormat !== format(sheet.styleIndex(address)).numberFormat;
+  const value = hidesZeros || isReformatted ? storedValue(sheet, address) : null;
+  if (hidesZeros && value === 0) return '';
+  const { uses1904 } = sheet.workbook;
+  const text =
+    isReformatted && typeof value === 'number'
+      ? formatNumber(value, numberFormat, { uses1904 })
+      : sheet.displayText(address);
+  const shown = text.slice(0, MAX_CHARACTERS);
+  return rotation === STACKED ? [...shown.normalize('NFC')].join('\n') : shown;
+}
+
+/** A text along the height of its cell is laid out as if it lay flat, from the corner at which it begins. */
+function laidFlat(cell: CellText, scale: number): CellText {
+  const { box, style } = cell;
+  const isUpwards = style.rotation === UPWARDS;
+  const isAtEnd = (style.vertical === 'top') === isUpwards;
+  const isAtTop = style.horizontal === (isUpwards ? 'left' : 'right');
+  return {
+    ...cell,
+    box: { x: 0, y: 0, width: box.height, height: box.width },
+    align: style.vertical === 'center' ? 'center' : isAtEnd ? 'right' : 'left',
+    vertical: cell.align === 'center' ? 'center' : isAtTop ? 'top' : 'bottom',
+    left: PADDING_LEFT * scale,
+    right: box.height - PADDING_RIGHT * scale,
+  };
+}
+
+const inHundredths = (points: number) => Math.round(points * 100) / 100;
+
+/** Puts a piece of a text that was laid flat at its place in the cell. */
+function turned(item: TextItem, { rotation }: CellStyle, { x, y, width, height }: PageRect): TextItem {
+  const isUpwards = rotation === UPWARDS;
+  const start = {
+    x: inHundredths(isUpwards ? x + item.y : x + width - item.y),
+    y: inHundredths(isUpwards ? y + height - item.x : y + item.x),
+  };
+  return { ...item, ...start, turn: { ...start, angle: isUpwards ? -90 : 90 } };
+}
+
 /** Null when the range shows nothing. */
 function readText(scaled: ScaledCells, range: CellRange, box: PageRect): CellText | null {
   const { sheet, scale } = scaled;
-  const text = sheet.displayText(range.from).slice(0, MAX_CHARACTERS);
+  const node = sheet.cell(range.from);
+  if (!node || node.children.length === 0) return null;
+  const style = scaled.styleOf(range.from);
+  const text = shownText(scaled, range.from, style);
   if (text === '' || !scaled.budget.spendOnCharacters(text.length)) return null;
-  const style = scaled.format(sheet.styleIndex(range.from));
-  const isNumber = !TEXT_TYPES.has(sheet.cell(range.from)!.attributes.t ?? '');
-  const align =
-    ALIGNMENTS.get(style.horizontal) ?? (isNumber && style.horizontal === 'general' ? 'right' : 'left');
+  const isStacked = style.rotation === STACKED;
+  const isNumber = !isStacked && !TEXT_TYPES.has(node.attributes.t ?? '');
+  const plainAlign = isStacked ? 'center' : isNumber ? 'right' : 'left';
+  const align = ALIGNMENTS.get(style.horizontal) ?? (style.horizontal === 'general' ? plainAlign : 'left');
   const indent = (style.indent || 0) * INDENT_POINTS;
-  return {
+  const cell = {
     range,
     box,
     style,
     text,
     font: scaledFont(style.font, scale),
     align,
-    wraps: style.wrap || align === 'justify',
+    vertical: style.vertical,
+    wraps: style.wrap || isStacked || align === 'justify',
     isNumber,
     left: box.x + (PADDING_LEFT + (align === 'left' ? indent : 0)) * scale,
     right:
@@ -271,6 +332,7 @@ function readText(scaled: ScaledCells, range: CellRange, box: PageRect): CellTex
       centeredAcross(scaled, range) -
       (PADDING_RIGHT + (align === 'right' ? indent : 0)) * scale,
   };
+  return isTurned(style) ? laidFlat(cell, scale) : cell;
 }
 
 function linesOf(scaled: ScaledCells, cell: CellText): LayoutLine[] {
@@ -282,16 +344,18 @@ function linesOf(scaled: ScaledCells, cell: CellText): LayoutLine[] {
 export function cellTextItems(scaled: ScaledCells, range: CellRange, box: PageRect): TextItem[] {
   const cell = readText(scaled, range, box);
   if (!cell) return [];
-  if (cell.style.isRotated) scaled.warnings.add('rotation');
+  const { style } = cell;
+  if (style.rotation && !isTurned(style) && style.rotation !== STACKED) scaled.warnings.add('rotation');
   const lines = linesOf(scaled, cell);
   const tops = lineTops(lines, cell);
-  return lines.flatMap((line, index) => {
+  const items = lines.flatMap((line, index) => {
     const top = tops[index]!;
-    if (lines.length > 1 && !isInBox(line, top, box)) return [];
+    if (lines.length > 1 && !isInBox(line, top, cell.box)) return [];
     const endsParagraph = line.isBroken || index === lines.length - 1;
-    const isRagged = cell.style.horizontal === 'justify' && endsParagraph;
+    const isRagged = style.horizontal === 'justify' && endsParagraph;
     return lineTextItems(line, cell.left, cell.right, top + line.ascent, isRagged ? 'left' : cell.align);
   });
+  return isTurned(style) ? items.map((item) => turned(item, style, box)) : items;
 }
 
 const isAcross = ({ from, to }: CellRange) => from.column < to.column;
@@ -311,13 +375,19 @@ export function fittingHeight(cells: MeasuredCells, row: number, least: number):
   const { sheet, metrics } = cells;
   let height = least;
   for (const column of sheet.columnsIn(row)) {
-    const { wrap, horizontal, font } = cells.format(sheet.styleIndex({ row, column }));
-    const mayGrow = wrap || ALIGNMENTS.get(horizontal) === 'justify' || font.size > least / LINE_OF_SIZE;
+    const { wrap, horizontal, font, rotation } = cells.format(sheet.styleIndex({ row, column }));
+    const mayGrow =
+      wrap || rotation || ALIGNMENTS.get(horizontal) === 'justify' || font.size > least / LINE_OF_SIZE;
     const cell = mayGrow && ownText(cells, { row, column });
     if (!cell) continue;
+    const scaled = { ...cells, scale: 1 };
+    if (isTurned(cell.style)) {
+      height = Math.max(height, singleLine(scaled, runsOf(scaled, cell)).used + PADDING_LEFT + PADDING_RIGHT);
+      continue;
+    }
     // A title over several columns counts with one line, as in the program that opens the file.
-    const isFitted = cell.wraps && !isAcross(cell.range) && !cell.isNumber && !cell.style.isRotated;
-    const lines = isFitted && textLines({ ...cells, scale: 1 }, cell);
+    const isFitted = cell.wraps && !isAcross(cell.range) && !cell.isNumber;
+    const lines = isFitted && textLines(scaled, cell);
     height = Math.max(height, lines ? heightOfLines(lines) : metrics.line(cell.font).height);
   }
   return height;
@@ -327,7 +397,7 @@ export function fittingHeight(cells: MeasuredCells, row: number, least: number):
 export function overflowEdge(cells: MeasuredCells, address: CellAddress): number {
   const cell = ownText(cells, address);
   if (!cell || isAcross(cell.range) || cell.isNumber) return 0;
-  if (cell.wraps || cell.style.shrinks || cell.align === 'right') return 0;
+  if (cell.wraps || cell.style.shrinks || cell.align === 'right' || isTurned(cell.style)) return 0;
   const scaled = { ...cells, scale: 1 };
   const last = placePieces(singleLine(scaled, runsOf(scaled, cell)), cell.left, cell.right, cell.align).at(
     -1,

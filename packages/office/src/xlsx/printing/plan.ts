@@ -2,12 +2,14 @@ import {
   type CellAddress,
   type CellRange,
   columnName,
+  columnNumber,
   MAX_COLUMN,
   MAX_ROW,
   parseRange,
   rangeContains,
 } from '@qor/core/cells';
 import { PAPER_NAMES, type PaperName } from '@qor/core/editing';
+import { sum } from '@qor/core/numbers';
 import type { Warnings } from '../../page-items';
 import { attribute, elements, first, isYes, numberAttribute, textOf } from '../../xml';
 import { PAPER_SIZES } from '../page-setup';
@@ -43,10 +45,16 @@ const DRAWING_TOLERANCE = 0.5;
 /** Rows or columns that are printed together. */
 export type Band = readonly [first: number, last: number];
 
-/** The columns and the rows of one page. */
-export interface PagePart {
+/** Some of the columns and the rows of a sheet. */
+export interface SheetPart {
   x: Band;
   y: Band;
+}
+
+/** The cells of one page. */
+export interface PagePart extends SheetPart {
+  /** All that is printed of the area in which it lies. */
+  area: SheetPart;
 }
 
 /** In points. `header` and `footer` are measured from the paper's edge. */
@@ -65,16 +73,18 @@ export interface SheetPageSetup {
   isCenteredX: boolean;
   isCenteredY: boolean;
   hasGrid: boolean;
+  /** The pages go across before they go down. */
+  isAcrossFirst: boolean;
 }
 
 export interface SheetPrintPlan {
   page: SheetPageSetup;
   /** In printing order, no more than `MAX_PAGES`. */
   parts: PagePart[];
-  /** All that is printed. */
-  whole: PagePart;
   scale: number;
-  titleRows: Band | null;
+  /** The columns that are repeated on pages to the right, and the rows that are on pages below. */
+  titles: { [Axis in keyof SheetPart]: Band | null };
+  /** Of the widest print area. */
   across: number;
   down: number;
 }
@@ -107,6 +117,7 @@ function readPageSetup({ root }: Sheet, warnings?: Warnings): SheetPageSetup {
     isCenteredX: option('horizontalCentered'),
     isCenteredY: option('verticalCentered'),
     hasGrid: option('gridLines'),
+    isAcrossFirst: attribute(setup, 'pageOrder') === 'overThenDown',
   };
 }
 
@@ -130,18 +141,29 @@ function parseArea(reference: string): CellRange | null {
   return parseRange(top ? `A${top}:${columnName(MAX_COLUMN)}${bottom}` : reference);
 }
 
-/** Only the first of several areas is printed, and no title columns. */
-function printArea(sheet: Sheet): { area: CellRange; titleRows: Band | null } {
-  const [reference = ''] = definedReferences(sheet, '_xlnm.Print_Area').split(',');
-  const area = parseArea(reference.slice(reference.lastIndexOf('!') + 1).replaceAll('$', '')) ?? WHOLE_SHEET;
-  const titles = /\$(\d+):\$(\d+)/.exec(definedReferences(sheet, '_xlnm.Print_Titles'));
-  const titleRows = titles && inOrder(Number(titles[1]), Number(titles[2]));
-  return { area, titleRows: titleRows && titleRows[0] >= 1 && titleRows[1] <= MAX_ROW ? titleRows : null };
+function printAreas(sheet: Sheet): CellRange[] {
+  const areas = definedReferences(sheet, '_xlnm.Print_Area')
+    .split(',')
+    .flatMap((name) => parseArea(name.slice(name.lastIndexOf('!') + 1).replaceAll('$', '')) ?? []);
+  return areas.length > 0 ? areas : [WHOLE_SHEET];
+}
+
+function printTitles(sheet: Sheet): SheetPrintPlan['titles'] {
+  const text = definedReferences(sheet, '_xlnm.Print_Titles');
+  const bandOf = (pattern: RegExp, last: number, numberOf: (name: string) => number) => {
+    const [, from, to] = pattern.exec(text) ?? [];
+    const band = from && to ? inOrder(numberOf(from), numberOf(to)) : null;
+    return band && band[0] >= 1 && band[1] <= last ? band : null;
+  };
+  return {
+    x: bandOf(/\$([A-Z]+):\$([A-Z]+)/, MAX_COLUMNS, columnNumber),
+    y: bandOf(/\$(\d+):\$(\d+)/, MAX_ROW, Number),
+  };
 }
 
 /** The last column of a form, and the last that text may run into without being cut off or printed apart. */
 export function lastColumns(sheet: Sheet): { ofForm: number; ofPage: number } {
-  const { area } = printArea(sheet);
+  const area = printAreas(sheet)[0]!;
   const hasEdge = area.to.column < MAX_COLUMN;
   const ofForm = Math.min(hasEdge ? area.to.column : sheet.lastCell().column, MAX_COLUMNS);
   if (hasEdge) return { ofForm, ofPage: ofForm };
@@ -196,7 +218,7 @@ function printedRange(printed: PrintedSheet, area: CellRange): CellRange {
   };
 }
 
-function printedPart({ from, to }: CellRange, warnings: Warnings): PagePart {
+function printedPart({ from, to }: CellRange, warnings: Warnings): SheetPart {
   const [left, right] = inOrder(from.column, to.column);
   const [top, bottom] = inOrder(from.row, to.row);
   if (right > MAX_COLUMNS || bottom > MAX_ROWS) warnings.add('truncated');
@@ -253,41 +275,59 @@ function chooseScale(
   return isSlightlyTall && !hasRowBreaks ? room.y / total.y : scale;
 }
 
-/** Decides the pages of a sheet as a spreadsheet program would print them: down first, then across. */
+/** Decides the pages of a sheet as a spreadsheet program would print them, one print area after the other. */
 export function planSheet(printed: PrintedSheet): SheetPrintPlan {
   const { sheet, columns, rows, warnings } = printed;
   const page = readPageSetup(sheet, warnings);
-  const defined = printArea(sheet);
-  const whole = printedPart(printedRange(printed, defined.area), warnings);
+  const areas = printAreas(sheet).map((area) => printedPart(printedRange(printed, area), warnings));
   const room = { x: page.width - page.left - page.right, y: page.height - page.top - page.bottom };
-  const total = { x: columns.span(...whole.x), y: rows.span(...whole.y) };
   const rowBreaks = manualBreaks(sheet, 'rowBreaks', page.fit?.height);
-  let scale = chooseScale(page, room, total, rowBreaks.size > 0);
-
-  // Titles that fill the page would push every row off it.
-  const titleRows =
-    defined.titleRows && rows.span(...defined.titleRows) * scale < room.y ? defined.titleRows : null;
-  const slack = page.fit ? 0.5 : 0.1;
-  const cutRows = () => splitAxis(rows, whole.y, room.y / scale + slack, rowBreaks, titleRows);
-  let down = cutRows();
-  // Several pages hold a little less than their height: no row is cut, and the titles are repeated.
-  const mostDown = page.fit?.height || Number.POSITIVE_INFINITY;
-  while (down.length > mostDown && scale > MIN_SCALE) {
-    scale = Math.max(MIN_SCALE, scale - SCALE_STEP);
-    down = cutRows();
-  }
-  const across = splitAxis(
-    columns,
-    whole.x,
-    room.x / scale + slack,
-    manualBreaks(sheet, 'colBreaks', page.fit?.width),
+  const columnBreaks = manualBreaks(sheet, 'colBreaks', page.fit?.width);
+  const scales = areas.map(({ x, y }) =>
+    chooseScale(page, room, { x: columns.span(...x), y: rows.span(...y) }, rowBreaks.size > 0),
   );
+  let scale = Math.min(...scales);
 
-  const count = across.length * down.length;
-  if (count > MAX_PAGES) warnings.add('truncated');
-  const parts = Array.from({ length: Math.min(count, MAX_PAGES) }, (_, index) => ({
-    x: across[Math.floor(index / down.length)]!,
-    y: down[index % down.length]!,
-  }));
-  return { page, parts, whole, scale, titleRows, across: across.length, down: down.length };
+  // Titles that fill the page would push everything else off it.
+  const { x, y } = printTitles(sheet);
+  const titles = {
+    x: x && columns.span(...x) * scale < room.x ? x : null,
+    y: y && rows.span(...y) * scale < room.y ? y : null,
+  };
+  const slack = page.fit ? 0.5 : 0.1;
+  const cut = () =>
+    areas.map((area) => ({
+      area,
+      across: splitAxis(columns, area.x, room.x / scale + slack, columnBreaks, titles.x),
+      down: splitAxis(rows, area.y, room.y / scale + slack, rowBreaks, titles.y),
+    }));
+  let pages = cut();
+  // Several pages hold a little less than their size: no row or column is cut, and the titles are repeated.
+  const most = { across: page.fit?.width || Infinity, down: page.fit?.height || Infinity };
+  const isTooLarge = () =>
+    pages.some(({ across, down }) => across.length > most.across || down.length > most.down);
+  while (isTooLarge() && scale > MIN_SCALE) {
+    scale = Math.max(MIN_SCALE, scale - SCALE_STEP);
+    pages = cut();
+  }
+
+  const parts: PagePart[] = [];
+  for (const { area, across, down } of pages) {
+    const count = across.length * down.length;
+    if (count > MAX_PAGES - parts.length) warnings.add('truncated');
+    for (let index = 0; index < count && parts.length < MAX_PAGES; index += 1) {
+      const [column, row] = page.isAcrossFirst
+        ? [index % across.length, Math.floor(index / across.length)]
+        : [Math.floor(index / down.length), index % down.length];
+      parts.push({ x: across[column]!, y: down[row]!, area });
+    }
+  }
+  return {
+    page,
+    parts,
+    scale,
+    titles,
+    across: Math.max(...pages.map(({ across }) => across.length)),
+    down: sum(pages.map(({ down }) => down.length)),
+  };
 }

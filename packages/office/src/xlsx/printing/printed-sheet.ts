@@ -1,3 +1,4 @@
+import type { CellAddress } from '@qor/core/cells';
 import type { Font, FontMetrics } from '../../font-metrics';
 import type { PageBudget } from '../../page-budget';
 import type { Warnings } from '../../page-items';
@@ -43,6 +44,8 @@ export class Axis {
 export interface SheetTools {
   metrics: FontMetrics;
   warnings: Warnings;
+  /** For what a page says of today. */
+  now: Date;
   budget: PageBudget;
   /** For sizing rows and the printed range by their text. Once it is spent they keep the sizes of the file. */
   sizing: PageBudget;
@@ -52,7 +55,10 @@ export interface SheetTools {
 export interface MeasuredCells extends SheetTools {
   sheet: Sheet;
   columns: Axis;
+  hidesZeros: boolean;
   format(styleIndex: number): CellStyle;
+  /** How a cell looks on paper. */
+  styleOf(address: CellAddress): CellStyle;
 }
 
 /** One worksheet with the measures that it has on paper: what planning and drawing its pages both read. */
@@ -103,7 +109,10 @@ export function measureSheet(sheet: Sheet, tools: SheetTools): PrintedSheet {
     return style;
   }
 
-  const cells = { ...tools, sheet, columns, format };
+  const view = first(sheet.root, 'sheetViews', 'sheetView');
+  const hidesZeros = view !== undefined && !isYes(view.attributes.showZeros ?? '1');
+  const styleOf = (address: CellAddress) => format(sheet.styleIndex(address));
+  const cells = { ...tools, sheet, columns, hidesZeros, format, styleOf };
   const rows = measureRows(cells);
   const positions = { x: (column: number) => columns.start(column), y: (row: number) => rows.start(row) };
   return { ...cells, normal, rows, drawings: readDrawings(sheet, positions, tools.warnings) };

@@ -24,16 +24,23 @@ const STYLE = {
   moment: 11,
   capitals: 12,
   title: 13,
+  upwards: 14,
+  downwards: 15,
+  stacked: 16,
+  crossed: 17,
 };
 const STYLES = `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="GENERAL"/></numFmts><fonts><font><sz val="12"/><name val="Thử"/></font><font><sz val="30"/><name val="Thử"/></font></fonts>
   <fills><fill/><fill><patternFill patternType="solid"><fgColor rgb="FFFFEE00"/></patternFill></fill></fills>
-  <borders><border/><border><left style="thick"/><bottom style="dashed"/></border></borders>
+  <borders><border/><border><left style="thick"/><bottom style="dashed"/></border>
+  <border diagonalUp="1" diagonalDown="1"><diagonal style="medium"/></border></borders>
   <cellXfs><xf/><xf numFmtId="3"/><xf numFmtId="14"/><xf><alignment horizontal="right"/></xf>
   <xf><alignment wrapText="1"/></xf><xf fillId="1"/><xf borderId="1"/>
   <xf><alignment horizontal="justify" vertical="top"/></xf><xf numFmtId="3"><alignment wrapText="1"/></xf>
   <xf numFmtId="3"><alignment shrinkToFit="1"/></xf>
   <xf><alignment horizontal="centerContinuous"/></xf><xf numFmtId="22"/><xf numFmtId="164"/>
-  <xf fontId="1"><alignment wrapText="1"/></xf></cellXfs></styleSheet>`;
+  <xf fontId="1"><alignment wrapText="1"/></xf><xf><alignment textRotation="90"/></xf>
+  <xf><alignment textRotation="180" horizontal="center"/></xf><xf><alignment textRotation="255"/></xf>
+  <xf borderId="2"/></cellXfs></styleSheet>`;
 
 /** Columns of 60 points with room for 9 characters, 8 to a page; rows of 20 points, 36 to a page. */
 const SIZES = '<sheetFormatPr defaultColWidth="10" defaultRowHeight="20" customHeight="1"/>';
@@ -118,13 +125,39 @@ describe('planning', () => {
   });
 
   it.each([
-    ["'Thu, chi'!$A$1:$A$2", ['a', 'b']],
-    ['Sheet1!$A$2:$A$2,Sheet1!$C$1:$C$2', ['b']],
-    ['Sheet1!$A:$A', ['a', 'b']],
-    ['Sheet1!$2:$2', ['b']],
-  ])('prints the area %s', (area, lines) => {
+    ["'Thu, chi'!$A$1:$A$2", [['a', 'b']]],
+    ['Sheet1!$A$2:$A$2,Sheet1!$C$1:$C$2', [['b'], ['c']]],
+    ['Sheet1!$A:$A', [['a', 'b']]],
+    ['Sheet1!$2:$2', [['b']]],
+  ])('prints the area %s', (area, pages) => {
     const file = fileOf([sheetOf({ A1: 'a', C1: 'c', A2: 'b' })], named('Print_Area', area));
-    expect(render(file).pages.map(linesOf)).toEqual([lines]);
+    expect(render(file).pages.map(linesOf)).toEqual(pages);
+  });
+
+  it('repeats title rows and columns, and goes across first where the sheet says so', () => {
+    const cells = { A1: 'TT', I1: 'Ngày', A2: '1', I2: 'x', A40: '39', I40: 'y' };
+    const order = '<pageSetup pageOrder="overThenDown"/>';
+    const file = fileOf([sheetOf(cells, order)], named('Print_Titles', 'Sheet1!$A:$A,Sheet1!$1:$1'));
+    const { pages } = render(file);
+    expect(pages.map(linesOf)).toEqual([
+      ['TT', '1'],
+      ['TTNgày', '1x'],
+      ['TT', '39'],
+      ['TTNgày', '39y'],
+    ]);
+    const xOf = (page: number, text: string) =>
+      pages[page]!.items.find((item) => item.type === 'text' && item.text === text);
+    expect([xOf(1, '1'), xOf(1, 'x')]).toMatchObject([{ x: 53 }, { x: 113 }]);
+  });
+
+  it('parts a merged range between its pages', () => {
+    const file = fileOf([sheetOf({ A31: ['Phòng', STYLE.filled], B50: 'x' }, merged('A31:A50'))]);
+    const { pages } = render(file);
+    expect(pages.map(linesOf)).toEqual([[], ['Phòngx']]);
+    expect(pages.map(({ items }) => items[0])).toMatchObject([
+      { type: 'rect', y: 654, height: 120 },
+      { type: 'rect', y: 54, height: 280 },
+    ]);
   });
 
   it('goes down before it goes across, repeats the title rows and marks the cell below them', () => {
@@ -249,6 +282,29 @@ describe('the text of a cell', () => {
     expect(lefts).toEqual({ 7: 102, 'ab ': 53, cd: 96, 'efgh ij': 53 });
   });
 
+  it('stands along the height of its cell where it is turned, or letter by letter', () => {
+    const cells: Cells = {
+      A1: ['abc', STYLE.upwards],
+      B1: ['abc', STYLE.downwards],
+      C1: ['ab', STYLE.stacked],
+    };
+    const ranges = ['A1:A2', 'B1:B2', 'C1:C2'].map((ref) => `<mergeCell ref="${ref}"/>`).join('');
+    const { pages, warnings } = render(fileOf([sheetOf(cells, `<mergeCells>${ranges}</mergeCells>`)]));
+    expect(pages[0]!.items).toMatchObject([
+      { text: 'abc', x: 108, y: 91.4, turn: { angle: -90, x: 108, y: 91.4 } },
+      { text: 'abc', x: 136.8, y: 73.6, turn: { angle: 90, x: 136.8, y: 73.6 } },
+      { text: 'a', x: 197.5 },
+      { text: 'b', x: 197.5 },
+    ]);
+    expect(warnings).toEqual([]);
+  });
+
+  it('is nothing for a zero that the sheet hides', () => {
+    const views = '<sheetViews><sheetView showZeros="0"/></sheetViews>';
+    const [page] = render(fileOf([views + sheetOf({ A1: 0, B1: [0, STYLE.money], C1: 10, D1: '0' })])).pages;
+    expect(linesOf(page!)).toEqual(['100']);
+  });
+
   it('lies over the fill of the neighbour that it runs into, as the borders do', () => {
     const { items } = firstPage({ A1: [LONG, STYLE.boxed], B1: [null, STYLE.filled] });
     expect(items).toMatchObject([
@@ -258,6 +314,14 @@ describe('the text of a cell', () => {
       { type: 'text' },
     ]);
   });
+});
+
+it('crosses a cell by the lines between its corners', () => {
+  const line = { type: 'line', x1: 50.4, x2: 110.4, width: 1.5 };
+  expect(firstPage({ A1: [null, STYLE.crossed] }).items).toMatchObject([
+    { ...line, y1: 74, y2: 54 },
+    { ...line, y1: 54, y2: 74 },
+  ]);
 });
 
 describe('headers and footers', () => {
@@ -277,11 +341,19 @@ describe('headers and footers', () => {
     expect(warnings).toEqual(['headers']);
   });
 
+  it('may be others on the first and on even pages, and say when they are printed', () => {
+    const codes = `<firstHeader>Bìa</firstHeader><evenHeader>Chẵn</evenHeader><oddHeader>&amp;D &amp;T</oddHeader>`;
+    const more = `<headerFooter differentFirst="1" differentOddEven="1">${codes}</headerFooter>`;
+    const [first, second, third] = render(fileOf([sheetOf({ A100: 'x' }, more)])).pages.map(linesOf);
+    expect([first, second]).toEqual([['Bìa'], ['Chẵn']]);
+    expect(third![1]).toMatch(/^\d\d\/\d\d\/\d{4} \d\d:\d\d$/);
+  });
+
   it('change fonts by their codes, and begin each section in the plain one', () => {
     const base = { name: 'Thử', size: 12 };
-    const text = '&"Arial,Bold"&14&KFF0000a&"-,Regular"&Ub&R&&&D&K01+000';
+    const text = '&"Arial,Bold"&14&KFF0000a&"-,Regular"&Ub&R&&&D&K01+050K01+000';
     const red = { name: 'Arial', size: 14, color: 'FF0000', italic: false };
-    expect(parseHeader(text, base, {})).toEqual({
+    expect(parseHeader(text, base, {}, ['FFFFFF', '000000'])).toEqual({
       L: [],
       C: [
         { text: 'a', font: { ...red, bold: true } },
@@ -289,7 +361,7 @@ describe('headers and footers', () => {
       ],
       R: [
         { text: '&', font: base },
-        { text: 'K01+000', font: base },
+        { text: 'K01+000', font: { ...base, color: '#808080' } },
       ],
     });
   });

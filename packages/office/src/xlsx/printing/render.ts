@@ -58,6 +58,7 @@ export function toolsOf(metrics: FontMetrics): SheetTools {
   return {
     metrics,
     warnings,
+    now: new Date(),
     budget: new PageBudget(warnings),
     sizing: new PageBudget(new Warnings(), SIZING_WORK),
   };
@@ -100,8 +101,8 @@ export function renderExcel(
 ): RenderedPages {
   const workbook = Workbook.open(bytes);
   // Programs that write workbooks without showing them leave the results to whoever opens the file.
-  recalculate(workbook, { now: new Date(), onlyMissing: true });
   const tools = toolsOf(metrics);
+  recalculate(workbook, { now: tools.now, onlyMissing: true });
   const { warnings, budget } = tools;
   const pages: RenderedPage[] = [];
   let blank: RenderedPage | undefined;

@@ -1,4 +1,4 @@
-import type { CellAddress, CellRange } from '@qor/core/cells';
+import { type CellAddress, type CellRange, MAX_COLUMN, MAX_ROW } from '@qor/core/cells';
 import {
   type Border,
   type ImageTable,
@@ -11,10 +11,10 @@ import {
 } from '../../page-items';
 import type { PageItem, PageRect, TextItem } from '../../page-model';
 import { layoutLines } from '../../text-layout';
-import type { CellBorder } from '../borders';
+import type { BorderLine, CellBorder } from '../borders';
 import { cellTextItems, scaledFont } from './cell-text';
 import type { SheetDrawing } from './drawings';
-import type { Band, PagePart, SheetPrintPlan } from './plan';
+import type { PagePart, SheetPageSetup, SheetPart, SheetPrintPlan } from './plan';
 import type { ScaledSheet } from './printed-sheet';
 
 /** Looked at for one band of a page. */
@@ -35,9 +35,11 @@ const GRID_LINE: Border = Object.freeze({ color: 'BFBFBF', points: 0.25 });
 const PAPER_EDGE = 12;
 const SHAPE_INSET = Object.freeze({ x: 5, y: 4 });
 
-/** Cells at their place on a page: its own, or the title rows above them. */
+/** Cells at their place on a page: its own, or titles above them and to their left. */
 interface Block {
-  part: PagePart;
+  part: SheetPart;
+  /** All that is printed on this page and those around it. */
+  area: SheetPart;
   /** Where a column or a row begins on the page, also one outside the part. */
   x(column: number): number;
   y(row: number): number;
@@ -48,29 +50,35 @@ interface Layers {
   fills: PageItem[];
   grid: PageItem[] | null;
   borders: PageItem[];
+  diagonals: PageItem[];
   texts: TextItem[];
 }
 
-function blockAt({ columns, rows, scale }: ScaledSheet, part: PagePart, left: number, top: number): Block {
-  return {
-    part,
-    x: (column) => left + (columns.start(column) - columns.start(part.x[0])) * scale,
-    y: (row) => top + (rows.start(row) - rows.start(part.y[0])) * scale,
-  };
-}
-
-function placeBlocks(scaled: ScaledSheet, { page, titleRows }: SheetPrintPlan, part: PagePart) {
-  const { columns, rows, scale } = scaled;
-  const freeX = page.width - page.left - page.right - columns.span(...part.x) * scale;
-  const freeY = page.height - page.top - page.bottom - rows.span(...part.y) * scale;
+/** The page's own cells come last. Titles are repeated only behind the pages on which they stand anyway. */
+function placeBlocks(
+  { columns, rows, scale }: ScaledSheet,
+  { page, titles }: SheetPrintPlan,
+  part: PagePart,
+): Block[] {
+  const x = titles.x && part.x[0] > titles.x[1] ? titles.x : null;
+  const y = titles.y && part.y[0] > titles.y[1] ? titles.y : null;
+  const width = x ? columns.span(...x) * scale : 0;
+  const height = y ? rows.span(...y) * scale : 0;
+  const freeX = page.width - page.left - page.right - columns.span(...part.x) * scale - width;
+  const freeY = page.height - page.top - page.bottom - rows.span(...part.y) * scale - height;
   const left = page.left + (page.isCenteredX ? freeX / 2 : 0);
   const top = page.top + (page.isCenteredY ? freeY / 2 : 0);
-  if (!titleRows || part.y[0] <= titleRows[1])
-    return { titles: null, body: blockAt(scaled, part, left, top) };
-  return {
-    titles: blockAt(scaled, { x: part.x, y: titleRows }, left, top),
-    body: blockAt(scaled, part, left, top + rows.span(...titleRows) * scale),
-  };
+  const blockAt = (own: SheetPart, start: number, above: number): Block => ({
+    part: own,
+    area: part.area,
+    x: (column) => start + (columns.start(column) - columns.start(own.x[0])) * scale,
+    y: (row) => above + (rows.start(row) - rows.start(own.y[0])) * scale,
+  });
+  const blocks: Block[] = [];
+  if (x && y) blocks.push(blockAt({ x, y }, left, top));
+  if (y) blocks.push(blockAt({ x: part.x, y }, left + width, top));
+  if (x) blocks.push(blockAt({ x, y: part.y }, left, top + height));
+  return [...blocks, blockAt(part, left + width, top + height)];
 }
 
 function boxOf(block: Block, { from, to }: CellRange): PageRect {
@@ -79,45 +87,62 @@ function boxOf(block: Block, { from, to }: CellRange): PageRect {
   return { x, y, width: block.x(to.column + 1) - x, height: block.y(to.row + 1) - y };
 }
 
-/** The columns or rows of a range up to the end of the band, without those that lie before the paper's edge. */
-function onPaper(from: number, to: number, band: Band, startOf: (index: number) => number): Band {
-  let first = Math.max(from, band[0]);
-  while (first > from && startOf(first) > 0) first -= 1;
-  return [first, Math.min(to, band[1])];
+function borderOf({ style, color }: BorderLine, scale: number): Border {
+  const points = (BORDER_POINTS.get(style) ?? THIN_POINTS) * Math.min(scale, 1);
+  return { color: color.slice(1), points, style };
+}
+
+/** What a part of the sheet holds of a range that reaches into it. */
+function shownRange({ from, to }: CellRange, { x, y }: SheetPart): CellRange {
+  return {
+    from: { row: Math.max(from.row, y[0]), column: Math.max(from.column, x[0]) },
+    to: { row: Math.min(to.row, y[1]), column: Math.min(to.column, x[1]) },
+  };
+}
+
+/** How far the ranges of a block reach. Those that go on behind all that is printed are drawn up to their end. */
+function reachOf({ part: { x, y }, area }: Block): SheetPart {
+  return {
+    x: [x[0], x[1] < area.x[1] ? x[1] : MAX_COLUMN],
+    y: [y[0], y[1] < area.y[1] ? y[1] : MAX_ROW],
+  };
 }
 
 /** Along the edges of a range, each stretch as the cell beside it has it. */
 function borderItems(
-  { sheet, format, scale }: ScaledSheet,
-  block: Block,
+  { styleOf, scale }: ScaledSheet,
+  { part, x, y }: Block,
   { from, to }: CellRange,
 ): PageItem[] {
   const items: PageItem[] = [];
-  const { x, y, part } = block;
   function draw(
-    side: keyof CellBorder,
+    side: 'left' | 'right' | 'top' | 'bottom',
     address: CellAddress,
     x1: number,
     y1: number,
     x2: number,
     y2: number,
   ): void {
-    const line = format(sheet.styleIndex(address)).border?.[side];
-    if (!line) return;
-    const points = (BORDER_POINTS.get(line.style) ?? THIN_POINTS) * Math.min(scale, 1);
-    items.push(lineItem(x1, y1, x2, y2, { color: line.color.slice(1), points, style: line.style }));
+    const line = styleOf(address).border?.[side];
+    if (line) items.push(lineItem(x1, y1, x2, y2, borderOf(line, scale)));
   }
   const [left, right, top, bottom] = [x(from.column), x(to.column + 1), y(from.row), y(to.row + 1)];
-  const columns = onPaper(from.column, to.column, part.x, x);
-  for (let column = columns[0]; column <= columns[1]; column += 1) {
+  for (let { column } = from; column <= Math.min(to.column, part.x[1]); column += 1) {
     draw('top', { row: from.row, column }, x(column), top, x(column + 1), top);
     draw('bottom', { row: to.row, column }, x(column), bottom, x(column + 1), bottom);
   }
-  const rows = onPaper(from.row, to.row, part.y, y);
-  for (let row = rows[0]; row <= rows[1]; row += 1) {
+  for (let { row } = from; row <= Math.min(to.row, part.y[1]); row += 1) {
     draw('left', { row, column: from.column }, left, y(row), left, y(row + 1));
     draw('right', { row, column: to.column }, right, y(row), right, y(row + 1));
   }
+  return items;
+}
+
+function diagonalItems(border: CellBorder, scale: number, { x, y, width, height }: PageRect): PageItem[] {
+  const { diagonalUp: up, diagonalDown: down } = border;
+  const items: PageItem[] = [];
+  if (up) items.push(lineItem(x, y + height, x + width, y, borderOf(up, scale)));
+  if (down) items.push(lineItem(x, y, x + width, y + height, borderOf(down, scale)));
   return items;
 }
 
@@ -138,10 +163,16 @@ function addItems<Item>({ budget }: ScaledSheet, layer: Item[], items: readonly 
 
 const isVisible = ({ width, height }: PageRect) => width >= MIN_SIZE && height >= MIN_SIZE;
 
-function drawRange(scaled: ScaledSheet, block: Block, range: CellRange, layers: Layers): void {
+/** Where a text stands, for those that could stand on two pages. */
+const middleOf = ({ x, y, width, turn }: TextItem) =>
+  turn ? { x, y: y + (Math.sign(turn.angle) * width) / 2 } : { x: x + width / 2, y };
+
+/** Of a merged range that goes on on another page each line of text stands on one of them. */
+function drawRange(scaled: ScaledSheet, block: Block, whole: CellRange, layers: Layers): void {
+  const range = shownRange(whole, reachOf(block));
   const box = boxOf(block, range);
   if (!isVisible(box)) return;
-  const style = scaled.format(scaled.sheet.styleIndex(range.from));
+  const style = scaled.styleOf(whole.from);
   if (style.fill) {
     addItems(scaled, layers.fills, [
       rectItem(box.x, box.y, box.width, box.height, { fill: style.fill.slice(1) }),
@@ -149,10 +180,15 @@ function drawRange(scaled: ScaledSheet, block: Block, range: CellRange, layers: 
   }
   if (layers.grid) addItems(scaled, layers.grid, gridItems(box));
   addItems(scaled, layers.borders, borderItems(scaled, block, range));
-  addItems(scaled, layers.texts, cellTextItems(scaled, range, box));
+  if (style.border) addItems(scaled, layers.diagonals, diagonalItems(style.border, scaled.scale, box));
+  const texts = cellTextItems(scaled, whole, boxOf(block, whole));
+  const top = range.from.row > whole.from.row ? box.y : Number.NEGATIVE_INFINITY;
+  const bottom = range.to.row < whole.to.row ? box.y + box.height : Number.POSITIVE_INFINITY;
+  const isHere = (item: TextItem) => middleOf(item).y > top && middleOf(item).y <= bottom;
+  addItems(scaled, layers.texts, texts.filter(isHere));
 }
 
-/** A merged range is drawn once, and whole, also when it began on another page. */
+/** A merged range is drawn once, also when it began on another page. */
 function drawCells(scaled: ScaledSheet, block: Block, layers: Layers): void {
   const [left, right] = block.part.x;
   const [top, bottom] = block.part.y;
@@ -172,9 +208,11 @@ function drawCells(scaled: ScaledSheet, block: Block, layers: Layers): void {
 }
 
 /** The texts that run on into the block from the columns of the pages beside it. */
-function drawOverflows(scaled: ScaledSheet, block: Block, printed: Band, layers: Layers): void {
+function drawOverflows(scaled: ScaledSheet, block: Block, layers: Layers): void {
   const { sheet, budget } = scaled;
   const { x, y } = block.part;
+  const printed = block.area.x;
+  if (x[0] <= printed[0] && x[1] >= printed[1]) return;
   for (let row = y[0]; row <= y[1] && !budget.isSpent; row += 1) {
     const columns = sheet.columnsIn(row);
     budget.spend(columns.length);
@@ -210,22 +248,22 @@ function partsOf({ metrics }: ScaledSheet, item: TextItem, parts: RegExp): TextI
  */
 function ownTexts(
   scaled: ScaledSheet,
-  plan: SheetPrintPlan,
-  { part, x }: Block,
+  page: SheetPageSetup,
+  { part, area, x }: Block,
   texts: TextItem[],
 ): TextItem[] {
-  const { page, whole } = plan;
-  const left = part.x[0] > whole.x[0] ? x(part.x[0]) : Number.NEGATIVE_INFINITY;
-  const right = part.x[1] < whole.x[1] ? x(part.x[1] + 1) : Number.POSITIVE_INFINITY;
+  const left = part.x[0] > area.x[0] ? x(part.x[0]) : Number.NEGATIVE_INFINITY;
+  const right = part.x[1] < area.x[1] ? x(part.x[1] + 1) : Number.POSITIVE_INFINITY;
   const overhang = Math.max(0, Math.min(page.left, page.right) - PAPER_EDGE);
   const partAtEdges = (parts: RegExp, reach: number) => (item: TextItem) => {
-    const crosses = (edge: number) => Math.min(edge - item.x, item.x + item.width - edge) > reach;
+    const crosses = (edge: number) =>
+      !item.turn && Math.min(edge - item.x, item.x + item.width - edge) > reach;
     return crosses(left) || crosses(right) ? partsOf(scaled, item, parts) : item;
   };
   return texts
     .flatMap(partAtEdges(WORDS, 0))
     .flatMap(partAtEdges(CHARACTERS, overhang))
-    .filter((item) => item.x + item.width / 2 >= left && item.x + item.width / 2 < right);
+    .filter((item) => middleOf(item).x >= left && middleOf(item).x < right);
 }
 
 function drawingItems(
@@ -258,24 +296,29 @@ function overlaps({ columns, rows }: ScaledSheet, { x, y }: PagePart, drawing: S
   );
 }
 
-/** The cells and drawings of one page, below the title rows where it repeats them. */
+/** The cells and drawings of one page, with the titles that it repeats. */
 export function sheetPageItems(
   scaled: ScaledSheet,
   plan: SheetPrintPlan,
   part: PagePart,
   images: ImageTable,
 ): PageItem[] {
-  const { titles, body } = placeBlocks(scaled, plan, part);
-  const layers: Layers = { fills: [], grid: plan.page.hasGrid ? [] : null, borders: [], texts: [] };
-  for (const block of titles ? [titles, body] : [body]) {
-    drawCells(scaled, block, layers);
-    if (plan.across > 1) drawOverflows(scaled, block, plan.whole.x, layers);
+  const grid: PageItem[] | null = plan.page.hasGrid ? [] : null;
+  const layers = { fills: [], grid, borders: [], diagonals: [] };
+  const texts: TextItem[] = [];
+  const blocks = placeBlocks(scaled, plan, part);
+  for (const block of blocks) {
+    const own = { ...layers, texts: [] };
+    drawCells(scaled, block, own);
+    drawOverflows(scaled, block, own);
+    for (const item of ownTexts(scaled, plan.page, block, own.texts)) texts.push(item);
   }
-  const texts = ownTexts(scaled, plan, body, layers.texts);
-  const items = [...layers.fills, ...joinRules(layers.grid ?? []), ...joinRules(layers.borders), ...texts];
+  const { fills, borders, diagonals } = layers;
+  const items = [...fills, ...joinRules(grid ?? []), ...joinRules(borders), ...diagonals, ...texts];
   for (const drawing of scaled.drawings) {
     if (!scaled.budget.spend(1)) break;
-    if (overlaps(scaled, part, drawing)) addItems(scaled, items, drawingItems(scaled, body, drawing, images));
+    if (overlaps(scaled, part, drawing))
+      addItems(scaled, items, drawingItems(scaled, blocks.at(-1)!, drawing, images));
   }
   return items;
 }
@@ -287,9 +330,7 @@ export function placeOnPage(
   part: PagePart,
   address: CellAddress,
 ): PageRect | null {
-  const range = scaled.sheet.range(address);
-  const from = { row: Math.max(range.from.row, part.y[0]), column: Math.max(range.from.column, part.x[0]) };
-  const to = { row: Math.min(range.to.row, part.y[1]), column: Math.min(range.to.column, part.x[1]) };
+  const { from, to } = shownRange(scaled.sheet.range(address), part);
   if (from.row > to.row || from.column > to.column) return null;
-  return boxOf(placeBlocks(scaled, plan, part).body, { from, to });
+  return boxOf(placeBlocks(scaled, plan, part).at(-1)!, { from, to });
 }
