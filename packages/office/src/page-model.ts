@@ -202,6 +202,7 @@ export type WarningCode =
   | 'textDirection'
   | 'imageFormat'
   | 'charts'
+  | 'conditions'
   | 'paper'
   | 'truncated'
   | 'headers'

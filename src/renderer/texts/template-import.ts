@@ -65,6 +65,7 @@ export const templateImport = {
     imageFormat: 'ảnh dạng EMF, WMF hoặc TIFF',
     rotation: 'nội dung xoay nghiêng',
     charts: 'biểu đồ',
+    conditions: 'một phần định dạng có điều kiện (như thanh dữ liệu, thang màu, biểu tượng)',
     tooManyPages: 'các trang sau trang 300',
     pageBorders: 'viền trang',
     truncated: 'phần sau của văn bản quá dài',

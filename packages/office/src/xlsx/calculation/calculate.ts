@@ -59,6 +59,7 @@ function isArrayFormula(sheet: Sheet, address: CellAddress): boolean {
 /** Works out the formulas of a workbook on demand, each once. The workbook must not change meanwhile. */
 class Calculator implements Surroundings {
   readonly context: Context;
+  readonly #usesResults: boolean;
   readonly #workbook: Workbook;
   readonly #names: DefinedNames;
   readonly #tables: TableReferences;
@@ -73,8 +74,10 @@ class Calculator implements Surroundings {
   readonly #circular = new Set<AskedCell>();
   #steps = 0;
 
-  constructor(workbook: Workbook, { now }: { now: Date }) {
+  /** With `usesResults`, the formulas of cells have the results that the file holds. */
+  constructor(workbook: Workbook, { now, usesResults = false }: { now: Date; usesResults?: boolean }) {
     this.#workbook = workbook;
+    this.#usesResults = usesResults;
     this.#names = new DefinedNames(workbook);
     this.#tables = new TableReferences(workbook);
     this.context = { now, uses1904: workbook.uses1904 };
@@ -96,6 +99,17 @@ class Calculator implements Surroundings {
   isKept(sheet: Sheet, address: CellAddress): boolean {
     this.value(sheet, address);
     return this.#results[sheet.index]!.get(keyOf(address)) === KEPT;
+  }
+
+  /** What a formula gives as an array formula of this cell, which need not hold it. */
+  valueOf(formula: FormulaNode, sheet: Sheet, address: CellAddress): SingleValue {
+    const place = { sheetIndex: sheet.index, address, isList: true, names: 0 };
+    try {
+      return this.#run(evaluateOne(formula, place, this));
+    } catch (error) {
+      if (error instanceof Failure) return error.error;
+      throw error;
+    }
   }
 
   /** Works a calculation off. Each cell that it asks for is worked out before it goes on. */
@@ -148,7 +162,7 @@ class Calculator implements Surroundings {
 
   /** What a cell holds, or undefined for a formula that is not worked out yet. */
   #known(sheet: Sheet, address: CellAddress): SingleValue | undefined {
-    if (!sheet.hasFormula(address)) return storedValue(sheet, address);
+    if (this.#usesResults || !sheet.hasFormula(address)) return storedValue(sheet, address);
     const result = this.#results[sheet.index]!.get(keyOf(address));
     if (result === RUNNING) throw this.#circle(sheet, address);
     return result === KEPT ? storedValue(sheet, address) : result;
@@ -262,6 +276,12 @@ function resultOf(calculator: Calculator, sheet: Sheet, address: CellAddress): S
     if (error instanceof FormulaError) return KEPT;
     throw error;
   }
+}
+
+/** Works out formulas that belong to no cell, such as those of rules, from what the cells show. */
+export function formulaReader(workbook: Workbook, { now }: { now: Date }): Calculator['valueOf'] {
+  const calculator = new Calculator(workbook, { now, usesResults: true });
+  return (formula, sheet, address) => calculator.valueOf(formula, sheet, address);
 }
 
 interface NewResult {

@@ -8,6 +8,7 @@ import { MAX_ROW_POINTS } from '../rows';
 import type { Sheet } from '../sheet';
 import type { CellStyle } from '../styles';
 import { fittingHeight, scaledFont } from './cell-text';
+import { conditionalStyles } from './conditional-formats';
 import { readDrawings, type SheetDrawing } from './drawings';
 
 /** A printer of 600 dots to the inch measures the digit that column widths are counted in. */
@@ -57,7 +58,7 @@ export interface MeasuredCells extends SheetTools {
   columns: Axis;
   hidesZeros: boolean;
   format(styleIndex: number): CellStyle;
-  /** How a cell looks on paper. */
+  /** How a cell looks on paper, where rules of the sheet may change its format. */
   styleOf(address: CellAddress): CellStyle;
 }
 
@@ -111,7 +112,7 @@ export function measureSheet(sheet: Sheet, tools: SheetTools): PrintedSheet {
 
   const view = first(sheet.root, 'sheetViews', 'sheetView');
   const hidesZeros = view !== undefined && !isYes(view.attributes.showZeros ?? '1');
-  const styleOf = (address: CellAddress) => format(sheet.styleIndex(address));
+  const styleOf = conditionalStyles(sheet, format, tools);
   const cells = { ...tools, sheet, columns, hidesZeros, format, styleOf };
   const rows = measureRows(cells);
   const positions = { x: (column: number) => columns.start(column), y: (row: number) => rows.start(row) };
