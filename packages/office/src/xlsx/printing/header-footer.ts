@@ -78,22 +78,23 @@ export function parseHeader(
   return sections;
 }
 
-/** Sheets may have a header and a footer of their own for the first page, and for even ones. */
-function kindOf({ root }: Sheet, number: number): 'first' | 'even' | 'odd' {
+/** Sheets may have a header and a footer of their own for the first page, and for those with even numbers. */
+function kindOf({ root }: Sheet, isFirst: boolean, number: number): 'first' | 'even' | 'odd' {
   const has = (name: string) => isYes(attribute(first(root, 'headerFooter'), name));
-  if (number === 1 && has('differentFirst')) return 'first';
+  if (isFirst && has('differentFirst')) return 'first';
   return number % 2 === 0 && has('differentOddEven') ? 'even' : 'odd';
 }
 
-/** The header and the footer of page `number` of `count`. */
+/** The header and the footer of one of `count` pages. */
 export function headerFooterItems(
   scaled: ScaledSheet,
   page: SheetPageSetup,
-  number: number,
+  index: number,
   count: number,
 ): TextItem[] {
   const { sheet, metrics, normal, now } = scaled;
-  const kind = kindOf(sheet, number);
+  const number = page.firstNumber + index;
+  const kind = kindOf(sheet, index === 0, number);
   const values = {
     ...{ P: String(number), N: String(count), A: sheet.name },
     ...{ D: formatDay(toDateKey(now)), T: toTimeKey(now) },

@@ -75,6 +75,8 @@ export interface SheetPageSetup {
   hasGrid: boolean;
   /** The pages go across before they go down. */
   isAcrossFirst: boolean;
+  /** The number that the first page shows. */
+  firstNumber: number;
 }
 
 export interface SheetPrintPlan {
@@ -98,7 +100,7 @@ function readPageSetup({ root }: Sheet, warnings?: Warnings): SheetPageSetup {
   const margin = (side: string, inches: number) =>
     (numberAttribute(first(root, 'pageMargins'), side) ?? inches) * INCH;
   const option = (name: string) => isYes(attribute(first(root, 'printOptions'), name));
-  const pages = (name: string) => numberAttribute(setup, name) ?? 1;
+  const count = (name: string) => numberAttribute(setup, name) ?? 1;
   const percent = numberAttribute(setup, 'scale') ?? 100;
   return {
     width: isLandscape ? long : short,
@@ -112,12 +114,13 @@ function readPageSetup({ root }: Sheet, warnings?: Warnings): SheetPageSetup {
     // Some programs write 0 for a scale that was never set.
     scale: percent > 0 ? percent / 100 : 1,
     fit: isYes(attribute(first(root, 'sheetPr', 'pageSetUpPr'), 'fitToPage'))
-      ? { width: pages('fitToWidth'), height: pages('fitToHeight') }
+      ? { width: count('fitToWidth'), height: count('fitToHeight') }
       : null,
     isCenteredX: option('horizontalCentered'),
     isCenteredY: option('verticalCentered'),
     hasGrid: option('gridLines'),
     isAcrossFirst: attribute(setup, 'pageOrder') === 'overThenDown',
+    firstNumber: isYes(attribute(setup, 'useFirstPageNumber')) ? count('firstPageNumber') : 1,
   };
 }
 
@@ -145,7 +148,8 @@ function printAreas(sheet: Sheet): CellRange[] {
   const areas = definedReferences(sheet, '_xlnm.Print_Area')
     .split(',')
     .flatMap((name) => parseArea(name.slice(name.lastIndexOf('!') + 1).replaceAll('$', '')) ?? []);
-  return areas.length > 0 ? areas : [WHOLE_SHEET];
+  // One more than there may be pages says that some are missing.
+  return areas.length > 0 ? areas.slice(0, MAX_PAGES + 1) : [WHOLE_SHEET];
 }
 
 function printTitles(sheet: Sheet): SheetPrintPlan['titles'] {

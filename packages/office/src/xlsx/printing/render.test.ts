@@ -342,11 +342,11 @@ describe('headers and footers', () => {
   });
 
   it('may be others on the first and on even pages, and say when they are printed', () => {
-    const codes = `<firstHeader>Bìa</firstHeader><evenHeader>Chẵn</evenHeader><oddHeader>&amp;D &amp;T</oddHeader>`;
-    const more = `<headerFooter differentFirst="1" differentOddEven="1">${codes}</headerFooter>`;
+    const codes = `<firstHeader>Bìa</firstHeader><evenHeader>Chẵn</evenHeader><oddHeader>&amp;P &amp;D &amp;T</oddHeader>`;
+    const more = `<pageSetup useFirstPageNumber="1" firstPageNumber="5"/><headerFooter differentFirst="1" differentOddEven="1">${codes}</headerFooter>`;
     const [first, second, third] = render(fileOf([sheetOf({ A100: 'x' }, more)])).pages.map(linesOf);
     expect([first, second]).toEqual([['Bìa'], ['Chẵn']]);
-    expect(third![1]).toMatch(/^\d\d\/\d\d\/\d{4} \d\d:\d\d$/);
+    expect(third![1]).toMatch(/^7 \d\d\/\d\d\/\d{4} \d\d:\d\d$/);
   });
 
   it('change fonts by their codes, and begin each section in the plain one', () => {

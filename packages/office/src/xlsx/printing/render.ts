@@ -41,7 +41,7 @@ class SheetRenderer {
     for (const part of plan.parts) {
       if (budget.isSpent) break;
       const cells = sheetPageItems(scaled, plan, part, this.images);
-      const margins = headerFooterItems(scaled, plan.page, pages.length + 1, plan.parts.length);
+      const margins = headerFooterItems(scaled, plan.page, pages.length, plan.parts.length);
       const items = budget.spendOnItems(margins.length) ? cells.concat(margins) : cells;
       pages.push({
         page: { width: plan.page.width, height: plan.page.height, items, sheet: scaled.sheet.name },
