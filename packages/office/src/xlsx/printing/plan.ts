@@ -144,8 +144,10 @@ function parseArea(reference: string): CellRange | null {
   return parseRange(top ? `A${top}:${columnName(MAX_COLUMN)}${bottom}` : reference);
 }
 
+/** Where a formula makes out the area, as OFFSET does, all is printed. */
 function printAreas(sheet: Sheet): CellRange[] {
-  const areas = definedReferences(sheet, '_xlnm.Print_Area')
+  const text = definedReferences(sheet, '_xlnm.Print_Area');
+  const areas = (text.includes('(') ? '' : text)
     .split(',')
     .flatMap((name) => parseArea(name.slice(name.lastIndexOf('!') + 1).replaceAll('$', '')) ?? []);
   // One more than there may be pages says that some are missing.

@@ -129,6 +129,7 @@ describe('planning', () => {
     ['Sheet1!$A$2:$A$2,Sheet1!$C$1:$C$2', [['b'], ['c']]],
     ['Sheet1!$A:$A', [['a', 'b']]],
     ['Sheet1!$2:$2', [['b']]],
+    ['OFFSET(Sheet1!$A$1,0,0,2,1)', [['ac', 'b']]],
   ])('prints the area %s', (area, pages) => {
     const file = fileOf([sheetOf({ A1: 'a', C1: 'c', A2: 'b' })], named('Print_Area', area));
     expect(render(file).pages.map(linesOf)).toEqual(pages);
