@@ -43,10 +43,11 @@ export function contextValue(context: Partial<SourceContext>, name: string): str
 
 const localDate = (dateKey: string) => dateKey.split('-').reverse().join('/');
 
-/** The value of a name of `PATTERN_TOKENS`. */
+/** The value of a name of `PATTERN_TOKENS`. Made again in the next month, a document keeps its day, and so its number. */
 function tokenValue(name: string, context: Partial<SourceContext>): string {
   if (!isPatternToken(name)) return '';
-  const [date = '', clock = ''] = contextValue(context, 'now').split('T');
+  const [, clock = ''] = contextValue(context, 'now').split('T');
+  const date = contextValue(context, 'documentDate');
   const [year = '', month = '', day = ''] = date.split('-');
   const [hour = '', minute = ''] = clock.split(':');
   const key = PATTERN_TOKENS[name];
@@ -62,11 +63,10 @@ function tokenValue(name: string, context: Partial<SourceContext>): string {
     case 'minute':
       return minute;
     case 'date':
+    case 'documentDate':
       return localDate(date);
     case 'longDate':
       return momentText(date, { ...DEFAULT_TIME, dateStyle: 'words' });
-    case 'documentDate':
-      return localDate(contextValue(context, key));
     default:
       return contextValue(context, key);
   }

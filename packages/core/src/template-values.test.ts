@@ -13,7 +13,7 @@ const context = sourceContext(
     number: '12/TTr',
     documentDate: '2026-11-30',
   },
-  new Date(2026, 10, 30, 14, 5, 9),
+  new Date(2026, 11, 1, 14, 5, 9),
 );
 /** Fields are known by their labels here. */
 const field = (label: string, properties: Partial<TemplateField> = {}) =>
@@ -39,7 +39,7 @@ describe('the values of one line', () => {
       fixed: 'cố định',
       title: 'Tờ trình',
       date: '2026-11-30T14:05:09',
-      now: '2026-11-30T14:05:09',
+      now: '2026-12-01T14:05:09',
       name: 'Bình',
       typed: 'gõ',
     });
