@@ -6,6 +6,7 @@ const RELATIVE_RANGE_DAYS = Object.freeze({ last7: 7, last30: 30, last90: 90 });
 
 const MONTHS_PER_QUARTER = 3;
 const MONTHS_PER_YEAR = 12;
+const DAYS_PER_MONTH = 30.44;
 
 function quarterOf(monthKey: string): DateRange {
   const monthIndex = Number(monthKey.slice(5)) - 1;
@@ -20,10 +21,14 @@ export function relativeRange(preset: RelativeRange, today: string): DateRange {
   return { from: addDays(today, 1 - RELATIVE_RANGE_DAYS[preset]), to: today };
 }
 
-/** The period that a report compares itself with: as long as its own, and right before it. */
+/** The period that a report compares itself with, right before its own: as many whole months, or else as many days. */
 export function previousPeriod(unit: ReportPeriodUnit, { from, to }: DateRange): DateRange {
   const dayBefore = addDays(from, -1);
-  return periodBounds(unit, dayBefore) ?? { from: addDays(dayBefore, -daysBetween(from, to)), to: dayBefore };
+  const days = daysBetween(from, to) + 1;
+  const hasWholeMonths = [from, addDays(to, 1)].every((day) => day.endsWith('-01'));
+  const months = hasWholeMonths ? Math.round(days / DAYS_PER_MONTH) : 0;
+  const start = months > 0 ? `${shiftMonth(monthOf(from), -months)}-01` : addDays(from, -days);
+  return periodBounds(unit, dayBefore) ?? { from: start, to: dayBefore };
 }
 
 /** The day that a period picker selects when it moves by `count` periods: today, where the new period holds it. */
