@@ -26,7 +26,10 @@ export function useNow(): number {
   return useSyncExternalStore(subscribe, () => now);
 }
 
+/** The clock stands still while nobody listens: what then appears in the morning begins with today. */
+const today = () => dayOf(listeners.size === 0 ? Date.now() : now);
+
 /** Today's day; draws the component again only at midnight. */
 export function useToday(): string {
-  return useSyncExternalStore(subscribe, () => dayOf(now));
+  return useSyncExternalStore(subscribe, today);
 }

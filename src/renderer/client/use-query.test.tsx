@@ -1,3 +1,4 @@
+import { DAY_MS, dayOf, HOUR_MS } from '@qor/core/dates';
 import { expect, it, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import { installFakeBridge } from '../testing/fake-bridge';
@@ -68,6 +69,21 @@ it('hands out the same objects for records that did not change, so that their ro
     { id: '1', tags: ['x'] },
   ]);
   expect(result.current.data![1]).toBe(before[0]);
+});
+
+it('loads again on the next day, and at once for the day on which it appears', async () => {
+  installFakeBridge();
+  const days: string[] = [];
+  const load = async () => void days.push(dayOf(Date.now()));
+  vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 59), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  const { act, unmount } = await renderHook(() => useQuery(load, 'key'));
+  await act(async () => void vi.advanceTimersByTime(HOUR_MS));
+  expect(days).toEqual(['2026-12-31', '2027-01-01']);
+
+  await unmount();
+  vi.advanceTimersByTime(DAY_MS);
+  await renderHook(() => useQuery(load, 'key'));
+  expect(days.slice(2)).toEqual(['2027-01-02']);
 });
 
 it('loads what lies in a dialog first, and the rest in the order in which it appeared', async () => {

@@ -5,6 +5,7 @@ import { beginLoad, endLoad } from './loads-under-way';
 import { newestRun } from './newest-run';
 import { useUiStore } from './ui-state';
 import { useLatest } from './use-latest';
+import { useToday } from './use-now';
 
 interface Reload {
   run(): void;
@@ -46,13 +47,15 @@ export interface Query<Data> extends Loaded<Data> {
 }
 
 /**
- * Loads data when the component appears, when the key changes and whenever any data may have changed. The key
- * names what is loaded: a fixed text, an id, or the JSON text of the payload.
+ * Loads data when the component appears, when the key changes, whenever any data may have changed, and on the next day:
+ * what is late, expires or lies in a period is another then. The key names what is loaded: a fixed text, an id, or the
+ * JSON text of the payload.
  */
 export function useQuery<Data>(load: () => Promise<Data>, key: string): Query<Data> {
   const [loaded, setLoaded] = useState<Loaded<Data>>({ error: null });
   const [runs] = useState(newestRun);
   const latest = useLatest(load);
+  const today = useToday();
 
   const reload = useCallback(async () => {
     const isNewest = runs.start();
@@ -72,11 +75,11 @@ export function useQuery<Data>(load: () => Promise<Data>, key: string): Query<Da
   }, [runs, latest]);
 
   // Before the paint, so that the main process works on the answer meanwhile.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new key asks for other data
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new key asks for other data, and so does a new day
   useLayoutEffect(() => {
     void reload();
     return runs.drop;
-  }, [key, reload, runs]);
+  }, [key, today, reload, runs]);
 
   useLayoutEffect(() => onDataChanged(reload), [reload]);
   useEffect(() => () => endLoad(runs), [runs]);

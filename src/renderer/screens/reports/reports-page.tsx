@@ -127,7 +127,8 @@ interface ReportRangePickerProps {
 }
 
 function ReportRangePicker({ value, today, onChange }: ReportRangePickerProps) {
-  const [range, setRange] = useState(value);
+  const [edited, setRange] = useState<DateRange | null>(null);
+  const range = edited ?? value;
   const problem = rangeProblem(range);
 
   function change(next: DateRange): void {
