@@ -27,6 +27,8 @@ describe('accepts', () => {
     ['settings.update', {}],
     ['reports.get', { from: '2024-01-01', to: '2027-01-03' }],
     ['backup.exportTo', {}],
+    ['print.pdf', { title: 'Nhãn 50 × 30 mm', width: 141.73, height: 85.04 }],
+    ['print.pdf', { title: 'Băng rôn 4 m', width: 11_339, height: 2268 }],
     ['reportTemplates.list', undefined],
     ['reportTemplates.list', {}],
     ['templates.keepDesign', { id, values }],

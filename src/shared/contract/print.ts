@@ -4,7 +4,8 @@ import { text } from '@qor/core/text-schema';
 import * as z from 'zod';
 import type { NamespaceContract } from './blocks';
 
-const points = z.number().min(100).max(5000);
+/** From a label one centimetre high to the longest page that a PDF file can have. */
+const points = z.number().min(28).max(14_400);
 const paper = { title, width: points, height: points };
 
 export const print = {
