@@ -1,6 +1,6 @@
 import { addDays, dueInstant, toDateKey } from '@qor/core/dates';
 import { MemoryRouter, useLocation } from 'react-router';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { IpcPayload } from '../../../shared/ipc-contract';
@@ -178,4 +178,23 @@ it('makes a document without the type of a workspace that is chosen no more, and
       documentDate: toDateKey(new Date()),
     },
   ]);
+});
+
+it('dates a document that was begun on another day on the day when it is made, unless somebody chose one', async () => {
+  openVault({ workspaces: [workspaceDetails()] as never });
+  installFakeBridge({ workspaces: { details: () => workspaceDetails() } });
+  const date = page.getByLabelText('Ngày lập');
+  const reopenAt = async (now: Date) => {
+    await first.unmount();
+    vi.setSystemTime(now);
+    first = await render(<NewDocumentDialog />);
+  };
+  let first = await render(<NewDocumentDialog />);
+  await page.getByLabelText('Tên giấy tờ').fill('Đơn xin nghỉ');
+  await reopenAt(new Date(2027, 0, 1));
+  await expect.element(date).toHaveValue('01/01/2027');
+  await date.fill('31/12/2026');
+  await userEvent.tab();
+  await reopenAt(new Date(2027, 0, 2));
+  await expect.element(date).toHaveValue('31/12/2026');
 });

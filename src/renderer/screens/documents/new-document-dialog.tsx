@@ -42,7 +42,8 @@ export function NewDocumentDialog() {
       typeId: '',
       people: '',
       workspaceId: workspaces[0]?.id ?? '',
-      documentDate: today as string | null,
+      // Until somebody changes it, it is today's, however long the text waits.
+      documentDate: undefined as string | null | undefined,
     }),
     dialogProps,
   );
@@ -51,7 +52,7 @@ export function NewDocumentDialog() {
     onChange: ({ target }: { target: { value: string } }) => change({ [name]: target.value }),
   });
 
-  const { workspaceId, documentDate } = form;
+  const { workspaceId, documentDate = today } = form;
   // That of a kept text may have been archived meanwhile.
   const isGone = workspaces.every(({ id }) => id !== workspaceId);
   useLayoutEffect(() => {

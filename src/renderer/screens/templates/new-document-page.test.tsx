@@ -1,6 +1,6 @@
 import { defaultTime } from '@qor/core/moments';
 import type { RenderedPages } from '@qor/office/page-model';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { EnteredDocument, TemplateDetails } from '../../../shared/records/templates';
 import { useUiStore } from '../../client/ui-state';
@@ -127,6 +127,19 @@ it('keeps what was typed through a screen lock, and asks before a link takes it 
   await button('Không lưu').click();
   await expect.element(address()).toHaveTextContent(/templates$/);
   expect(asksBeforeClosing()).toBe(false);
+});
+
+it('goes on as a paper of today when it stays open overnight, unless somebody chose its day', async () => {
+  await openForm(templateOf([RECEIVER]));
+  await receiver().fill('An');
+  await lockAndUnlock(() => vi.setSystemTime(new Date(2027, 0, 1)));
+  await expect.element(textbox('Ngày lập')).toHaveValue('01/01/2027');
+  expect((textbox('Tên tờ trình').element() as HTMLInputElement).value).toMatch(/ 01\/01\/2027$/);
+
+  await textbox('Ngày lập').fill('31/12/2026');
+  await userEvent.tab();
+  await lockAndUnlock(() => vi.setSystemTime(new Date(2027, 0, 2)));
+  await expect.element(textbox('Ngày lập')).toHaveValue('31/12/2026');
 });
 
 it('makes a document again from its values, without those no longer asked and without its unchanged status', async () => {

@@ -1,6 +1,6 @@
 import { addDays, toDateKey } from '@qor/core/dates';
 import { MemoryRouter } from 'react-router';
-import { beforeAll, beforeEach, expect, it } from 'vitest';
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import '../../ui/base.css';
@@ -105,15 +105,17 @@ it('waits for an option that only the press on its button leaves', async () => {
   await expect.poll(created).toMatchObject({ classify: [{ classificationId: 'c1', optionId: 'o2' }] });
 });
 
-it('keeps its text until it is sent or cancelled, however else the dialog goes', async () => {
+it('keeps its text until it is sent or cancelled, however else the dialog goes, but not the day', async () => {
   const { openDialog, openTask } = useUiStore.getState();
   const title = page.getByRole('textbox', { name: 'Tên công việc' });
   await openAt('/');
   await userEvent.keyboard('Một việc dài');
   await userEvent.click(document.documentElement, { position: { x: 5, y: 5 } });
   await expect.element(title).not.toBeInTheDocument();
+  vi.setSystemTime(new Date(2027, 0, 1));
   openDialog('newTask', { dueDate: TODAY });
   await expect.element(title).toHaveValue('Một việc dài');
+  await expect.element(page.getByRole('textbox', { name: 'Ngày bắt đầu' })).toHaveValue('01/01/2027');
   openTask('t1');
   await expect.element(title).not.toBeInTheDocument();
   expect(holdsDraft()).toBe(true);

@@ -22,23 +22,16 @@ import { Select, TextArea, TextInput } from '../../ui/inputs';
 import { Modal } from '../../ui/modal';
 import './new-task-dialog.css';
 
-interface TaskDates {
-  startDate: string | null;
-  dueDate: string | null;
-}
-
-interface NewTask extends TaskDates {
+interface NewTask {
   title: string;
   workspaceId: string;
+  /** Until somebody changes it, it is today's, however long the text waits. */
+  startDate: string | null | undefined;
+  dueDate: string | null;
   priority: number;
   notes: string;
   /** The chosen option of each classification, by the classification's id. */
   options: Readonly<Record<string, string | null>>;
-}
-
-/** A start of today is left to the main process: a task that was due earlier can't begin today. */
-function newTaskDates({ startDate, dueDate }: TaskDates, today: string): TaskDates {
-  return { startDate: startDate === today ? null : startDate, dueDate };
 }
 
 /** The workspaces that take new tasks, and the one that the user is looking at, else the first. */
@@ -62,7 +55,7 @@ export function NewTaskDialog() {
     () => ({
       title: '',
       workspaceId: first?.id ?? '',
-      startDate: today,
+      startDate: undefined,
       dueDate: null,
       priority: 0,
       notes: '',
@@ -70,7 +63,7 @@ export function NewTaskDialog() {
     }),
     dialogProps,
   );
-  const { workspaceId, title, startDate, dueDate } = fields;
+  const { workspaceId, title, startDate = today, dueDate } = fields;
   // That of a kept text may have been archived meanwhile.
   const isGone = workspaces.every(({ id }) => id !== workspaceId);
   useLayoutEffect(() => {
@@ -84,10 +77,11 @@ export function NewTaskDialog() {
     const task = await whileBusy(async () => {
       const areMade = await Promise.all([...unmadeOptions].map((make) => make()));
       if (areMade.includes(false)) return undefined;
-      const { options, ...form } = latest();
+      const { options, startDate: start = today, ...form } = latest();
       return ipcClient.tasks.create({
         ...form,
-        ...newTaskDates(form, today),
+        // A start of today is left to the main process: a task that was due earlier can't begin today.
+        startDate: start === today ? null : start,
         classify: Object.entries(options).map(([classificationId, optionId]) => ({
           classificationId,
           optionId,

@@ -1,14 +1,14 @@
-import { toDateKey } from '@qor/core/dates';
 import { DOCUMENT_STATUSES } from '@qor/core/documents';
 import { isYearAlone, parseMoment } from '@qor/core/moments';
 import { sourceContext } from '@qor/core/source-context';
 import type { FieldValues, TemplateField } from '@qor/core/template-fields';
 import { resolveDocument } from '@qor/core/template-values';
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import type { DocumentRecord } from '../../../../shared/records/documents';
 import type { TaskRecord } from '../../../../shared/records/tasks';
 import type { EnteredDocument, TemplateDetails } from '../../../../shared/records/templates';
 import { useKeptState } from '../../../client/use-kept-state';
+import { useToday } from '../../../client/use-now';
 import type { StatusChoice } from '../../documents/document-fields';
 import { useTemplateEntries } from './entries';
 import {
@@ -62,7 +62,7 @@ export function useGeneration(
   const [visited, setCurrent] = useState<string>();
   const fields = useMemo(() => fieldsOn(template, chosen), [template, chosen]);
 
-  const today = toDateKey(new Date());
+  const today = useToday();
   const titleFor = (sheets: string[], day: string) =>
     defaultDocumentTitle(documentBaseTitle(template, sheets), task, day);
   const [start] = useState<DocumentInfo>(() => {
@@ -77,6 +77,16 @@ export function useGeneration(
   const day = info.documentDate || today;
   const hasDefaultTitle = [day, today].some((date) => info.title === titleFor(chosen, date));
   const isTitleTyped = !hasDefaultTitle && info.title !== start.title;
+
+  const [dated, setDated] = useKeptState('dated', () => today);
+  useEffect(() => {
+    if (dated === today) return;
+    setDated(today);
+    // Left open overnight, a new paper goes on as one of today.
+    if (edited || info.documentDate !== dated) return;
+    const isOfDay = info.title === titleFor(chosen, dated);
+    setInfo({ ...info, documentDate: today, ...(isOfDay && { title: titleFor(chosen, today) }) });
+  });
 
   const entries = useTemplateEntries(template.fields, template.profile, entered);
   const { values } = entries;
