@@ -61,13 +61,16 @@ it('tells for every file of a drop what became of it, and takes no drop behind i
   expect(bridge.sent('templates.importDropped')).toHaveLength(1);
 });
 
-it('opens the file dialog once for a screen that asks for it', async () => {
+it('opens the file dialog once each time when a screen asks for it', async () => {
   const bridge = await openTemplates('?add=1', {
     templates: { list: () => [], importFiles: () => ({ canceled: true }) },
   });
   await expect.element(address()).toHaveTextContent(/templates$/);
   await expect.element(button('Chọn tệp')).toBeEnabled();
   expect(bridge.sent('templates.importFiles')).toHaveLength(1);
+  await bridge.goTo('/w/office/templates?add=1');
+  await expect.poll(() => bridge.sent('templates.importFiles')).toHaveLength(2);
+  await expect.element(address()).toHaveTextContent(/templates$/);
 });
 
 it('sorts and filters, and counts the types by the other filters', async () => {

@@ -91,7 +91,7 @@ export async function openTemplates(path: string, answers: FakeAnswers) {
   const initialEntries = [`/w/office/templates${path}`];
   const router = createMemoryRouter([{ path: '*', element: <Screens /> }], { initialEntries });
   await render(<RouterProvider router={router} />);
-  return bridge;
+  return { ...bridge, goTo: router.navigate };
 }
 
 /** Whether the browser would ask before it closes the window. */

@@ -38,8 +38,10 @@ export function TemplateDropZone({
 
   const hasStarted = useRef(false);
   useEffect(() => {
-    if (!startsChoosing || hasStarted.current) return;
-    hasStarted.current = true;
+    const isAsked = startsChoosing && !hasStarted.current;
+    // The screen may stay open, and be asked again.
+    hasStarted.current = startsChoosing;
+    if (!isAsked) return;
     onStarted();
     void choose();
   });
