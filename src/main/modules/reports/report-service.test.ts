@@ -273,6 +273,32 @@ describe('the work log', () => {
     expect(reports.log({ ...march, limit: 5, offset: 8 }).items).toEqual([]);
   });
 
+  it('tells the status that a document has once it leaves one of its workspace', () => {
+    const { reports, documents, documentStatuses, workspaceId, setClock } = openReports();
+    const name = { workspaceId, name: 'Chờ ký', color: 'blue', baseStatus: 'draft' } as const;
+    const customStatusId = documentStatuses.create(name).id;
+    setClock('2024-03-11T09:00');
+    const { id } = documents.create({ workspaceId, title: 'Đơn', customStatusId });
+    const steps = [
+      { status: 'draft' },
+      { customStatusId },
+      { status: 'submitted' },
+      { status: 'approved' },
+    ] as const;
+    for (const [index, step] of steps.entries()) {
+      setClock(`2024-03-11T1${index}:00`);
+      documents.update({ id, ...step });
+    }
+    const { items } = reports.log({ ...march, limit: 50, offset: 0 });
+    expect(items.map((entry) => entry.kind === 'document' && entry.newValue)).toEqual([
+      'approved',
+      'submitted',
+      'Chờ ký',
+      'draft',
+      null,
+    ]);
+  });
+
   it('ends after 2000 entries', () => {
     const { reports, focus, db, addTask, setClock } = openReports();
     db.transaction(() => {

@@ -45,14 +45,25 @@ function readEntries(
   return entries.sort((a, b) => b.at - a.at).slice(0, limit);
 }
 
+const LEAVES_NAME_SQL = `(entry.action = 'custom_status' AND entry.new_value IS NULL)`;
+const changesOfStatus = (condition: string) =>
+  `SELECT change.old_value FROM document_history AS change
+   WHERE change.document_id = entry.document_id AND change.action = 'status' AND ${condition}`;
+
+/** Without the workspace's name for it, a document has the fixed status again that it leaves with its next change. */
+const FIXED_STATUS_SQL = `coalesce((${changesOfStatus('change.created_at > entry.created_at')}
+  ORDER BY change.created_at, change.rowid LIMIT 1), d.status)`;
+
 const documentsSql = (scope: string) => `
-  SELECT 'document' AS kind, entry.created_at AS at, entry.action,
-    iif(entry.action <> 'created', entry.new_value, NULL) AS newValue, d.title, w.name AS workspaceName
+  SELECT 'document' AS kind, entry.created_at AS at, iif(${LEAVES_NAME_SQL}, 'status', entry.action) AS action,
+    CASE WHEN ${LEAVES_NAME_SQL} THEN ${FIXED_STATUS_SQL} WHEN entry.action <> 'created' THEN entry.new_value END
+      AS newValue, d.title, w.name AS workspaceName
   FROM document_history AS entry
   CROSS JOIN documents AS d ON d.id = entry.document_id
   CROSS JOIN workspaces AS w ON w.id = entry.workspace_id
   WHERE entry.created_at >= :start AND entry.created_at < :end
     AND entry.action IN ('created', 'status', 'custom_status') AND ${SAID_ONCE_SQL}
+    AND NOT (${LEAVES_NAME_SQL} AND EXISTS (${changesOfStatus('change.created_at = entry.created_at')}))
     AND d.deleted_at IS NULL AND ${scope}
   ORDER BY entry.created_at DESC, entry.rowid DESC`;
 
