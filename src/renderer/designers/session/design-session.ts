@@ -56,10 +56,10 @@ interface DesignStatus extends DesignProgress {
   isSaving: boolean;
 }
 
-/** The calls that change the design's file. Only the edit queue makes them, one at a time. */
+/** The calls that change the design's file. Only the edit queue makes them, one at a time. An edit gives whether it was done. */
 interface FileCalls {
-  edit(sheet: string, edit: SheetEditObject): Promise<void>;
-  editWord(edit: WordEditObject): Promise<void>;
+  edit(sheet: string, edit: SheetEditObject): Promise<boolean>;
+  editWord(edit: WordEditObject): Promise<boolean>;
   step(direction: 'undo' | 'redo'): Promise<void>;
 }
 
@@ -161,15 +161,16 @@ function openSession<Design extends OpenedDesign, State extends DesignState, Val
     });
   }
 
-  async function sendEdit(call: (values: Values) => Promise<DraftState<Field>>): Promise<void> {
+  async function sendEdit(call: (values: Values) => Promise<DraftState<Field>>): Promise<boolean> {
     isEditUnderWay = true;
     const result = await sendValues(call);
     isEditUnderWay = false;
-    if (!result) return;
+    if (!result) return false;
     const { reply, sent } = result;
     const { state } = now();
     adopt(reply, withMovedPlaces(state.drafts, sent.drafts, reply.fields));
     if (state !== sent) keepSoon();
+    return true;
   }
 
   /** Asked when its turn comes: a held key queues more steps than there are. */

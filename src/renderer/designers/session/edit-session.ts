@@ -41,9 +41,9 @@ export interface EditSession {
   canUndo: boolean;
   canRedo: boolean;
   /** Settles when all that is queued so far has been answered. */
-  whenIdle(): Promise<void>;
-  /** A failure becomes a toast and doesn't stop the edits behind it. */
-  apply(sheet: string, edit: SheetEditObject | WordEditObject): Promise<void>;
+  whenIdle(): Promise<unknown>;
+  /** Gives whether it was done. A failure becomes a toast and doesn't stop the edits behind it. */
+  apply(sheet: string, edit: SheetEditObject | WordEditObject): Promise<boolean>;
   undo(): Promise<void>;
   redo(): Promise<void>;
 }
@@ -98,7 +98,7 @@ export function useSheetEditSession(
   const [clip, setClip] = useState<SheetClip | null>(null);
   const [painter, setPainter] = useState<SheetSource | null>(null);
   const [queued, changeQueued] = useQueueLength();
-  const tail = useRef(Promise.resolve());
+  const tail = useRef<Promise<unknown>>(Promise.resolve());
 
   // Only the first edit of the queue has been sent.
   useAskBeforeClosing(queued > 1);
@@ -110,10 +110,11 @@ export function useSheetEditSession(
   });
 
   /** A call reads the design's values when its turn comes, so it carries the places that the edits before it moved. */
-  function enqueue(call: () => Promise<void>): Promise<void> {
+  function enqueue<Answer>(call: () => Promise<Answer>): Promise<Answer> {
     changeQueued(1);
-    tail.current = tail.current.then(call).finally(() => changeQueued(-1));
-    return tail.current;
+    const answer = tail.current.then(call).finally(() => changeQueued(-1));
+    tail.current = answer;
+    return answer;
   }
 
   function step(direction: 'undo' | 'redo'): Promise<void> {

@@ -35,6 +35,7 @@ function Pane() {
       sheetEdit.parse(edit);
       sent.push(edit);
       await answered;
+      return true;
     },
     step: async (direction: 'undo' | 'redo') => void sent.push(direction),
   };

@@ -1,6 +1,6 @@
 import type { PageRect, RenderedPages, TableCellPlace, TextItem } from '@qor/office/page-model';
 import type {} from '@vitest/browser-playwright';
-import { beforeAll, describe, expect, it } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { cleanup, render } from 'vitest-browser-react';
 import '../../ui/base.css';
@@ -149,11 +149,18 @@ describe('the pane', () => {
   beforeAll(keepTypedText);
 
   let showNext: (view: typeof VIEW) => Promise<void>;
+  let answer: boolean | Promise<boolean>;
+  beforeEach(() => {
+    answer = true;
+  });
 
   async function open(paragraph: number) {
     await page.viewport(1200, 900);
     const sent: unknown[] = [];
-    const apply = async (_: string, edit: unknown) => void sent.push(edit);
+    const apply = async (_: string, edit: unknown) => {
+      sent.push(edit);
+      return answer;
+    };
     const undo = async () => void sent.push('undo');
     const redo = async () => void sent.push('redo');
     const edits = { isBusy: false, canUndo: true, canRedo: true, apply, undo, redo };
@@ -258,6 +265,21 @@ describe('the pane', () => {
     });
     await userEvent.keyboard('xy{Enter}');
     expect(sent).toEqual([expect.objectContaining({ kind, paragraph: 1 }), setText(3, 'axy')]);
+  });
+
+  it('goes on in the paragraph below which a table was refused, with what was typed meanwhile', async () => {
+    const sent = await open(8);
+    await userEvent.click(shape(10));
+    let refuse = () => {};
+    answer = new Promise((resolve) => (refuse = () => resolve(false)));
+    await page.getByRole('button', { name: uiTexts.word.insertTable }).click();
+    await userEvent.keyboard('STT');
+    refuse();
+    await expect.element(page.getByLabelText(uiTexts.word.content).last()).toHaveValue('p10 STT');
+    await userEvent.keyboard('{Escape}');
+    await userEvent.click(shape(1));
+    await userEvent.keyboard('{F2}!{Enter}');
+    expect(sent.slice(1)).toEqual([setText(1, 'Kính\ngửi!')]);
   });
 
   it('counts the dragged rows for its menus', async () => {

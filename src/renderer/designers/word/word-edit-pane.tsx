@@ -74,8 +74,8 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
 
   // A closed editor is empty, but for what was typed while an added paragraph was on its way.
   useLayoutEffect(() => {
-    if (!isOpen && focused && editor.current!.value !== '') setTypedOver(focused.number);
-  }, [isOpen, focused]);
+    if (!isOpen && !added && focused && editor.current!.value !== '') setTypedOver(focused.number);
+  }, [isOpen, added, focused]);
 
   // A shortcut may lead away from the designer without any blur. Only a layout effect still finds the text area.
   const latestClose = useLatest(closeEditor);
@@ -85,16 +85,25 @@ export function WordEditPane({ view, edits }: WordEditPaneProps) {
   const takeFocus = () => editor.current!.focus({ preventScroll: true });
 
   /** The ribbon is disabled while an edit runs: a focused tool in it would lose the focus, and keys would do nothing. */
-  function fromRibbon(action: () => unknown): void {
-    action();
+  function fromRibbon<Answer>(action: () => Answer): Answer {
+    const answer = action();
     takeFocus();
+    return answer;
   }
 
-  function editFromRibbon(edit: WordEditObject): void {
-    fromRibbon(() => apply(edit));
+  async function editFromRibbon(edit: WordEditObject): Promise<void> {
+    const done = fromRibbon(() => apply(edit));
     if (edit.kind !== 'insertTable' && (edit.kind !== 'insertParagraph' || edit.isBefore)) return;
+    const { paragraph } = edit;
     setChosen(null);
-    setAdded({ below: edit.paragraph, since: view });
+    setAdded({ below: paragraph, since: view });
+    if ((await done) || !editor.current) return;
+    // It was refused. What was typed meanwhile goes on behind the paragraph above, where it is seen.
+    const { value } = editor.current;
+    if (value !== '')
+      editor.current.value = `${paragraphOf(view, paragraph)?.text ?? ''} ${value}`.trimStart();
+    setAdded(null);
+    setChosen(selectionOf(view, { paragraph }));
   }
 
   function openEditor(): void {
