@@ -137,8 +137,7 @@ const LAST_DAY_OF_YEAR = '12-31';
  * The day of that month and day, written "12-31", where only one can be meant. Where the last such day is before
  * `earliest`, the next one is. A span ends with the first such day behind its own.
  */
-function addYear(monthAndDay: string, kind: DayKind, earliest: string): string | null {
-  const today = toDateKey(new Date());
+function addYear(monthAndDay: string, kind: DayKind, earliest: string, today: string): string | null {
   const daysAround = (day: string) =>
     [-1, 0, 1].map((years) => `${Number(day.slice(0, 4)) + years}-${monthAndDay}`);
   const first = earliest && daysAround(earliest).find((day) => day >= earliest && isValidDateKey(day));
@@ -163,13 +162,18 @@ function addYear(monthAndDay: string, kind: DayKind, earliest: string): string |
  * and its month is never guessed. The marks between its parts may be missing, and its year where what the day is for
  * tells it. Without a year it is none before `earliest`, which may be "".
  */
-export function readTypedDay(text: string, earliest = '', kind: DayKind = 'other'): string | null {
+export function readTypedDay(
+  text: string,
+  earliest = '',
+  kind: DayKind = 'other',
+  today = toDateKey(new Date()),
+): string | null {
   const typed = text.trim().replace(DIGITS_ALONE, '$1/$2/$3');
   const found = YEAR_FIRST.exec(typed) ?? DAY_FIRST.exec(typed);
   if (found?.[0] !== typed) return null;
   const { year, month = '', day = '' } = found.groups!;
   const monthAndDay = `${twoDigits(month)}-${twoDigits(day)}`;
-  if (!year) return addYear(monthAndDay, kind, earliest);
+  if (!year) return addYear(monthAndDay, kind, earliest, today);
   const key = `${wholeYear(year, kind)}-${monthAndDay}`;
   return isValidDateKey(key) ? key : null;
 }

@@ -116,6 +116,38 @@ describe('values that stand alone', () => {
   });
 });
 
+test.each([
+  [
+    ['29/12', '3/1'],
+    ['29/12/2026', '03/01/2027', '6'],
+  ],
+  [
+    ['29/12/2026', '3.1'],
+    ['29/12/2026', '03/01/2027', '6'],
+  ],
+  [
+    ['22/12', '31/12'],
+    ['22/12/2026', '31/12/2026', '10'],
+  ],
+  [
+    ['15/6', '18/6'],
+    ['15/6', '18/6', '#VALUE!'],
+  ],
+])('a leave from and to %j gets the years that only can be meant', (typed, shown) => {
+  const workbook = workbookOf({ Sheet1: { B2: '', B3: '', B4: '=B3-B2+1' } });
+  const { styles, sheets, archive, stylesPart } = workbook;
+  for (const cell of ['B2', 'B3']) sheets[0]!.setStyle(at(cell), styles.withNumberFormat(0, 'dd/mm/yyyy'));
+  archive.markChanged(stylesPart);
+  const labels = ['Nghỉ từ ngày', 'Đến hết ngày'];
+  const items = labels.map((label, index) => {
+    const cell = `B${index + 2}`;
+    return { field: field({ id: cell, cell, label }), value: typed[index]!, offset: 0 };
+  });
+  const { bytes } = fillWorkbookMarked(workbook.save(), items, { ...OPTIONS, now: new Date(2026, 11, 28) });
+  const sheet = Workbook.open(bytes).sheets[0]!;
+  expect(['B2', 'B3', 'B4'].map((cell) => sheet.displayText(at(cell)))).toEqual(shown);
+});
+
 test('the total of what was typed has its decimals too', () => {
   const form = workbookOf({
     Sheet1: { B1: 2, B3: '=SUM(B1:B2)', C1: '=B2-B1', C2: '=B2*3', C3: '=SUM(C2:C2)', C4: '=SUM(C1)' },

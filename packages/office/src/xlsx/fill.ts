@@ -69,7 +69,7 @@ export function fillWorkbookMarked(
     return { ...item, target, keepsWrapping };
   });
   const readers = new CellReaders(workbook);
-  const setting = settingOf(readers, items, now);
+  const setting = settingOf(readers, cells, now);
   for (const [, own] of grouped(
     cells,
     ({ target: { sheet, address } }) => `${cellName(address)}!${sheet.name}`,

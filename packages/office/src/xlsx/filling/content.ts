@@ -1,8 +1,9 @@
 import { cellValue, groupedFormat, rateFormat } from '@qor/core/cell-content';
+import { toDateKey } from '@qor/core/dates';
 import { parseMoment, usesClock, usesDate } from '@qor/core/moments';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
-import { readTypedMoment } from '@qor/core/typed-moments';
+import { areSpan, dayKindOf, lacksYear, readTypedDay, readTypedMoment } from '@qor/core/typed-moments';
 import { readFigure, readQuantity, type TypedFigure } from '@qor/core/typed-numbers';
 import { bare, hasWords, masked, showsDay } from '../../formula/format-code';
 import { steady } from '../../formula/precision';
@@ -48,15 +49,40 @@ type FilledField = Pick<TemplateField, 'id' | 'type' | 'time' | 'placement' | 't
 /** What says how a typed text is meant. */
 export interface Setting {
   readers: CellReaders;
-  /** That of days which were typed without one. */
-  year: number;
+  years: ReadonlyMap<FillItem, number>;
   /** The fields in some line of which thousands stand apart. */
   grouped: ReadonlySet<string>;
 }
 
-export function settingOf(readers: CellReaders, items: readonly FillItem[], now: Date): Setting {
+interface TargetedItem extends FillItem {
+  target: FieldTarget;
+}
+
+/** Those of days that were typed without one into cells for days. They are read as in fields for days, or stay texts. */
+function yearsOf(items: readonly TargetedItem[], now: Date): Map<FillItem, number> {
+  const years = new Map<FillItem, number>();
+  let before = { label: '', day: '' as string | null, offset: 0 };
+  for (const item of items) {
+    const { field, value, offset, target } = item;
+    const { styles } = target.sheet.workbook;
+    const format = target.sheet.styleIndex(target.address);
+    if (field.type !== 'dateTime' && !(styles.isDate(format) && showsDay(styles.formatCode(format))))
+      continue;
+    const [typed = ''] = /^[\d/.-]+/.exec(value.trim()) ?? [];
+    const isEnd = offset === before.offset && areSpan(before.label, field.label);
+    const earliest = isEnd ? before.day : '';
+    // Of a span, both days are known or none.
+    const day =
+      earliest === null ? null : readTypedDay(typed, earliest, dayKindOf(field.label), toDateKey(now));
+    if (day && lacksYear(typed)) years.set(item, Number(day.slice(0, 4)));
+    before = { label: field.label, day: typed && day, offset };
+  }
+  return years;
+}
+
+export function settingOf(readers: CellReaders, items: readonly TargetedItem[], now: Date): Setting {
   const grouped = items.filter(({ value }) => readFigure(value)?.isGrouped).map(({ field }) => field.id);
-  return { readers, year: now.getFullYear(), grouped: new Set(grouped) };
+  return { readers, years: yearsOf(items, now), grouped: new Set(grouped) };
 }
 
 /** A moment as the cell's own format writes it. */
@@ -160,11 +186,11 @@ function asTyped(content: FilledContent, text: string): FilledContent {
 /** What stands alone in a cell for figures or dates is one, also when it was entered as a text. */
 function typedContent(
   target: FieldTarget,
-  field: FilledField,
+  item: FillItem,
   content: FilledContent,
-  value: string,
   setting: Setting,
 ): FilledContent {
+  const { field, value } = item;
   const { sheet, address } = target;
   const { workbook } = sheet;
   const index = sheet.styleIndex(address);
@@ -174,11 +200,12 @@ function typedContent(
     const code = workbook.styles.formatCode(index);
     const isHour = /^\d{1,2}$/.test(text) && /h/i.test(bare(code)) && !showsDay(code);
     const typed = isHour ? `${text}:00` : text;
-    const moment = content.kind === 'text' ? momentIn(workbook, index, typed, setting.year) : null;
+    const year = setting.years.get(item);
+    const moment = content.kind === 'text' ? momentIn(workbook, index, typed, year) : null;
     if (moment === null) return content;
     return moment.isShown
       ? shownIn(workbook, index, moment.value)
-      : (typedMoment(workbook, typed, setting.year) ?? content);
+      : (typedMoment(workbook, typed, year) ?? content);
   }
   const format = workbook.styles.formatCode(index);
   const code = masked(format);
@@ -222,14 +249,10 @@ function findable({ sheet, address }: FieldTarget, content: FilledContent, { rea
 }
 
 /** What a value is that has its cell for itself. */
-export function toContent(
-  target: FieldTarget,
-  field: FilledField,
-  value: string,
-  setting: Setting,
-): FilledContent {
+export function toContent(target: FieldTarget, item: FillItem, setting: Setting): FilledContent {
+  const { field, value } = item;
   const content = cellValue(field, value);
   return content.kind === 'moment' || field.type === 'dateTime'
     ? chosenMoment(target, field, value)
-    : findable(target, typedContent(target, field, content, value, setting), setting);
+    : findable(target, typedContent(target, item, content, setting), setting);
 }

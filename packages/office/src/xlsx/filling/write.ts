@@ -255,12 +255,13 @@ export function writeCell(
   const own = whole ? [whole] : items;
   const typed = own.map(({ field, value }) => ({ field, value: writtenText(field, value) }));
   const places = placeValues(text, typed);
-  const contents = own.map(({ field, value }, index): FilledContent => {
+  const contents = own.map((item, index): FilledContent => {
+    const { field } = item;
     const [place] = places[index]!;
     const others = places.flat().map((other) => (other === place ? { ...place, text: '' } : other));
     const standsAlone = field.placement === 'replace' || textIn(insertTexts(runs, others)).trim() === '';
     if (!standsAlone) return { kind: 'text', value: typed[index]!.value, wraps: field.type === 'multiline' };
-    const content = toContent(target, field, value, setting);
+    const content = toContent(target, item, setting);
     return fitted(target, field, content, { metrics, readers: setting.readers });
   });
   for (const [index, content] of contents.entries()) {
