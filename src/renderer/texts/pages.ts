@@ -27,7 +27,8 @@ export const pages = {
   savedLimits: 'Tệp đã lưu chưa có:',
   warningPlaces: (code: WarningCode, places: readonly string[]) =>
     code === 'listOldLines' ? `dòng ${places.join('; ')}` : places.map((text) => `“${text}”`).join(', '),
-  clearedLines: (rows: string) => `Đã bỏ ${/^\d+$/.test(rows) ? 'dòng' : 'các dòng'} ${rows} của kỳ trước. `,
+  clearedLines: (rows: string) =>
+    `Đã bỏ ${/^\d+(?: \(|$)/.test(rows) ? 'dòng' : 'các dòng'} ${rows} của kỳ trước. `,
   missingFonts: (fonts: string) => `Phông không có trên máy này: ${fonts}`,
   dialog: {
     title: 'Xem trước và in',

@@ -760,6 +760,25 @@ describe('the report of an earlier month as the form', () => {
     expect(warnings.places()).toEqual({ listClearedLines: [gone], ...(left && { listOldLines: [left] }) });
   });
 
+  test.each<[string, TestCells, string[]]>([
+    [
+      'a question amid the work',
+      { C5: 'Xong', B6: 'Tình hình nhân sự', C6: '', C7: 'Đã in' },
+      ['5–7 (“Tình hình nhân sự”)'],
+    ],
+    ['no work that says how far it went', { C5: 'Xong', C6: '38 chuyến', C7: 'Chờ ký' }, ['5–7']],
+    ['no steps', { C5: 'Xong', A6: '-', B6: 'Lập biểu', C6: '', C7: 'Xong' }, ['5–7']],
+    [
+      'what stood in the first blank line',
+      { B5: '', C5: 'Ghi rõ lý do nếu chưa xong việc đúng hạn đã định', A7: '', B7: '', C7: '' },
+      ['5 (“Ghi rõ lý do nếu chưa xong việc đúng hạn…”)'],
+    ],
+  ])('names by its words %s', (_, cells, places) => {
+    const warnings = new Warnings();
+    cleared({ ...month, ...cells }, [5, 6, 7], { ...NUMBERED, C5: 'task.status' }, warnings);
+    expect(warnings.places().listClearedLines).toEqual(places);
+  });
+
   test.each<[string, TestCells, framed: number[], string[]]>([
     [
       'names the old lines that an empty row parts from the headings',

@@ -2,6 +2,7 @@ import { type CellAddress, type CellRange, cellName, parseCell } from '@qor/core
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
+import { cutText } from '@qor/core/text';
 import { readFigure, readQuantity } from '@qor/core/typed-numbers';
 import type { Warnings } from '../page-items';
 import type { WarningCode } from '../page-model';
@@ -21,6 +22,7 @@ import {
   unrepeatableFormula,
 } from './filling/list-lines';
 import {
+  doubtfulNames,
   emptyOldLines,
   forgetFirstLine,
   hasOldLines,
@@ -182,6 +184,9 @@ export function addRows(
   return placed;
 }
 
+const MOST_QUOTED = 40;
+const shortened = (text: string) => (text.length > MOST_QUOTED ? `${cutText(text, MOST_QUOTED)}…` : text);
+
 /** `items` are those of the sheet of the list. */
 function clearList(
   workbook: Workbook,
@@ -195,8 +200,11 @@ function clearList(
   if (sheet.dataRows(list.row)) sheet.showAllRows();
   const rows = readRows(sheet, lines, items);
   const isOnlySheet = workbook.sheets.filter(({ isHidden }) => !isHidden).length === 1;
-  const tell = (code: WarningCode, rows: readonly Pick<ListRow, 'row'>[]) => {
-    if (rows.length > 0) warnings?.add(code, isOnlySheet ? rowsText(rows) : `${name}: ${rowsText(rows)}`);
+  const tell = (code: WarningCode, rows: readonly Pick<ListRow, 'row'>[], words: readonly string[] = []) => {
+    if (rows.length === 0) return;
+    const quoted = words.map((text) => `“${shortened(text)}”`).join(', ');
+    const place = quoted ? `${rowsText(rows)} (${quoted})` : rowsText(rows);
+    warnings?.add(code, isOnlySheet ? place : `${name}: ${place}`);
   };
   if (rows[0]?.row !== list.row) {
     // A blank form. Where the work of last month still stands in its frame, an empty row parts it from the headings.
@@ -205,11 +213,15 @@ function clearList(
     // "Ghi rõ lý do nếu trễ" gives way to what the first work says there.
     const isInstruction = (cell: CellAddress) =>
       lines.taken.has(cellName(cell)) && /\p{L}{2}/u.test(sheet.displayText(cell));
-    tell('listClearedLines', filledCells(sheet, lines).filter(isInstruction).slice(0, 1));
+    const instructions = filledCells(sheet, lines).filter(isInstruction);
+    const words = instructions.map((cell) => sheet.displayText(cell).trim());
+    tell('listClearedLines', instructions.slice(0, 1), words);
     return;
   }
   const { old, duties, left } = sortRows(rows);
-  tell('listClearedLines', old);
+  // Elsewhere all work that isn't finished may say nothing.
+  const sayStates = items.some(({ field }) => field.label === 'task.status');
+  tell('listClearedLines', old, sayStates ? doubtfulNames(old) : []);
   tell('listOldLines', left);
 
   const above = duties.at(-1)?.row ?? 0;

@@ -37,6 +37,7 @@ import {
 /** What a row below the headings says. */
 export interface ListRow {
   row: number;
+  name: string;
   /**
    * Lines begin with a number, with the mark of a step, or with neither. A title is whatever else parts them: "Tổ xe",
    * "Khó khăn", a total, the headings of another table.
@@ -47,8 +48,10 @@ export interface ListRow {
   hasResult: boolean;
   /** Whether a total counts it, or it has a day where the first line has one. */
   isOfWork: boolean;
-  /** Whether it says a state that new work has, too. */
+  /** Whether it says a state of work. */
   hasState: boolean;
+  /** Whether nothing but a figure says that it is work. */
+  isFigure: boolean;
   isFramed: boolean;
   /** Whether its frame, its day or the next number shows that it is of the list. */
   isSure: boolean;
@@ -89,6 +92,24 @@ function groupsOf(rows: readonly ListRow[]): ListRow[][] {
   return groups;
 }
 
+const saysWork = ({ isOfWork, hasState }: ListRow) => isOfWork || hasState;
+
+/**
+ * The index of the last line among rows that go on. Where work says its day or its state, what says neither may be the answer
+ * to a question of the superior, and so may the figures below that.
+ */
+function lastLineOf(rows: readonly ListRow[]): number {
+  const isLine = ({ kind }: ListRow) => kind === 'step' || kind === rows[0]!.kind;
+  const isTold = (row: ListRow) => isLine(row) && saysWork(row);
+  const first = rows.findIndex(isTold);
+  if (first < 0) return rows.findLastIndex((row) => isLine(row) && row.hasResult);
+  const sure = rows.findLastIndex((row) => isTold(row) && !row.isFigure);
+  const isAnswer = (row: ListRow, index: number) =>
+    index > Math.max(first, sure) && isLine(row) && row.hasResult && !saysWork(row);
+  const answer = rows.findIndex(isAnswer);
+  return rows.slice(0, answer < 0 ? rows.length : answer).findLastIndex(isTold);
+}
+
 /** Sorts the rows from the first line to the end of its list. */
 export function sortRows(rows: readonly ListRow[]): SortedRows {
   const [first = [], next = []] = groupsOf(rows);
@@ -96,13 +117,7 @@ export function sortRows(rows: readonly ListRow[]): SortedRows {
     group.some(({ kind, hasResult }) => hasResult && kind === group[0]!.kind);
   // Right below duties the work of last month counts from 1 again.
   const work = isWork(first) ? first : isWork(next) && next[0]!.isSure ? next : [];
-  // Where work has its days, what has none and no state of work may be the answer to a question.
-  const hasDays = work.some(({ isOfWork }) => isOfWork);
-  const last = work.findLastIndex(
-    ({ kind, hasResult, isOfWork, hasState }) =>
-      (kind === 'step' || kind === work[0]!.kind) && (hasDays ? isOfWork || hasState : hasResult),
-  );
-  const old = work.slice(0, last + 1);
+  const old = work.slice(0, lastLineOf(work) + 1);
   const known = new Set(old);
   const isLeft = (row: ListRow) =>
     !known.has(row) && row.kind !== 'title' && (row.isFramed || !rows[0]!.isFramed);
@@ -171,16 +186,24 @@ const isDay = (sheet: Sheet, cell: CellAddress) =>
     ? typeof storedValue(sheet, cell) === 'number'
     : readTypedMoment(textOf(sheet, cell)).date !== null;
 
-/** What nearly all forms have below the work. No work begins like the first, nor is any called by nothing but the other words. */
+/**
+ * What nearly all forms have below the work. No work begins like the first, nor is any called by nothing but the words of the
+ * second. The third is still to come.
+ */
 const SECTIONS = [
-  /^\P{L}*(?:(?:những |các )?(?:khó khăn|vướng mắc|tồn tại|thuận lợi)|người (?:lập|báo cáo))(?!\p{L})/iu,
+  /^\P{L}*(?:(?:những |các )?(?:khó khăn|vướng mắc|tồn tại|thuận lợi|nguyên nhân|(?:ưu|nhược|khuyết) điểm)|người (?:lập|báo cáo))(?!\p{L})/iu,
   /^\P{L}*(?:(?:và|hạn chế|kiến nghị|đề xuất|đề nghị|nhận xét|(?:tự )?(?:đánh giá|xếp loại))(?!\p{L})\P{L}*)+$/iu,
+  /^\P{L}*(?:kế hoạch|phương hướng|dự kiến|công việc|việc|mục tiêu)(?: \p{L}+){0,3} (?:tuần|tháng|quý|kỳ|năm) (?:sau|tới)(?!\p{L})/iu,
   SURE_TOTAL,
   /\?$/,
 ];
 /** "B. NHÂN SỰ", "II. Kho" */
 const GROUP = /^(?:\p{Lu}|[IVX]+)[.)] /u;
 
+/** How people say the state of work. "nt" is that of the work above. */
+const STATE = /^\P{L}*(?:xong|hoàn (?:thành|tất)|đã|đang|chưa|chờ|đạt|đủ|nt)(?!\p{L})/iu;
+/** How much was done: "38 chuyến", "4/5 lớp". */
+const COUNT = /^\P{L}*\d/u;
 /** What reports say of work once it has begun. */
 const STATES = /^task\.(?:status|progress|done|delay|lateDays)$/;
 
@@ -196,13 +219,13 @@ function columnsOf({ row, columns, runs, numbers }: OldList, items: readonly Fil
   const answers = called(/^task\.(?:status|notes)$/);
   const tellsResult = (column: number) =>
     results.length > 0 ? results.includes(column) : column > title && isOfLine({ runs }, column);
-  return { title, answers, tellsResult, hasStates: states.length > 0 };
+  return { title, answers, tellsResult, states };
 }
 
 /** The rows with words, from the first line to the end of the list. */
 export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[]): ListRow[] {
-  const { title, answers, tellsResult, hasStates } = columnsOf(lines, items);
-  const states = new Set(
+  const { title, answers, tellsResult, states } = columnsOf(lines, items);
+  const newStates = new Set(
     items.flatMap(({ field, value }) => (field.label === 'task.status' && value ? value : [])),
   );
   const rows: ListRow[] = [];
@@ -243,10 +266,14 @@ export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[
       answers.includes(cell.column) && FIGURE.test(sheet.displayText(cell));
     const isResult = (cell: CellAddress) =>
       tellsResult(cell.column) && isSaid(sheet, cell) && !isAnswer(cell);
-    const hasState = cells.some((cell) => states.has(textOf(sheet, cell)));
+    const said = cells.filter((cell) => states.includes(cell.column) && isResult(cell));
+    const says = (pattern: RegExp) => said.some((cell) => pattern.test(textOf(sheet, cell)));
+    const isStated = cells.some((cell) => newStates.has(textOf(sheet, cell))) || says(STATE);
+    const hasState = isStated || says(COUNT);
     rows.push({
-      ...{ row, kind, number: number ?? 0, isOfWork, hasState },
-      hasResult: kind !== 'title' && (cells.some(isResult) || (isOfWork && !hasStates)),
+      ...{ row, name, kind, number: number ?? 0, isOfWork, hasState },
+      isFigure: hasState && !isStated && !isOfWork,
+      hasResult: kind !== 'title' && (cells.some(isResult) || (isOfWork && states.length === 0)),
       isFramed: isFramed(row),
       isSure: isFramed(row) || isOfWork || hasState || ((number === 1 || number === count + 1) && !isApart),
     });
@@ -254,6 +281,19 @@ export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[
     isApart = false;
   }
   return rows;
+}
+
+/** More would be read by nobody, and are no exceptions among the work. */
+const MOST_NAMED = 5;
+
+/**
+ * What old lines are called that may be questions of a superior: amid the work they say neither a day nor a state. The list
+ * begins with work, and steps belong to theirs.
+ */
+export function doubtfulNames(old: readonly ListRow[]): string[] {
+  const doubtful = old.slice(1).filter((row) => row.kind !== 'step' && !saysWork(row));
+  const isTold = old.some(saysWork) && doubtful.length <= MOST_NAMED;
+  return isTold ? doubtful.map(({ name }) => name) : [];
 }
 
 /** "9–11, 14" */
