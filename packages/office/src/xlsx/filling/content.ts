@@ -49,6 +49,7 @@ type FilledField = Pick<TemplateField, 'id' | 'type' | 'time' | 'placement' | 't
 /** What says how a typed text is meant. */
 export interface Setting {
   readers: CellReaders;
+  /** Those of days which were typed without one, as far as only one can be meant. */
   years: ReadonlyMap<FillItem, number>;
   /** The fields in some line of which thousands stand apart. */
   grouped: ReadonlySet<string>;
@@ -58,7 +59,7 @@ interface TargetedItem extends FillItem {
   target: FieldTarget;
 }
 
-/** Those of days that were typed without one into cells for days. They are read as in fields for days, or stay texts. */
+/** Into cells for days, too, days are typed without their year. They are read as in fields for days, or stay texts. */
 function yearsOf(items: readonly TargetedItem[], now: Date): Map<FillItem, number> {
   const years = new Map<FillItem, number>();
   let before = { label: '', day: '' as string | null, offset: 0 };
