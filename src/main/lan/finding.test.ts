@@ -1,3 +1,4 @@
+import { HOUR_MS, MINUTE_MS } from '@qor/core/dates';
 import { expect, it } from 'vitest';
 import type { ScanReport } from '../../shared/records/lan';
 import { Scanner } from './finding';
@@ -60,8 +61,20 @@ it('a scan ends after the group in which its time runs out, it is stopped, or a 
   expect(reports.filter(({ isDone }) => isDone)).toHaveLength(1);
 });
 
-it('a device that is missed is looked for once from each own address', async () => {
-  const { scanner, asked } = network();
-  expect([await scanner.lookAround(), await scanner.lookAround()]).toEqual([true, false]);
-  expect(asked.filter((place) => place === '10.0.0.40:1')).toHaveLength(1);
+it('a missing device is looked for ever more rarely, and anew after a long time or a clock that was set back', async () => {
+  const { scanner, clock } = network();
+  const minutesOfLooks = async (hours: number) => {
+    const start = clock.ms;
+    const minutes: number[] = [];
+    for (; clock.ms < start + hours * HOUR_MS; clock.ms += MINUTE_MS / 4)
+      if (await scanner.lookAround()) minutes.push((clock.ms - start) / MINUTE_MS);
+    return minutes;
+  };
+  const looks = [0, 1, 3, 7, 15, 31, 63, 123, 183];
+  clock.ms = Date.UTC(2030, 0, 1);
+  expect(await minutesOfLooks(4)).toEqual(looks);
+  clock.ms += 10 * HOUR_MS;
+  expect(await minutesOfLooks(4)).toEqual(looks);
+  clock.ms = Date.UTC(2026, 0, 1);
+  expect(await minutesOfLooks(4)).toEqual(looks);
 });

@@ -1,3 +1,4 @@
+import { HOUR_MS, MINUTE_MS } from '@qor/core/dates';
 import type { FoundDevice, ScanReport } from '../../shared/records/lan';
 import { neighbours, networkOf, shownAddresses } from './addresses';
 import { type DialledPeer, hangUp, isRefusal, QUICK, type Times } from './connections';
@@ -9,6 +10,8 @@ const SEARCH_MS = 1_500;
 const SCAN: Times = { connectMs: 700, stepMs: 2_000 };
 const SCAN_PARALLEL = 32;
 const SCAN_TOTAL_MS = 45_000;
+/** The pause between two searches for a missing device doubles up to this. */
+const LONGEST_PAUSE_MS = HOUR_MS;
 
 export function foundDevice(
   { store }: LanContext,
@@ -51,7 +54,8 @@ export class Scanner {
   readonly #ports: readonly number[];
   readonly #targets: readonly string[] | undefined;
   #running: { isCancelled: boolean } | null = null;
-  readonly #lookedFrom = new Set<string>();
+  /** When and from which own addresses missing devices were last looked for, and how long to wait before the next time. */
+  #lastLook: { at: number; from: readonly string[]; pauseMs: number } = { at: 0, from: [], pauseMs: 0 };
 
   /** With `targets` only those are asked. */
   constructor(lan: LanContext, ports: readonly number[], targets: readonly string[] | undefined) {
@@ -67,14 +71,21 @@ export class Scanner {
   }
 
   /**
-   * A scan that the user neither sees nor stops, once from each own address: most devices that cannot be reached are
-   * switched off, and whoever calls a whole network again and again looks like an attacker. Answers whether it scanned.
+   * A scan that the user neither sees nor stops: at once from a new address or after a long time, then ever more
+   * rarely. The missing device may get there later than this one, but most are switched off, and whoever calls a whole
+   * network again and again looks like an attacker. Answers whether it scanned.
    */
   async lookAround(): Promise<boolean> {
-    const own = this.#own().filter((address) => !this.#lookedFrom.has(address));
-    for (const address of own) this.#lookedFrom.add(address);
-    if (own.length > 0) await this.#scan({ isCancelled: false }, own);
-    return own.length > 0;
+    const own = this.#own();
+    const at = this.#lan.now();
+    const { from, pauseMs } = this.#lastLook;
+    // A clock that was set back must not make the pause last for years.
+    const sinceMs = Math.abs(at - this.#lastLook.at);
+    const isAnew = own.some((address) => !from.includes(address)) || sinceMs > 2 * LONGEST_PAUSE_MS;
+    if (own.length === 0 || (!isAnew && sinceMs < pauseMs)) return false;
+    this.#lastLook = { at, from: own, pauseMs: isAnew ? MINUTE_MS : Math.min(2 * pauseMs, LONGEST_PAUSE_MS) };
+    await this.#scan({ isCancelled: false }, own);
+    return true;
   }
 
   #own(): readonly string[] {
