@@ -1,5 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { FrameReader, MAX_DATA, writeBatch, writeData, writeMessage } from './frames';
 import { streamPair } from './test-streams';
 
@@ -84,6 +84,32 @@ describe('frames', () => {
     await nextTurn();
     expect(await reader.next(WAIT_MS)).toEqual({ data: Buffer.from('ab') });
     await fails(reader.next(WAIT_MS), 'LAN_UNREACHABLE');
+  });
+
+  it('may take long where that is allowed, as long as more of them arrives', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const { far, reader } = open();
+    async function* pass(bytes: Buffer) {
+      for (const byte of bytes) {
+        far.write(Buffer.of(byte));
+        await nextTurn();
+        await vi.advanceTimersByTimeAsync(900);
+        yield;
+      }
+    }
+    const slow = reader.next(1_000, { inPieces: true });
+    for await (const _ of pass(frame(1, 'chậm')));
+    expect(await slow).toEqual({ data: Buffer.from('chậm') });
+
+    const cutShort = fails(reader.next(1_000, { inPieces: true }), 'LAN_TIMEOUT');
+    for await (const _ of pass(frame(1, 'a', 2)));
+    await vi.advanceTimersByTimeAsync(2_000);
+    await cutShort;
+
+    const impatient = fails(reader.next(1_000), 'LAN_TIMEOUT');
+    await vi.advanceTimersByTimeAsync(1_000);
+    await impatient;
   });
 
   it.each(['near', 'far'] as const)(

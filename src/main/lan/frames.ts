@@ -89,6 +89,7 @@ export class FrameReader {
   /** What has come of the header or body that is being read; joined once, when it is all there. */
   #pieces: Buffer[] = [];
   #pendingBytes = 0;
+  #receivedBytes = 0;
   #header: { type: number; length: number } | null = null;
   #failure: LanError | null = null;
   #wake = () => {};
@@ -100,15 +101,21 @@ export class FrameReader {
     socket.on('data', (chunk: Buffer) => this.#take(chunk));
   }
 
-  /** Frames that came before a failure are still handed out, and running out of time consumes nothing. */
-  async next(timeoutMs: number): Promise<LanFrame> {
-    if (this.#frames.length === 0 && !this.#failure) {
+  /**
+   * Frames that came before a failure are still handed out, and running out of time consumes nothing. With `inPieces`
+   * the time begins anew as long as more of the frame arrives: a large one takes minutes on a slow network. A stranger
+   * could so keep a connection open for ever.
+   */
+  async next(timeoutMs: number, { inPieces = false } = {}): Promise<LanFrame> {
+    for (let isArriving = true; isArriving && this.#frames.length === 0 && !this.#failure; ) {
+      const receivedBytes = this.#receivedBytes;
       let timer: NodeJS.Timeout | undefined;
       await new Promise<void>((resolve) => {
         this.#wake = resolve;
         timer = setTimeout(resolve, timeoutMs);
       });
       clearTimeout(timer);
+      isArriving = inPieces && this.#receivedBytes > receivedBytes;
     }
     const frame = this.#frames.shift();
     if (!frame) throw this.#failure ?? new LanError('LAN_TIMEOUT');
@@ -133,6 +140,7 @@ export class FrameReader {
   #take(chunk: Buffer): void {
     this.#pieces.push(chunk);
     this.#pendingBytes += chunk.length;
+    this.#receivedBytes += chunk.length;
     while (!this.#failure && this.#pendingBytes >= (this.#header?.length ?? HEADER)) {
       if (this.#header) this.#readBody(this.#header);
       else this.#readHeader();

@@ -14,7 +14,7 @@ export interface LinkTiming {
   /** How often the link looks for own changes to announce, and for a locked session. */
   checkMs: number;
   pingMs: number;
-  /** How long it waits for any frame. */
+  /** How long it waits for anything to arrive. */
   idleMs: number;
 }
 
@@ -98,7 +98,7 @@ class SyncLink {
       if (focus) sendFocus(socket, focus.snapshot(), now());
       this.#requests.wantAllMissing();
       for (;;) {
-        const { message, data } = await reader.next(timing.idleMs);
+        const { message, data } = await reader.next(timing.idleMs, { inPieces: true });
         // Frames that were read before the link ended are dropped: the device may be forgotten by now, or the vault
         // closed.
         if (socket.destroyed) throw new LanError('LAN_UNREACHABLE');
