@@ -1,5 +1,5 @@
 import type { Duplex } from 'node:stream';
-import { ChunkQueue, type FileSync } from './file-sync';
+import { ChunkQueue, type FileSync, type Receipt } from './file-sync';
 import { type LanMessage, MAX_DATA, writeData, writeMessage } from './frames';
 import { LanError } from './lan-errors';
 
@@ -35,7 +35,7 @@ export async function sendFile(socket: Duplex, files: FileSync, id: unknown): Pr
   }
 }
 
-type Outcome = 'kept' | 'refused' | 'missing';
+type Outcome = Receipt | 'missing';
 
 interface ArrivingFile {
   queue: ChunkQueue;
@@ -67,10 +67,10 @@ export class FileDownload {
   onFile({ id, sizeBytes }: LanMessage): void {
     if (!this.#asked || id !== this.#asked.id || this.#arriving) throw new LanError('LAN_PROTOCOL');
     const queue = new ChunkQueue();
-    const outcome = this.#files.receive(this.#asked.id, queue).then((isKept) => {
+    const outcome = this.#files.receive(this.#asked.id, queue).then((receipt) => {
       // The other device sends a refused file to its end all the same. The failed queue drops that data.
       queue.fail(new Error('The file is settled'));
-      return isKept ? 'kept' : 'refused';
+      return receipt;
     });
     this.#arriving = { queue, outcome, bytesLeft: Number.isInteger(sizeBytes) ? (sizeBytes as number) : 0 };
   }
@@ -108,8 +108,9 @@ export class FileDownload {
 
 /**
  * Decides which of the contents that are missing here a link brings next. One that failed is not asked for
- * again, so that a damaged file does not travel for ever, unless the other device did not have it and now has news.
- * The ids of contents that this link cannot bring are handed to the links of the other devices.
+ * again, so that a damaged file does not travel for ever, unless the other device did not have it and now has news, or
+ * the disk here had no room. The ids of contents that this link cannot bring are handed to the links of the other
+ * devices.
  */
 export class FileRequests {
   readonly #socket: Duplex;
@@ -118,8 +119,8 @@ export class FileRequests {
   readonly #onSettled: (isKept: boolean) => void;
   #queue = new Set<string>();
   readonly #failed = new Set<string>();
-  /** The contents that the other device did not have, in the order of its "file-missing" answers. */
-  readonly #notThere = new Set<string>();
+  /** The contents that the other device did not have, or for which there was no room here, the latest last. */
+  readonly #postponed = new Set<string>();
   #retryTimer: NodeJS.Timeout | undefined;
   #isFetching = false;
 
@@ -145,19 +146,23 @@ export class FileRequests {
 
   /** The other device has news, which may be contents. */
   wantAgain(): void {
-    const latest = [...this.#notThere].slice(-RETRIES_AT_ONCE);
+    const latest = [...this.#postponed].slice(-RETRIES_AT_ONCE);
     for (const id of latest) this.#failed.delete(id);
     this.want(latest);
-    this.#retryTimer ??= setTimeout(() => {
-      this.#retryTimer = undefined;
-      for (const id of this.#notThere) this.#failed.delete(id);
-      this.#wantLater([...this.#notThere]);
-    }, RETRY_MS);
+    this.#retryLater();
   }
 
   close(): void {
     clearTimeout(this.#retryTimer);
     this.#files.unfetched.off('ids', this.#wantLater).emit('ids', [...this.#queue]);
+  }
+
+  #retryLater(): void {
+    this.#retryTimer ??= setTimeout(() => {
+      this.#retryTimer = undefined;
+      for (const id of this.#postponed) this.#failed.delete(id);
+      this.#wantLater([...this.#postponed]);
+    }, RETRY_MS);
   }
 
   readonly #wantLater = (ids: readonly string[]): void => {
@@ -170,20 +175,31 @@ export class FileRequests {
   }
 
   async #fetchAll(): Promise<void> {
+    const { arriving } = this.#files;
     this.#isFetching = true;
-    for (let [id] = this.#queue; id !== undefined && !this.#socket.destroyed; [id] = this.#queue) {
+    for (let id = this.#next(); id !== undefined && !this.#socket.destroyed; id = this.#next()) {
       this.#queue.delete(id);
       if (this.#failed.has(id)) continue;
+      arriving.add(id);
       if (await this.#files.isMissing(id)) await this.#bring(id);
-      else this.#notThere.delete(id);
+      else this.#postponed.delete(id);
+      arriving.delete(id);
     }
     this.#isFetching = false;
   }
 
+  /** What another link is bringing comes last: all begin with the same files, and that one may be slow. */
+  #next(): string | undefined {
+    const [first] = this.#queue;
+    for (const id of this.#queue) if (!this.#files.arriving.has(id)) return id;
+    return first;
+  }
+
   async #bring(id: string): Promise<void> {
-    const outcome = await this.#download.ask(id);
-    if (outcome === 'missing') this.#notThere.add(id);
-    else this.#notThere.delete(id);
+    const outcome = (await this.#files.hasRoomFor(id)) ? await this.#download.ask(id) : 'full';
+    if (outcome === 'missing' || outcome === 'full') this.#postponed.add(id);
+    else this.#postponed.delete(id);
+    if (outcome === 'full' && !this.#socket.destroyed) this.#retryLater();
     if (outcome !== 'kept') {
       this.#failed.add(id);
       this.#files.unfetched.emit('ids', [id]);

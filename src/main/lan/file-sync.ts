@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { EventEmitter } from 'node:events';
+import { isDiskFull } from '../base/file-errors';
 import type { Database } from '../database/connection';
 import { prepared } from '../database/statements';
 import type { FileStore } from '../files/file-store';
@@ -10,6 +11,9 @@ interface FileRow {
   sizeBytes: number;
   sha256: string;
 }
+
+/** What became of an arriving content: "full" when the disk had no room for it. */
+export type Receipt = 'kept' | 'refused' | 'full';
 
 /** The rows whose contents may travel: live ones, unless their workspace is known not to be shared. */
 const SHARED_FILES = FILE_TABLES.map(
@@ -26,6 +30,8 @@ const ONE_FILE = SHARED_FILES.map((select) => `${select} AND file.id = :id`).joi
 export class FileSync {
   /** How many contents were kept since the vault opened: a link that sees it grow has news for its device. */
   kept = 0;
+  /** The contents that some link is bringing. */
+  readonly arriving = new Set<string>();
   /** Each link listens here for the contents that another one could not fetch. */
   readonly unfetched = new EventEmitter<{ ids: [readonly string[]] }>().setMaxListeners(0);
   readonly #db: Database;
@@ -48,6 +54,10 @@ export class FileSync {
     return this.#row(id) !== undefined && !(await this.#fileStore.has(id));
   }
 
+  async hasRoomFor(id: string): Promise<boolean> {
+    return this.#fileStore.hasRoomFor(this.#row(id)?.sizeBytes ?? 0);
+  }
+
   async sendable(id: unknown): Promise<FileRow | null> {
     const row = typeof id === 'string' ? this.#row(id) : undefined;
     return row && (await this.#fileStore.has(row.id)) ? row : null;
@@ -58,20 +68,20 @@ export class FileSync {
   }
 
   /**
-   * Keeps the content only when it is what its row describes, and answers whether it did. The check fails the write
-   * itself, so a wrong content is never in place, not even over a good one that another link has just brought.
+   * Keeps the content only when it is what its row describes. The check fails the write itself, so a wrong content is
+   * never in place, not even over a good one that another link has just brought.
    */
-  async receive(id: string, chunks: AsyncIterable<Uint8Array>): Promise<boolean> {
+  async receive(id: string, chunks: AsyncIterable<Uint8Array>): Promise<Receipt> {
     try {
       const row = this.#row(id);
-      if (!row) return false;
+      if (!row) return 'refused';
       await this.#fileStore.put(id, checked(chunks, row), () => {
         if (!this.#row(id)) throw new Error('Removed while it arrived');
       });
       this.kept += 1;
-      return true;
-    } catch {
-      return false;
+      return 'kept';
+    } catch (error) {
+      return isDiskFull(error) ? 'full' : 'refused';
     }
   }
 

@@ -61,7 +61,7 @@ it('a scan ends after the group in which its time runs out, it is stopped, or a 
   expect(reports.filter(({ isDone }) => isDone)).toHaveLength(1);
 });
 
-it('a missing device is looked for ever more rarely, and anew after a long time or a clock that was set back', async () => {
+it('a missing device is looked for ever more rarely, and anew after a long time or a change of the clock', async () => {
   const { scanner, clock } = network();
   const minutesOfLooks = async (hours: number) => {
     const start = clock.ms;

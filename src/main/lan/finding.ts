@@ -54,7 +54,7 @@ export class Scanner {
   readonly #ports: readonly number[];
   readonly #targets: readonly string[] | undefined;
   #running: { isCancelled: boolean } | null = null;
-  /** When and from which own addresses missing devices were last looked for, and how long to wait before the next time. */
+  /** The last search for a missing device: from which own addresses, and how long it is to be the last. */
   #lastLook: { at: number; from: readonly string[]; pauseMs: number } = { at: 0, from: [], pauseMs: 0 };
 
   /** With `targets` only those are asked. */

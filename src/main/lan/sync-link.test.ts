@@ -262,6 +262,37 @@ describe('the content of a file', () => {
     expect(await hear('file-get')).toMatchObject({ id });
   });
 
+  it('comes once to a device that joins two others', async () => {
+    const [a, b, c] = [device('a'), device('b'), device('c')];
+    for (let count = 0; count < 20; count++) await a.attach(randomBytes(300_000));
+    link(a, b);
+    await until(() => b.files.kept === 20);
+    const sent = [a, b].map(({ fileStore }) => vi.spyOn(fileStore, 'plain'));
+    pull(c, a);
+    link(c, a);
+    link(c, b);
+    await until(async () => (await c.files.missing()).length === 0 && c.files.kept >= 20);
+    // Nobody waits for the last one to come over a link that may be slow.
+    expect(sent.flatMap(({ mock }) => mock.calls).length).toBeLessThanOrEqual(21);
+  });
+
+  it.each<[string, (b: Device) => void]>([
+    ['would not fit', (b) => vi.spyOn(b.fileStore, 'hasRoomFor').mockResolvedValueOnce(false)],
+    [
+      'found the disk full',
+      (b) =>
+        vi.spyOn(b.fileStore, 'put').mockRejectedValueOnce(Object.assign(new Error(), { code: 'ENOSPC' })),
+    ],
+  ])('that %s comes when there is room again', async (_, fill) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const [a, b] = [device('a'), device('b')];
+    const id = await a.attach(Buffer.from('abc'));
+    fill(b);
+    link(a, b);
+    await until(() => vi.advanceTimersByTime(500) && b.fileStore.has(id));
+  });
+
   it.each<[string, (script: Awaited<ReturnType<typeof scripted>>, id: unknown) => void]>([
     ['does not have it', ({ say }, id) => say({ type: 'file-missing', id })],
     ['goes away', ({ far }) => far.destroy()],
