@@ -6,7 +6,7 @@ import { fileErrorCode, isDatabaseDamaged, isDiskFull } from '../base/file-error
 import type { Mutex } from '../base/mutex';
 import type { AppPaths } from '../base/paths';
 import { AppStateStore } from '../database/app-state-store';
-import { type Database, schemaVersion, snapshotDatabase } from '../database/connection';
+import { copyDatabase, type Database, schemaVersion } from '../database/connection';
 import { requireRecord } from '../database/records';
 import { listStoredFiles } from '../files/stored-files';
 import type { ScryptParams } from '../security/password-key';
@@ -104,7 +104,8 @@ export class BackupService {
   async state(): Promise<BackupState> {
     const { settings, now } = this.#options;
     const { madeAt, lost } = this.#lastAutomatic();
-    const lostFiles = lost.length === 0 ? 0 : (await this.#findFiles(lost)).missingFiles.length;
+    const stillNamed = lost.length === 0 ? [] : this.#namedFiles().filter((id) => lost.includes(id));
+    const lostFiles = (await this.#findFiles(stillNamed)).missingFiles.length;
     const isExpected = settings.get().autoBackupEnabled && isBackupLate(madeAt, now(), settings.get());
     const hasStopped = this.#failure !== null && isExpected;
     return { stopped: hasStopped ? { since: madeAt, cause: causeOf(this.#failure) } : null, lostFiles };
@@ -143,11 +144,13 @@ export class BackupService {
     destination: string,
     { passphrase }: { passphrase?: string | undefined } = {},
   ): Promise<BackupResult> {
-    const { db, vault } = this.#options;
+    const { vault } = this.#options;
     return this.#inWorkFolder(async (folder) => {
       const databasePath = join(folder, 'qor.db');
-      snapshotDatabase(db, databasePath);
-      const { files, missingFiles } = await this.#findFiles();
+      // Of the same moment as the copy: a row that goes meanwhile is still in there.
+      const named = this.#namedFiles();
+      await this.#copyDatabase(databasePath);
+      const { files, missingFiles } = await this.#findFiles(named);
       const secrets = vault.exportSecrets();
       try {
         const manifest = {
@@ -175,7 +178,7 @@ export class BackupService {
     return this.#inWorkFolder(async (folder) => {
       const { name } = requireRecord<{ name: string }>(db, 'workspaces', workspaceId);
       const databasePath = join(folder, 'qor.db');
-      snapshotDatabase(db, databasePath);
+      await this.#copyDatabase(databasePath);
       const newVaultKey = randomKey();
       const secrets = vault.exportSecrets();
       try {
@@ -204,12 +207,22 @@ export class BackupService {
     });
   }
 
-  /** Of all stored files that a row names, or of those among `ids`. */
-  #findFiles(ids?: readonly string[]): Promise<FoundFiles> {
-    const { db, paths } = this.#options;
-    const named = listStoredFiles(db).map(({ id }) => id);
-    const asked = ids ? named.filter((id) => ids.includes(id)) : named;
-    return findFiles(asked, (id) => findStoredFile(paths.files, id));
+  async #copyDatabase(destination: string): Promise<void> {
+    const { db, vault } = this.#options;
+    const key = vault.databaseKey();
+    try {
+      await copyDatabase(db, key, destination);
+    } finally {
+      key.fill(0);
+    }
+  }
+
+  #namedFiles(): string[] {
+    return listStoredFiles(this.#options.db).map(({ id }) => id);
+  }
+
+  #findFiles(ids: readonly string[]): Promise<FoundFiles> {
+    return findFiles(ids, (id) => findStoredFile(this.#options.paths.files, id));
   }
 
   #lastAutomatic(): LastAutomatic {
@@ -220,7 +233,7 @@ export class BackupService {
   async #keepLostFiles(): Promise<void> {
     const [newest] = await this.#automaticBackups();
     const { madeAt, lost } = this.#lastAutomatic();
-    const { files, missingFiles } = await this.#findFiles();
+    const { files, missingFiles } = await this.#findFiles(this.#namedFiles());
     const held = new Set((this.#stateStore.get(HELD_KEY) as string[] | null) ?? []);
     if (newest && missingFiles.some((id) => held.has(id))) await this.#folders.keep(newest);
     const known = new Set([...held, ...lost]);

@@ -1,11 +1,13 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { formatStamp, HybridClock, parseStamp } from '../base/hlc';
 import {
   changeKey,
   checkIntegrity,
+  copyDatabase,
   type Database,
   openDatabase,
   schemaVersion,
@@ -13,6 +15,8 @@ import {
   snapshotDatabase,
   withoutCapture,
 } from './connection';
+
+vi.mock('node:fs/promises', { spy: true });
 
 const KEY = Buffer.alloc(32, 1);
 const OTHER_KEY = Buffer.alloc(32, 2);
@@ -79,6 +83,23 @@ describe('a snapshot', () => {
     const snapshot = openDatabase(join(folder, 'snapshot.db'), KEY, { fileMustExist: true });
     expect(parentsOf(snapshot)).toEqual(['a secret name']);
     snapshot.close();
+  });
+
+  it('is of the moment of the call, whatever is written until the file is copied', async () => {
+    const db = makeDatabase('written.db');
+    vi.mocked(copyFile).mockImplementationOnce(async (from, to) => {
+      db.exec(`INSERT INTO parents VALUES ('later')`);
+      db.pragma('wal_checkpoint(TRUNCATE)');
+      copyFileSync(from, to);
+    });
+    await copyDatabase(db, KEY, join(folder, 'copy.db'));
+    const copy = openDatabase(join(folder, 'copy.db'), KEY, { fileMustExist: true });
+    expect(checkIntegrity(copy)).toBe(true);
+    expect([parentsOf(copy), parentsOf(db)]).toEqual([['a secret name'], ['a secret name', 'later']]);
+    copy.close();
+    // Nothing holds up the log any more.
+    expect(db.pragma('wal_checkpoint(TRUNCATE)')).toEqual([{ busy: 0, log: 0, checkpointed: 0 }]);
+    db.close();
   });
 
   it('never replaces a file', () => {

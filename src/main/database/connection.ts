@@ -1,4 +1,5 @@
 import { closeSync, existsSync, fsyncSync, openSync, rmSync } from 'node:fs';
+import { copyFile } from 'node:fs/promises';
 import BetterSqlite3 from 'better-sqlite3-multiple-ciphers';
 import { type ClockStamp, HybridClock } from '../base/hlc';
 
@@ -34,6 +35,8 @@ interface Transaction<Parameters extends unknown[], Result> {
 
 /** One open connection. Everything on it is synchronous. */
 export interface Database {
+  /** The path of its file. */
+  readonly name: string;
   readonly inTransaction: boolean;
   prepare<Row = unknown>(sql: string): Statement<Row>;
   /** Runs several statements without parameters. */
@@ -150,7 +153,30 @@ export function schemaVersion(db: Database): number {
   return db.pragma('user_version', { simple: true }) as number;
 }
 
-/** Copies everything committed into a new file under the same key. */
+/**
+ * Copies what is committed at the call into a new file under the same key, while everybody reads and writes on.
+ *
+ * Once all of the write-ahead log is in the database file, a read transaction that begins reads only that file and holds
+ * WAL_READ_LOCK(0). Until it ends, no checkpoint writes to the file: later commits stay in the log.
+ */
+export async function copyDatabase(db: Database, key: Uint8Array, destination: string): Promise<void> {
+  const [state] = db.pragma('wal_checkpoint(PASSIVE)') as { log: number; checkpointed: number }[];
+  if (state?.log !== state?.checkpointed) throw new Error('The write-ahead log is still read');
+  const reader = openDatabase(db.name, key, { fileMustExist: true });
+  try {
+    reader.exec('BEGIN; SELECT count(*) FROM sqlite_master');
+    // A checkpoint that waits for the reader holds up this thread, and so the reader's end.
+    db.pragma('busy_timeout = 0');
+    // On Linux and macOS this gives up the locks of the whole process on the file (`fcntl`). They would only keep other
+    // programs away, and no second QOR opens this vault.
+    await copyFile(db.name, destination);
+  } finally {
+    reader.close();
+    db.pragma(`busy_timeout = ${BUSY_TIMEOUT_MS}`);
+  }
+}
+
+/** The same at once, for when nobody can use the program yet, and without the free pages. */
 export function snapshotDatabase(db: Database, destination: string): void {
   const isNew = !existsSync(destination);
   try {
