@@ -14,19 +14,21 @@ let scheduler: ReminderScheduler;
 let shown: AppNotification[];
 let isScreenLocked: boolean;
 
+const openScheduler = () =>
+  new ReminderScheduler({
+    db: office.db,
+    now: office.now,
+    settings,
+    notify: (notification) => shown.push(notification),
+    isScreenLocked: () => isScreenLocked,
+  });
+
 beforeEach(() => {
   office = openOffice();
   settings = new SettingsService({ stateStore: new AppStateStore(office.db) });
   shown = [];
   isScreenLocked = false;
-  const notify = (notification: AppNotification) => shown.push(notification);
-  scheduler = new ReminderScheduler({
-    db: office.db,
-    now: office.now,
-    settings,
-    notify,
-    isScreenLocked: () => isScreenLocked,
-  });
+  scheduler = openScheduler();
 });
 
 const remind = (title: string, local: string) =>
@@ -83,6 +85,24 @@ it('comes again after a locked screen, behind which nothing could be named', () 
   isScreenLocked = false;
   expect(check('2026-03-10T12:00')).toEqual(['Nộp']);
   expect(check('2026-03-10T12:01')).toEqual([]);
+});
+
+it('tells again in its time what was told while the clock was years ahead', () => {
+  remind('Sáng', '2026-03-10T11:00');
+  remind('Chiều', '2026-03-10T15:00');
+  remind('Mai', '2026-03-11T09:00');
+  expect(check('2030-01-01T08:00')).toEqual(['Sáng', 'Chiều', 'Mai']);
+  scheduler = openScheduler();
+  expect(check('2026-03-10T12:00')).toEqual([]);
+  expect(check('2026-03-10T15:00')).toEqual(['Chiều']);
+  expect(check('2026-03-11T09:00')).toEqual(['Mai']);
+  expect(check('2026-03-12T09:00')).toEqual([]);
+});
+
+it('leaves alone what a paired computer told whose clock is ahead', () => {
+  remind('Nộp', '2026-03-10T15:00');
+  office.db.exec(`UPDATE reminders SET fired_at = ${at('2026-03-10T18:00')}`);
+  expect([check('2026-03-10T11:00'), check('2026-03-10T15:00')]).toEqual([[], []]);
 });
 
 it('waits while the work is done or put away', () => {

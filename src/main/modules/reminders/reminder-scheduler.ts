@@ -1,5 +1,6 @@
 import { isWithinDoNotDisturb } from '@qor/core/notifications';
 import type { AppNotification, DocumentReminder, TaskReminder } from '../../base/notification';
+import { AppStateStore } from '../../database/app-state-store';
 import { asAmendment, type Database } from '../../database/connection';
 import { prepared } from '../../database/statements';
 import type { SettingsService } from '../settings/settings-service';
@@ -7,18 +8,27 @@ import type { SettingsService } from '../settings/settings-service';
 const CHECK_EVERY_MS = 15_000;
 /** More reminders at once are told together. */
 const MAX_INDIVIDUAL = 3;
+/** When this computer told something last, by its clock. */
+const TOLD_AT_KEY = 'reminders.toldAt';
+
+type ReminderTable = 'reminders' | 'document_reminders';
 
 const DUE = 'reminder.fired_at IS NULL AND reminder.deleted_at IS NULL AND reminder.remind_at <= ?';
 const IN_USE = 'w.deleted_at IS NULL AND w.is_archived = 0';
 
+/**
+ * SQLite keeps the order of a CROSS JOIN. This one begins with the open work, since over the years most reminders that
+ * were never told are of work that was finished early.
+ */
 const DUE_OF_TASKS = `
 SELECT 'reminder' AS type, reminder.id, reminder.remind_at AS remindAt, t.id AS taskId, t.title,
   t.due_date AS dueDate, t.due_time AS dueTime, w.name AS workspaceName
-FROM reminders AS reminder
-JOIN tasks AS t ON t.id = reminder.task_id AND t.deleted_at IS NULL
-JOIN task_statuses AS s ON s.id = t.status_id AND s.category <> 'done'
+FROM task_statuses AS s
+CROSS JOIN tasks AS t ON t.status_id = s.id AND t.deleted_at IS NULL
+CROSS JOIN reminders AS reminder ON reminder.task_id = t.id
 JOIN workspaces AS w ON w.id = t.workspace_id AND ${IN_USE}
-WHERE ${DUE}`;
+WHERE s.category <> 'done' AND ${DUE}
+ORDER BY reminder.rowid`;
 
 const DUE_OF_DOCUMENTS = `
 SELECT 'reminder' AS type, reminder.id, reminder.remind_at AS remindAt, d.id AS documentId, d.title,
@@ -44,6 +54,8 @@ export class ReminderScheduler {
   readonly #settings: SettingsService;
   readonly #notify: (notification: AppNotification) => void;
   readonly #isScreenLocked: () => boolean;
+  readonly #stateStore: AppStateStore;
+  #toldAt: number;
   /** Reminders that were shown without their titles. They stay due, and come again once they can be named. */
   readonly #unnamed = new Set<string>();
   #interval: NodeJS.Timeout | null = null;
@@ -54,6 +66,8 @@ export class ReminderScheduler {
     this.#settings = settings;
     this.#notify = notify;
     this.#isScreenLocked = isScreenLocked;
+    this.#stateStore = new AppStateStore(db);
+    this.#toldAt = Number(this.#stateStore.get(TOLD_AT_KEY));
   }
 
   start(): void {
@@ -70,6 +84,7 @@ export class ReminderScheduler {
   check(): void {
     const settings = this.#settings.get();
     const now = this.#now();
+    if (this.#toldAt > now) this.#takeBack(now);
     if (!settings.notificationsEnabled || isWithinDoNotDisturb(settings, new Date(now))) return;
     const ofTasks = prepared<TaskReminder>(this.#db, DUE_OF_TASKS).all(now);
     const ofDocuments = prepared<DocumentReminder>(this.#db, DUE_OF_DOCUMENTS).all(now);
@@ -81,8 +96,9 @@ export class ReminderScheduler {
     if (due.length === 0) return;
     if (isNamed) {
       this.#db.transaction(() => {
-        this.#markFired('reminders', ofTasks, now);
-        this.#markFired('document_reminders', ofDocuments, now);
+        this.#mark('reminders', ofTasks, now, now);
+        this.#mark('document_reminders', ofDocuments, now, now);
+        this.#noteToldAt(now);
       })();
     } else for (const { id } of due) this.#unnamed.add(id);
     if (due.length > MAX_INDIVIDUAL) {
@@ -90,15 +106,35 @@ export class ReminderScheduler {
     } else for (const reminder of due) this.#notify(reminder);
   }
 
-  #markFired(
-    table: 'reminders' | 'document_reminders',
+  /**
+   * The clock was ahead and has gone back: what was told and is still to come is told again in its time. Only the
+   * computer that told it takes it back, for two whose clocks differ would never come to an end.
+   */
+  #takeBack(now: number): void {
+    this.#db.transaction(() => {
+      for (const table of ['reminders', 'document_reminders'] as const) {
+        const told = `SELECT id FROM ${table} WHERE min(fired_at, remind_at) > ? AND deleted_at IS NULL`;
+        this.#mark(table, this.#db.prepare<{ id: string }>(told).all(now), null, now);
+      }
+      this.#noteToldAt(now);
+    })();
+  }
+
+  #noteToldAt(now: number): void {
+    this.#stateStore.set(TOLD_AT_KEY, now);
+    this.#toldAt = now;
+  }
+
+  #mark(
+    table: ReminderTable,
     reminders: readonly { id: string }[],
+    firedAt: number | null,
     now: number,
   ): void {
     const mark = prepared(
       this.#db,
-      `UPDATE ${table} SET fired_at = :now, updated_at = :now, version = version + 1 WHERE id = :id`,
+      `UPDATE ${table} SET fired_at = :firedAt, updated_at = :now, version = version + 1 WHERE id = :id`,
     );
-    for (const { id } of reminders) asAmendment(this.#db, table, id, () => mark.run({ now, id }));
+    for (const { id } of reminders) asAmendment(this.#db, table, id, () => mark.run({ firedAt, now, id }));
   }
 }
