@@ -5,7 +5,7 @@ import { type ClockStamp, HybridClock } from '../base/hlc';
 
 const BUSY_TIMEOUT_MS = 5_000;
 /** Every page that is read again from the disk is decrypted again, which costs more than the query itself. */
-const CACHE_KIB = 64 * 1024;
+const CACHE_KIB = 128 * 1024;
 
 /** The length of the write-ahead log at which SQLite copies it into the database: its own, and that for bulk writes. */
 const CHECKPOINT_PAGES = { usual: 1_000, bulk: 16_000 };
