@@ -54,7 +54,7 @@ export class Scanner {
   readonly #ports: readonly number[];
   readonly #targets: readonly string[] | undefined;
   #running: { isCancelled: boolean } | null = null;
-  /** The last search for a missing device: from which own addresses, and how long it is to be the last. */
+  /** The last search for a missing device: from which own addresses, and the pause after it. */
   #lastLook: { at: number; from: readonly string[]; pauseMs: number } = { at: 0, from: [], pauseMs: 0 };
 
   /** With `targets` only those are asked. */
@@ -79,7 +79,8 @@ export class Scanner {
     const own = this.#own();
     const at = this.#lan.now();
     const { from, pauseMs } = this.#lastLook;
-    // A clock that was set back must not make the pause last for years.
+    // A clock that was set back must not make the pause last for years. After a long time nobody was missing, or this
+    // computer slept.
     const sinceMs = Math.abs(at - this.#lastLook.at);
     const isAnew = own.some((address) => !from.includes(address)) || sinceMs > 2 * LONGEST_PAUSE_MS;
     if (own.length === 0 || (!isAnew && sinceMs < pauseMs)) return false;

@@ -103,8 +103,8 @@ export class FrameReader {
 
   /**
    * Frames that came before a failure are still handed out, and running out of time consumes nothing. With `inPieces`
-   * the time begins anew as long as more of the frame arrives: a large one takes minutes on a slow network. A stranger
-   * could so keep a connection open for ever.
+   * the time begins anew whenever it ends and more of the frame has arrived, for a large one takes minutes on a slow
+   * network. Strangers don't get that: they could keep a connection open for ever.
    */
   async next(timeoutMs: number, { inPieces = false } = {}): Promise<LanFrame> {
     for (let isArriving = true; isArriving && this.#frames.length === 0 && !this.#failure; ) {
