@@ -25,8 +25,14 @@ function emptyLike(other: Comparable): Filled {
   return typeof other === 'boolean' ? false : 0;
 }
 
+/** The letters of Vietnam are in its alphabet, "Đ" behind "D" and not behind "Z". */
+const ALPHABET = new Intl.Collator('vi', { sensitivity: 'accent' });
+
 function compareTexts(a: string, b: string): number {
   if (a === b) return 0;
+  const order = ALPHABET.compare(a, b);
+  if (order !== 0) return order;
+  // To the alphabet "m²" is "m2" too.
   const lowerA = a.toLowerCase();
   const lowerB = b.toLowerCase();
   if (lowerA === lowerB) return 0;

@@ -1,7 +1,6 @@
 import { COMPARE, type Comparison, compare } from './comparison';
-import { readMoment } from './moment-texts';
 import { difference } from './precision';
-import { CellError, type CellValue, firstOf, isNumeric, type SingleValue, toNumber } from './values';
+import { CellError, type CellValue, firstOf, readNumber, type SingleValue } from './values';
 import { wildcard } from './wildcards';
 
 const TRUTH = /^(?:true|false)$/i;
@@ -9,17 +8,14 @@ const CRITERION = /^(<>|<=|>=|=|<|>)?(.*)$/s;
 
 type Test = (value: SingleValue | undefined) => boolean;
 
-/** The number that a text stands for, or NaN; commas and "%" are not read here. */
-function plainNumber(text: string): number {
-  return text.trim() === '' ? Number.NaN : Number(text);
-}
-
-/** A text can equal a number but is never greater or smaller; what stands for no number gives NaN. */
+/** A text can equal a number, as it may have been typed into a cell for texts, but is never greater or smaller. */
 function numberTest(operator: Comparison, wanted: number): Test {
   const passes = COMPARE[operator];
+  const findsTexts = operator === '=' || operator === '<>';
   return (value) => {
     if (typeof value === 'number') return passes(difference(value, wanted));
-    return passes(typeof value === 'string' && plainNumber(value) === wanted ? 0 : Number.NaN);
+    const isWanted = findsTexts && typeof value === 'string' && readNumber(value) === wanted;
+    return passes(isWanted ? 0 : Number.NaN);
   };
 }
 
@@ -28,18 +24,11 @@ function emptyTest(operator: string | undefined): Test {
   return operator === '=' ? (value) => value == null : (value) => value == null || value === '';
 }
 
-/** A day can stand in a cell as a date or as the text that it was typed as. */
-function momentTest(operator: Comparison, wanted: number, text: string): Test {
-  const passes = numberTest(operator, wanted);
-  return (value) => passes(value === text ? wanted : value);
-}
-
 function textTest(text: string): Test {
   const [, operator, operand = ''] = CRITERION.exec(text)!;
   const comparison = (operator ?? '=') as Comparison;
-  if (isNumeric(operand)) return numberTest(comparison, toNumber(operand));
-  const moment = readMoment(operand);
-  if (moment !== null) return momentTest(comparison, moment, operand);
+  const number = readNumber(operand);
+  if (number !== null) return numberTest(comparison, number);
   if (operator && operator !== '=' && operator !== '<>') {
     const passes = COMPARE[operator as Comparison];
     return (value) => typeof value === 'string' && passes(compare(value, operand));

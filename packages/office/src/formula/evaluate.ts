@@ -29,6 +29,9 @@ const LIST_FUNCTIONS = new Set(['SUMPRODUCT', 'LOOKUP', 'INDEX']);
 /** The functions whose third range takes the size of the first. */
 const FITTED_FUNCTIONS = new Set(['SUMIF', 'AVERAGEIF']);
 
+/** They take an argument that is written but empty for 0, and not for the one that they have by themselves. */
+const ZERO_FUNCTIONS = new Set(['VLOOKUP', 'HLOOKUP', 'MATCH', 'LEFT', 'RIGHT']);
+
 /** The kinds of SUBTOTAL from here on look only at the rows that are seen. */
 const FIRST_OF_SEEN = 100;
 
@@ -159,7 +162,7 @@ function* argumentOf(
 ): Calculation<CellValue> {
   const index = before.length;
   const argument = args[index]!;
-  if (argument.type === 'missing') return undefined;
+  if (argument.type === 'missing') return ZERO_FUNCTIONS.has(name) ? 0 : undefined;
   const isRange = takesRange(name, index);
   const isLine = argument.type === 'name' || (argument.type === 'range' && argument.reference.to !== null);
   if (isLine && !isRange && !place.isList) return yield* evaluateOne(argument, place, around);

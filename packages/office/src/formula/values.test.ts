@@ -28,14 +28,20 @@ describe('formula values', () => {
     [' -3e2 ', -300],
     ['1,234.5', 1234.5],
     ['-1,234,567', -1234567],
-    ['0,5', '#VALUE!'],
-    ['1.234,567', '#VALUE!'],
+    ['0,5', 0.5],
+    ['1.234,567', 1234.567],
+    ['12.250', 12250],
+    ['8,5%', 0.085],
+    ['007', 7],
     ['.5', 0.5],
     ['5.', 5],
     ['50%', 0.5],
     ['5 %', 0.05],
     ['17:30', 17.5 / 24],
     ['5/3/2024', 45356],
+    ['5/3/24', 45356],
+    ['5/3/65', 23806],
+    ['1.2.10', '#VALUE!'],
     ['2024-03-05 06:00', 45356.25],
     [true, 1],
     [undefined, 0],
@@ -86,9 +92,11 @@ describe('formula values', () => {
       ['z', false],
       [false, true],
       ['Đ', 'z'],
+      ['Ánh', 'Bình'],
+      ['m²', 'm2'],
       [null, 'a'],
     ] as const;
-    expect(pairs.map(([a, b]) => Math.sign(compare(a, b)))).toEqual([0, 0, 0, 0, -1, -1, -1, 1, -1]);
+    expect(pairs.map(([a, b]) => Math.sign(compare(a, b)))).toEqual([0, 0, 0, 0, -1, -1, -1, -1, -1, 1, -1]);
   });
 
   it('takes the value of a line that stands beside the formula', () => {
@@ -146,5 +154,18 @@ describe('criteria', () => {
     ['>=1/1/1900', [5, 12]],
   ])('%j passes its values', (wanted, passing) => {
     expect(values.filter(criterion(wanted))).toEqual(passing);
+  });
+
+  it.each<[string, SingleValue[]]>([
+    ['>=6,5', [6.5, 1500]],
+    ['>=1.500', [1500]],
+    ['<8,5%', [0.08]],
+    ['=6,5', [6.5, '6,5']],
+    ['1500', [1500, '1.500']],
+    ['<>6,5', [0.08, 1500, '1.500', 'Đức']],
+    ['>Bình', ['Đức']],
+  ])('%j is read as people in Vietnam type it', (wanted, passing) => {
+    const typed: SingleValue[] = [0.08, 6.5, '6,5', 1500, '1.500', 'Đức'];
+    expect(typed.filter(criterion(wanted))).toEqual(passing);
   });
 });

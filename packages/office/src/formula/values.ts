@@ -1,4 +1,5 @@
 import type { CellAddress } from '@qor/core/cells';
+import { cellNumber } from '@qor/core/typed-numbers';
 import { readMoment } from './moment-texts';
 import { steady } from './precision';
 
@@ -99,12 +100,24 @@ export function fail(error: CellError): never {
   throw new Failure(error);
 }
 
-/** Thousands in groups. In "0,5" the comma stands before decimals, which no program reads as 5. */
-const GROUPED = /^\s*[+-]?[1-9]\d{0,2}(?:,\d{3})+(?![\d,])/;
-const NUMERIC = /^\s*[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?\s*%?\s*$/i;
+const TYPED = /^[+-]?[\d.,]+$/;
+/** Also "007", and numbers as programs write them: "1.5e-7". */
+const PLAIN = /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?$/i;
+const PERCENT = /\s*%$/;
+const STARTS_NUMBER = /^[\d.,+-]/;
 
-export function isNumeric(text: string): boolean {
-  return NUMERIC.test(text);
+/**
+ * The number that a text stands for wherever a formula needs one, read as people in Vietnam type it: "1.500,5", "8,5%",
+ * "5/8/2026", "17:30". Null for any other text.
+ */
+export function readNumber(text: string): number | null {
+  const typed = text.trim();
+  if (!STARTS_NUMBER.test(typed)) return null;
+  const digits = typed.replace(PERCENT, '');
+  const number =
+    (TYPED.test(digits) ? cellNumber(digits) : null) ?? (PLAIN.test(digits) ? Number(digits) : null);
+  if (number === null) return readMoment(typed);
+  return digits === typed ? number : number / 100;
 }
 
 /** A matrix by its first value, anything else as it is. */
@@ -117,9 +130,7 @@ export function toNumber(value: CellValue): number {
   const single = firstOf(value);
   if (single instanceof CellError) fail(single);
   if (typeof single !== 'string') return Number(single);
-  const text = single.replace(GROUPED, (groups) => groups.replaceAll(',', ''));
-  if (!isNumeric(text)) return readMoment(single) ?? fail(VALUE_ERROR);
-  return text.includes('%') ? Number(text.replace('%', '')) / 100 : Number(text);
+  return readNumber(single) ?? fail(VALUE_ERROR);
 }
 
 export function toText(value: CellValue): string {

@@ -1,6 +1,7 @@
 import { formatNumber } from '../format';
+import { masked } from '../format-code';
 import { FormulaError } from '../formula-error';
-import { type CellValue, fail, firstOf, NUMBER_ERROR, toNumber, toText } from '../values';
+import { type CellValue, fail, firstOf, NUMBER_ERROR, readNumber, toNumber, toText } from '../values';
 import { AGGREGATION } from './aggregation';
 import type { EagerFunction } from './arguments';
 import { ARITHMETIC } from './arithmetic';
@@ -11,17 +12,21 @@ import { LOOKUPS } from './lookups';
 import { TEXT_FUNCTIONS } from './text';
 import { WORKDAYS } from './workdays';
 
-/** Codes are written with the signs of the computer's settings, in Vietnam a point between thousands: "#.##0,00". */
-const VIETNAMESE_DIGITS = /#\.##[0#]/;
+/**
+ * Codes are written with the signs of the computer's settings, in Vietnam a point between thousands and a comma before
+ * decimals: "#.##0,00", "0,0". But "#,##" means thousands.
+ */
+const VIETNAMESE_DIGITS = /#\.##[0#]|^[^.]*(?:0,[0#]|#,0)[0#]?(?![0#?,])[^.]*$/;
 
 const withOtherSigns = (text: string) => text.replace(/[.,]/g, (sign) => (sign === '.' ? ',' : '.'));
 
 /** A text that stands for no number comes back as it is. */
 function text({ uses1904 }: Context, value: CellValue, code: CellValue): string {
   const single = firstOf(value);
-  if (typeof single === 'string' && !Number.isFinite(Number(single))) return single;
-  const [number, format] = [toNumber(single), toText(code)];
-  return VIETNAMESE_DIGITS.test(format)
+  const format = toText(code);
+  const number = typeof single === 'string' ? readNumber(single) : toNumber(single);
+  if (number === null) return toText(single);
+  return VIETNAMESE_DIGITS.test(masked(format))
     ? withOtherSigns(formatNumber(number, withOtherSigns(format), { uses1904 }))
     : formatNumber(number, format, { uses1904 });
 }

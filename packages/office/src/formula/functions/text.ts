@@ -29,6 +29,12 @@ const MAX_DECIMALS = 100;
 const MAX_CODE = 65_535;
 const FIRST_LETTER = /(?<![\p{L}\p{M}])\p{L}/gu;
 
+/** A text in which something is looked for: people in Vietnam see a number with a comma before its decimals. */
+function searched(text: CellValue): string {
+  const whole = toText(text);
+  return typeof firstOf(text) === 'number' ? whole.replace('.', ',') : whole;
+}
+
 /** A place in a text, counted from 1. */
 function placeIn(value: CellValue): number {
   return count(value) || fail(VALUE_ERROR);
@@ -52,7 +58,7 @@ function replace(text: CellValue, start: CellValue, length: CellValue, replaceme
 }
 
 function substitute(text: CellValue, old: CellValue, replacement: CellValue, which: CellValue): string {
-  const whole = toText(text);
+  const whole = searched(text);
   const wanted = toText(old);
   const other = toText(replacement);
   if (wanted === '') return whole;
@@ -83,7 +89,7 @@ function joinWith(separator: CellValue, skipsEmpty: CellValue, ...values: CellVa
 function finder(indexIn: (rest: string, needle: string) => number): EagerFunction {
   return (needle, text, start) => {
     const from = Math.trunc(toNumber(optional(start, 1)));
-    const whole = toText(text);
+    const whole = searched(text);
     if (from < 1 || from > whole.length + 1) fail(VALUE_ERROR);
     const index = indexIn(whole.slice(from - 1), toText(needle));
     return index < 0 ? fail(VALUE_ERROR) : from + index;

@@ -12,7 +12,7 @@ import { showsDay } from '../../formula/format-code';
 import { FormulaError } from '../../formula/formula-error';
 import { type FormulaNode, type InfixOperator, parseFormula } from '../../formula/parse';
 import { type CellReference, parseReference } from '../../formula/references';
-import { Failure } from '../../formula/values';
+import { Failure, readNumber } from '../../formula/values';
 import { attribute, elements, first, localName, textOf, walk, type XmlElement } from '../../xml';
 import { readableFormula } from '../cell-formulas';
 import { chartParts } from '../charts';
@@ -425,8 +425,8 @@ export class CellReaders {
     for (const [index, criterion] of given.entries()) {
       if (!isCriterion?.(index, args.length)) continue;
       const searched = given[index - 1]!;
-      // A text finds numbers too, unless it is written as here alone: "0,5". But a number finds no texts.
-      const texts = criterion.texts.filter((text) => Number.isNaN(Number(text.replace(/%$/, ''))));
+      // What reads as a number finds numbers, too.
+      const texts = criterion.texts.filter((text) => readNumber(text) === null);
       this.#searches.push([criterion, searched], [searched, { areas: [], texts }]);
     }
     const isGiven = GIVEN[name];
