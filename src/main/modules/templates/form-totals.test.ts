@@ -52,6 +52,14 @@ test.each<[string, Form]>([
     },
   ],
   [
+    'meters, one of which stands in the form as a text',
+    {
+      cells: { B3: '12.100', C3: '{{Chỉ số mới}}', D3: '=C3-B3', D4: '=TRIM(C3)-TRIM(B3)' },
+      entered: { C3: '12.250' },
+      shows: { D3: '150', D4: '150' },
+    },
+  ],
+  [
     'a list, some of whose lines are drawn',
     {
       cells: { A2: '{{hang}}', B2: '{{don_gia}}', A4: 'Cộng', B4: '=SUM(B2:B3)' },

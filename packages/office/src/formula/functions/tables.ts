@@ -12,21 +12,21 @@ import { LOOKUPS } from './lookups';
 import { TEXT_FUNCTIONS } from './text';
 import { WORKDAYS } from './workdays';
 
-/**
- * Codes are written with the signs of the computer's settings, in Vietnam a point between thousands and a comma before
- * decimals: "#.##0,00", "0,0". But "#,##" means thousands.
- */
-const VIETNAMESE_DIGITS = /#\.##[0#]|^[^.]*(?:0,[0#]|#,0)[0#]?(?![0#?,])[^.]*$/;
+/** Codes are written with the signs of the computer's settings, in Vietnam a point between thousands: "#.##0,00". */
+const VIETNAMESE_THOUSANDS = /#\.##[0#]|\.000\./;
+/** "0,0" and "0,00%". But "#,##" and "0,000" mean thousands. */
+const VIETNAMESE_DECIMALS = /^[^.]*(?:0,[0#]|#,0)[0#]?(?![0#?,])[^.]*$/;
 
 const withOtherSigns = (text: string) => text.replace(/[.,]/g, (sign) => (sign === '.' ? ',' : '.'));
 
-/** A text that stands for no number comes back as it is. */
+/** A text that stands for no number comes back as it is, and so does every text under the code for texts. */
 function text({ uses1904 }: Context, value: CellValue, code: CellValue): string {
   const single = firstOf(value);
   const format = toText(code);
-  const number = typeof single === 'string' ? readNumber(single) : toNumber(single);
-  if (number === null) return toText(single);
-  return VIETNAMESE_DIGITS.test(masked(format))
+  if (typeof single === 'string' && (format === '@' || readNumber(single) === null)) return single;
+  const number = toNumber(single);
+  const digits = masked(format);
+  return VIETNAMESE_THOUSANDS.test(digits) || VIETNAMESE_DECIMALS.test(digits)
     ? withOtherSigns(formatNumber(number, withOtherSigns(format), { uses1904 }))
     : formatNumber(number, format, { uses1904 });
 }
