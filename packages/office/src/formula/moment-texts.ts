@@ -8,8 +8,8 @@ const SHORT = /^(?<day>\d{1,2})[/-](?<month>\d{1,2})[/-](?<year>\d{2})$/;
 const CLOCK = /^(\d{1,4}):([0-5]?\d)(?::([0-5]?\d))?$/;
 const MONTHS = 12;
 const CENTURY = 100;
-/** Two digits stand for a year before this one. */
-const END_OF_SHORT_YEARS = 2050;
+/** The last year that two digits stand for. */
+const LAST_SHORT_YEAR = 2049;
 
 /** `month` counts from 0. */
 export interface Day {
@@ -18,17 +18,16 @@ export interface Day {
   day: number;
 }
 
-function wholeYear(year: number): number {
-  const last = END_OF_SHORT_YEARS - 1;
-  return last - ((last - year) % CENTURY);
+function wholeYear(digits: string): number {
+  const year = Number(digits);
+  return digits.length > 2 ? year : LAST_SHORT_YEAR - ((LAST_SHORT_YEAR - year) % CENTURY);
 }
 
 /** A typed day that exists. Its month comes second, unless only the first number can be one. */
 export function readDay(text: string): Day | null {
   const parts = (ISO.exec(text) ?? LOCAL.exec(text) ?? SHORT.exec(text))?.groups;
   if (!parts || parts.year === '0000') return null;
-  const [month, day] = [Number(parts.month), Number(parts.day)];
-  const year = parts.year!.length === 2 ? wholeYear(Number(parts.year)) : Number(parts.year);
+  const [year, month, day] = [wholeYear(parts.year!), Number(parts.month), Number(parts.day)];
   const isSwapped = month > MONTHS && day <= MONTHS;
   const read = isSwapped ? { year, month: day - 1, day: month } : { year, month: month - 1, day };
   return new Date(Date.UTC(year, read.month, read.day)).getUTCDate() === read.day ? read : null;

@@ -100,11 +100,14 @@ export function fail(error: CellError): never {
   throw new Failure(error);
 }
 
-const TYPED = /^[+-]?[\d.,]+$/;
+/** Tells most texts from numbers and days at once. */
+const STARTS_NUMBER = /^[\d.,+-]/;
+const PERCENT = /\s*%$/;
 /** Also "007", and numbers as programs write them: "1.5e-7". */
 const PLAIN = /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?$/i;
-const PERCENT = /\s*%$/;
-const STARTS_NUMBER = /^[\d.,+-]/;
+
+/** Spreadsheet programs take "1 000" for a text. */
+const typedNumber = (digits: string) => (/\s/.test(digits) ? null : cellNumber(digits));
 
 /**
  * The number that a text stands for wherever a formula needs one, read as people in Vietnam type it: "1.500,5", "8,5%",
@@ -114,8 +117,7 @@ export function readNumber(text: string): number | null {
   const typed = text.trim();
   if (!STARTS_NUMBER.test(typed)) return null;
   const digits = typed.replace(PERCENT, '');
-  const number =
-    (TYPED.test(digits) ? cellNumber(digits) : null) ?? (PLAIN.test(digits) ? Number(digits) : null);
+  const number = typedNumber(digits) ?? (PLAIN.test(digits) ? Number(digits) : null);
   if (number === null) return readMoment(typed);
   return digits === typed ? number : number / 100;
 }

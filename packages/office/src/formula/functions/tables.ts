@@ -20,11 +20,13 @@ const VIETNAMESE_DECIMALS = /^[^.]*(?:0,[0#]|#,0)[0#]?(?![0#?,])[^.]*$/;
 const withOtherSigns = (text: string) => text.replace(/[.,]/g, (sign) => (sign === '.' ? ',' : '.'));
 
 /** A text that stands for no number comes back as it is, and so does every text under the code for texts. */
-function text({ uses1904 }: Context, value: CellValue, code: CellValue): string {
+function text(context: Context, value: CellValue, code: CellValue): string {
   const single = firstOf(value);
   const format = toText(code);
   if (typeof single === 'string' && (format === '@' || readNumber(single) === null)) return single;
   const number = toNumber(single);
+  // The day of a text is always counted from 1900.
+  const uses1904 = context.uses1904 && typeof single === 'number';
   const digits = masked(format);
   return VIETNAMESE_THOUSANDS.test(digits) || VIETNAMESE_DECIMALS.test(digits)
     ? withOtherSigns(formatNumber(number, withOtherSigns(format), { uses1904 }))
