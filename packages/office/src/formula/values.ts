@@ -102,7 +102,7 @@ export function fail(error: CellError): never {
 
 /** Tells most texts from numbers and days at once. */
 const STARTS_NUMBER = /^[\d.,+-]/;
-const PERCENT = /\s*%$/;
+const PERCENT = /(?<!\s)\s*%$/;
 /** Also "007", and numbers as programs write them: "1.5e-7". */
 const PLAIN = /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?$/i;
 
