@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest';
+import { pictureItems } from './drawingml/placed-drawing';
 import {
   type Border,
   frameLines,
   ImageTable,
   joinRules,
   lineItem,
-  pictureItems,
   rectItem,
   textItem,
   Warnings,
@@ -58,7 +58,7 @@ it('carries a picture once, and counts a refused one in the ids', () => {
 });
 
 it('runs a flipped line upwards through its box', () => {
-  const line = { color: 'FF0000', points: 2, isFlipped: true, isDashed: true };
+  const line = { color: 'FF0000', points: 2, isFlipped: true, style: 'dash' };
   expect(pictureItems({ ...box, line }, 6, 8, new ImageTable(new Warnings()))).toMatchObject([
     { x1: 10, y1: 70, x2: 110, y2: 20, dash: 'dash', isBehind: true },
   ]);

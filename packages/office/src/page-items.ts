@@ -42,33 +42,6 @@ export interface Picture {
   bytes: Uint8Array;
 }
 
-export interface Shape {
-  fill: string | null;
-  outline: Stroke | null;
-  geometry: RectItem['geometry'];
-}
-
-/** A line from the top-left to the bottom-right corner of its box; a flipped one joins the other two corners. */
-export interface Diagonal {
-  color: string;
-  points: number;
-  isFlipped?: boolean;
-  isDashed?: boolean;
-}
-
-/** A part of a drawing at its place. It has exactly one of `picture`, `shape` and `line`. */
-export interface PlacedDrawing {
-  x0: number;
-  y0: number;
-  width: number;
-  height: number;
-  isBehind?: boolean;
-  picture?: Picture | null;
-  crop?: Crop | null;
-  shape?: Shape | null;
-  line?: Diagonal | null;
-}
-
 /** What one rendering could show only approximately: each code once, in the order of its first raising. */
 export class Warnings {
   readonly #places = new Map<WarningCode, string[]>();
@@ -213,11 +186,12 @@ export function rectItem(
   y: number,
   width: number,
   height: number,
-  options: Partial<Pick<RectItem, 'fill' | 'stroke' | 'geometry' | 'isBehind'>> = {},
+  options: Partial<Pick<RectItem, 'fill' | 'opacity' | 'stroke' | 'geometry' | 'isBehind'>> = {},
 ): RectItem {
-  const { fill = null, stroke = null, geometry = 'rect', isBehind } = options;
+  const { fill = null, opacity, stroke = null, geometry = 'rect', isBehind } = options;
   const item: RectItem = { type: 'rect', ...roundBox(x, y, width, height), fill, stroke, geometry };
   if (isBehind !== undefined) item.isBehind = isBehind;
+  if (opacity !== undefined) item.opacity = opacity;
   return item;
 }
 
@@ -287,7 +261,7 @@ export function joinRules(items: readonly PageItem[]): PageItem[] {
   const rows = new Map<number, LineItem>();
   const columns = new Map<number, LineItem>();
   for (const item of items) {
-    if (item.type !== 'line' || (item.x1 !== item.x2 && item.y1 !== item.y2)) {
+    if (item.type !== 'line' || item.turn || (item.x1 !== item.x2 && item.y1 !== item.y2)) {
       if (rows.size > 0) rows.clear();
       if (columns.size > 0) columns.clear();
       joined.push(item);
@@ -305,23 +279,4 @@ export function joinRules(items: readonly PageItem[]): PageItem[] {
     }
   }
   return joined;
-}
-
-/** The item of a placed drawing, moved by `dx` and `dy`; none for a picture that a page cannot show. */
-export function pictureItems(placed: PlacedDrawing, dx: number, dy: number, images: ImageTable): PageItem[] {
-  const { width, height, isBehind, picture, crop, shape, line } = placed;
-  const x = placed.x0 + dx;
-  const y = placed.y0 + dy;
-  if (picture) {
-    const id = images.add(picture);
-    return id === null ? [] : [imageItem(x, y, width, height, id, { crop, isBehind })];
-  }
-  if (shape) {
-    const { fill, outline: stroke, geometry } = shape;
-    return [rectItem(x, y, width, height, { fill, stroke, geometry, isBehind })];
-  }
-  if (!line) return [];
-  const [y1, y2] = line.isFlipped ? [y + height, y] : [y, y + height];
-  const border = { color: line.color, points: line.points, style: line.isDashed ? 'dash' : '' };
-  return [{ ...lineItem(x, y1, x + width, y2, border), isBehind }];
 }

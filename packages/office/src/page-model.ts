@@ -2,7 +2,7 @@ import type { TemplateField } from '@qor/core/template-fields';
 
 /** Every length is in points from the top-left corner of the page; a colour is six hexadecimal digits. */
 
-interface Turn {
+export interface Turn {
   /** Degrees, clockwise, about the point (x, y). */
   angle: number;
   x: number;
@@ -36,6 +36,8 @@ export interface TextItem {
   /** The width that the text fills; 0 leaves it at its natural width. */
   width: number;
   font: PageFont;
+  /** The letters themselves are as wide as it takes, not the gaps between them. */
+  isStretched?: boolean;
   turn?: Turn;
 }
 
@@ -46,6 +48,8 @@ export interface RectItem {
   width: number;
   height: number;
   fill: string | null;
+  /** Of the fill, from 0 to 1. */
+  opacity?: number;
   stroke: Stroke | null;
   geometry: 'rect' | 'ellipse' | 'roundRect';
   isBehind?: boolean;
@@ -71,6 +75,8 @@ export interface PathItem {
   /** An SVG path in page points. */
   d: string;
   fill: string | null;
+  /** Of the fill, from 0 to 1. */
+  opacity?: number;
   stroke?: Stroke;
   turn?: Turn;
 }
@@ -93,6 +99,9 @@ export interface ImageItem {
   image: string;
   crop: Crop | null;
   isBehind: boolean;
+  opacity?: number;
+  /** Lies on the page as ink does: what is white in the picture hides nothing. */
+  isInk?: boolean;
   /** The picture keeps its proportions inside the box. */
   isContained?: boolean;
   turn?: Turn;

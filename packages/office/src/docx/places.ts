@@ -9,13 +9,14 @@ import type {
   TableCellPlace,
   TableGrid,
   TextMark,
+  Turn,
   ValueMark,
 } from '../page-model';
 import { isObject, placePieces, type TextPiece } from '../text-layout';
 import { first, isNamed, textOf, walk } from '../xml';
 import { type Blank, drawsLeader, findBlanks, paragraphText, seenText } from './characters';
 import { type FormPlace, fieldIn } from './form-places';
-import type { LayoutBox, LineBox } from './layout/fragment';
+import { type LayoutBox, type LineBox, movedTurn } from './layout/fragment';
 import type { LayoutPage } from './layout/pages';
 import type { WordParagraph } from './reading/blocks';
 import type { WordReader } from './reading/reader';
@@ -91,8 +92,24 @@ function* linesOf(pages: readonly LayoutPage[]): Generator<[paragraph: number, l
   }
 }
 
+/** What a rectangle covers after a turn about a point. */
+function turnedRect({ x, y, width, height }: PageRect, turn: Turn): PageRect {
+  const angle = (turn.angle * Math.PI) / 180;
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const [dx, dy] = [x + width / 2 - turn.x, y + height / 2 - turn.y];
+  const across = Math.abs(width * cos) + Math.abs(height * sin);
+  const down = Math.abs(width * sin) + Math.abs(height * cos);
+  return {
+    x: turn.x + dx * cos - dy * sin - across / 2,
+    y: turn.y + dx * sin + dy * cos - down / 2,
+    width: across,
+    height: down,
+  };
+}
+
 function rectOf({ box, left, top }: PageLine, x: number, width: number): PageRect {
-  return { x: x + left, y: box.y0 + top, width, height: box.y1 - box.y0 };
+  const rect = { x: x + left, y: box.y0 + top, width, height: box.y1 - box.y0 };
+  return box.turn ? turnedRect(rect, movedTurn(box.turn, left, top)) : rect;
 }
 
 function wholeLine(line: PageLine, leastWidth: number): PageRect {

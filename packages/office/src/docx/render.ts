@@ -1,17 +1,10 @@
+import { pictureItems } from '../drawingml/placed-drawing';
 import type { FontMetrics } from '../font-metrics';
 import { PageBudget } from '../page-budget';
-import {
-  frameLines,
-  ImageTable,
-  joinRules,
-  lineItem,
-  pictureItems,
-  pieceItem,
-  rectItem,
-} from '../page-items';
+import { frameLines, ImageTable, joinRules, lineItem, pieceItem, rectItem } from '../page-items';
 import type { PageItem, RenderedPage, RenderedPages, TextMark } from '../page-model';
 import { placeTexts } from '../text-layout';
-import type { LayoutFragment, LineBox } from './layout/fragment';
+import { type Edges, type LayoutFragment, type LineBox, movedTurn } from './layout/fragment';
 import { WORD_WORK } from './layout/layout';
 import { type LayoutPage, layoutWord } from './layout/pages';
 import { collectCells, collectParagraphs, collectTables, collectTargets, placeMarks } from './places';
@@ -65,11 +58,13 @@ function textItems(box: LineBox, dx: number, dy: number): PageItem[] {
 /** From back to front: pictures behind the text, all fills, all lines, the other pictures, the text. */
 function fragmentItems(fragment: LayoutFragment, dx: number, dy: number, pen: Pen): PageItem[] {
   const items: PageItem[] = [];
-  const draw = <T>(things: readonly T[], itemsOf: (thing: T) => PageItem[]) => {
+  const draw = <T extends Edges>(things: readonly T[], itemsOf: (thing: T) => PageItem[]) => {
     for (const thing of things) {
       if (pen.budget.isSpent) return;
       const drawn = itemsOf(thing);
-      if (pen.budget.spendOnItems(drawn.length)) for (const item of drawn) items.push(item);
+      const turn = thing.turn && movedTurn(thing.turn, dx, dy);
+      if (pen.budget.spendOnItems(drawn.length))
+        for (const item of drawn) items.push(turn ? { ...item, turn } : item);
     }
   };
   const drawPictures = (isBehind: boolean) =>

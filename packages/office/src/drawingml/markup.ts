@@ -25,12 +25,11 @@ export function shareAt(node: XmlElement | null | undefined, name: string): numb
   return share === undefined ? undefined : share / WHOLE;
 }
 
-/** What the `a:srcRect` of a `blipFill` cuts off its picture. */
+/** What the `a:srcRect` of a `blipFill` cuts off its picture, if it does. */
 export function cropOf(blipFill: XmlElement | undefined): Crop | null {
-  const rect = first(blipFill, 'srcRect');
-  if (!rect) return null;
-  const side = (name: string) => shareAt(rect, name) ?? 0;
-  return { left: side('l'), top: side('t'), right: side('r'), bottom: side('b') };
+  const side = (name: string) => shareAt(first(blipFill, 'srcRect'), name) ?? 0;
+  const crop = { left: side('l'), top: side('t'), right: side('r'), bottom: side('b') };
+  return Object.values(crop).some(Boolean) ? crop : null;
 }
 
 /** The picture of a `blipFill`, unless it is only linked or the package has lost it. */

@@ -1,29 +1,20 @@
 import type { OfficeArchive, Relationship } from '../archive';
-import { cropOf, DEFAULT_LINE_POINTS, embeddedPicture, pointsAt } from '../drawingml/markup';
+import { embeddedPicture } from '../drawingml/markup';
+import { type Box, boxOf, rectOf, stretch, textRectOf } from '../drawingml/outlines';
+import { nearest, type TextStyles } from '../drawingml/paragraphs';
+import { type Graphic, pictureItems, turned } from '../drawingml/placed-drawing';
+import { pictureGraphics, shapeGraphic } from '../drawingml/shapes';
+import { TextBox } from '../drawingml/text-box';
+import { Theme } from '../drawingml/theme';
 import type { FontMetrics } from '../font-metrics';
 import type { PageBudget } from '../page-budget';
-import {
-  type Border,
-  type ImageTable,
-  imageItem,
-  lineItem,
-  pathItem,
-  rectItem,
-  type Warnings,
-} from '../page-items';
-import type { PageItem, PageRect, Stroke } from '../page-model';
-import { attribute, elements, first, isYes, localName, numberAttribute, type XmlElement } from '../xml';
-import { type Box, boxOf, outlineOf, rectOf } from './outlines';
-import { nearest, type TextStyles } from './paragraphs';
+import { type ImageTable, rectItem, type Warnings } from '../page-items';
+import type { PageItem } from '../page-model';
+import { attribute, elements, first, isYes, localName, type XmlElement } from '../xml';
 import { needsOwnText, nonVisualOf, type Placeholders, placeholderOf, textStyleName } from './placeholders';
 import { hasTableStyle, tableItems } from './table';
-import { TextBox } from './text-box';
-import { Theme } from './theme';
 
 const BLACK = '000000';
-/** Presets that are drawn as one straight line. */
-const LINES = new Set(['line', 'straightConnector1', 'bentConnector2', 'bentConnector3', 'curvedConnector3']);
-const FILL_KINDS = ['noFill', 'solidFill', 'gradFill', 'pattFill', 'blipFill', 'grpFill'];
 /** Stands where a chart or another frame cannot be drawn. */
 const FRAME_BOX = Object.freeze({ fill: 'F5F5F5', stroke: { color: 'BFBFBF', points: 0.75 } });
 
@@ -60,55 +51,6 @@ interface Scope {
   isInDiagram?: boolean;
   /** From the tree's own coordinates to the points of the slide. */
   map(box: Box): Box;
-}
-
-const strokeOf = ({ color, points }: Border): Stroke => ({ color, points });
-
-/** The members of a group have coordinates of their own: the group's `inner` rectangle is stretched onto `outer`. */
-function stretch(box: Box, inner: PageRect, outer: PageRect): Box {
-  const scaleX = inner.width === 0 ? 1 : outer.width / inner.width;
-  const scaleY = inner.height === 0 ? 1 : outer.height / inner.height;
-  return {
-    ...box,
-    x: outer.x + (box.x - inner.x) * scaleX,
-    y: outer.y + (box.y - inner.y) * scaleY,
-    width: box.width * scaleX,
-    height: box.height * scaleY,
-  };
-}
-
-/** The colour of a reference to the theme's styles, such as `a:fillRef`; its index 0 means none. */
-function referredColor(reference: XmlElement | undefined, theme: Theme): string | null {
-  return (numberAttribute(reference, 'idx') ?? 0) > 0 ? theme.color(reference) : null;
-}
-
-function ownLine(shape: XmlElement, theme: Theme): Border | null {
-  const line = first(shape, 'spPr', 'ln');
-  if (first(line, 'noFill')) return null;
-  const reference = first(shape, 'style', 'lnRef');
-  const color = theme.fill(line) ?? referredColor(reference, theme);
-  if (!color) return null;
-  const points =
-    pointsAt(line, 'w') ?? theme.lineWidth(numberAttribute(reference, 'idx') ?? 0) ?? DEFAULT_LINE_POINTS;
-  return { color, points, style: attribute(first(line, 'prstDash'), 'val') };
-}
-
-/** `inherited` are the shape's counterparts, nearest first. */
-function fillOf(
-  shape: XmlElement,
-  inherited: readonly (XmlElement | undefined)[],
-  theme: Theme,
-): string | null {
-  const properties = first(shape, 'spPr');
-  if (first(properties, 'noFill')) return null;
-  const isStated = FILL_KINDS.some((kind) => first(properties, kind));
-  const own = isStated ? theme.fill(properties) : referredColor(first(shape, 'style', 'fillRef'), theme);
-  return own ?? nearest(inherited, (link) => theme.fill(first(link, 'spPr'))) ?? null;
-}
-
-function connectorItem({ x, y, width, height, isFlippedX, isFlippedY }: Box, line: Border | null): PageItem {
-  const [y1, y2] = isFlippedX === isFlippedY ? [y, y + height] : [y + height, y];
-  return lineItem(x, y1, x + width, y2, line ?? { color: BLACK, points: DEFAULT_LINE_POINTS });
 }
 
 /** One slide over the shapes of its master and its layout. */
@@ -148,11 +90,19 @@ export class SlideRenderer {
     return this.#items;
   }
 
-  /** The items turn with `box`, when one is given. */
-  #add(items: readonly PageItem[], box?: Box): void {
+  #add(items: readonly PageItem[]): void {
     if (!this.#deck.budget.spendOnItems(items.length)) return;
-    const turn = box?.angle && { angle: box.angle, x: box.x + box.width / 2, y: box.y + box.height / 2 };
-    for (const item of items) this.#items.push(turn ? { ...item, turn } : item);
+    for (const item of items) {
+      if (item.type === 'path') this.#deck.budget.spend(item.d.length);
+      this.#items.push(item);
+    }
+  }
+
+  #place(graphics: readonly Graphic[], { x, y, width, height, angle }: Box): void {
+    for (const graphic of graphics) {
+      const placed = { ...graphic, x0: x, y0: y, width, height, angle };
+      this.#add(pictureItems(placed, 0, 0, this.#deck.images));
+    }
   }
 
   #background(): void {
@@ -164,7 +114,8 @@ export class SlideRenderer {
     const fill = properties
       ? this.#theme.fill(properties)
       : this.#theme.color(first(backgroundOf(part), 'bgRef'));
-    this.#add(this.#image(first(properties, 'blipFill'), { x: 0, y: 0, width, height }, part));
+    const whole = { x: 0, y: 0, width, height, angle: 0, isFlippedX: false, isFlippedY: false };
+    if (properties) this.#place(this.#pictures(properties, part), whole);
     if (fill) this.#add([rectItem(0, 0, width, height, { fill })]);
   }
 
@@ -215,27 +166,21 @@ export class SlideRenderer {
     const stated = nearest(chain, (link) => boxOf(first(link, 'spPr', 'xfrm')));
     if (!stated) return;
     const box = scope.map(stated);
-    const properties = first(shape, 'spPr');
-    const line = ownLine(shape, this.#theme);
-    if (localName(shape) === 'cxnSp' || LINES.has(attribute(first(properties, 'prstGeom'), 'prst') ?? '')) {
-      this.#add([connectorItem(box, line)], box);
-      return;
-    }
-
-    const picture = first(properties, 'blipFill');
-    const fill = fillOf(shape, inherited, this.#theme);
-    if (picture) this.#add(this.#image(picture, box, scope.part), box);
-    else if (fill || line) this.#add([this.#outline(properties, box, fill, line && strokeOf(line))], box);
+    const pictures = this.#pictures(shape, scope.part);
+    const { warnings } = this.#deck;
+    const graphic =
+      pictures.length === 0 && shapeGraphic(shape, box, { theme: this.#theme, warnings, inherited });
+    this.#place(graphic ? [graphic] : pictures, box);
 
     const plain = this.#plainStyles();
-    const text = this.#text.items(body, box, {
+    const text = this.#text.items(body, textRectOf(first(shape, 'spPr'), box), {
       ...plain,
       bodies: chain.map((link) => first(link, 'txBody', 'bodyPr')),
       lists: chain.map((link) => first(link, 'txBody', 'lstStyle')),
       bases: [first(this.#master.root, 'txStyles', textStyleName(placeholder)), ...plain.bases],
       strong: this.#theme.color(first(shape, 'style', 'fontRef')),
     });
-    this.#add(text, box);
+    this.#add(turned(text, box, box.angle));
   }
 
   /** What every text of the slide inherits in the end. */
@@ -244,40 +189,18 @@ export class SlideRenderer {
     return { lists: [], bases: [first(this.#deck.root, 'defaultTextStyle')], color, strong: null };
   }
 
-  #outline(
-    properties: XmlElement | undefined,
-    box: Box,
-    fill: string | null,
-    stroke: Stroke | null,
-  ): PageItem {
-    const outline = outlineOf(properties, box);
-    if ('path' in outline) {
-      this.#deck.budget.spend(outline.path.length);
-      return pathItem(outline.path, fill, stroke);
-    }
-    if (outline.isGuess) this.#deck.warnings.add('shapes');
-    return rectItem(box.x, box.y, box.width, box.height, { fill, stroke, geometry: outline.geometry });
-  }
-
-  #image(blipFill: XmlElement | undefined, { x, y, width, height }: PageRect, part: DeckPart): PageItem[] {
-    const picture = embeddedPicture(blipFill, this.#deck.archive, part.relationships);
-    const id = picture && this.#deck.images.add(picture);
-    if (!id) return [];
-    const crop = cropOf(blipFill);
-    return [
-      imageItem(x, y, width, height, id, { crop: crop && Object.values(crop).some(Boolean) ? crop : null }),
-    ];
+  /** The picture that a node is filled with, unless the package has lost it. */
+  #pictures(node: XmlElement, part: DeckPart): Graphic[] {
+    const fill = first(node, 'blipFill') ?? first(node, 'spPr', 'blipFill');
+    const picture = embeddedPicture(fill, this.#deck.archive, part.relationships);
+    return picture ? pictureGraphics(node, picture, this.#theme) : [];
   }
 
   #picture(picture: XmlElement, scope: Scope): void {
     const chain = [picture, this.#layout.placeholders.onLayout(picture)];
     const stated = nearest(chain, (link) => boxOf(first(link, 'spPr', 'xfrm')));
     if (!stated) return;
-    const box = scope.map(stated);
-    const items = this.#image(first(picture, 'blipFill'), box, scope.part);
-    const line = items.length > 0 && ownLine(picture, this.#theme);
-    if (line) items.push(rectItem(box.x, box.y, box.width, box.height, { stroke: strokeOf(line) }));
-    this.#add(items, box);
+    this.#place(this.#pictures(picture, scope.part), scope.map(stated));
   }
 
   #frame(frame: XmlElement, scope: Scope): void {

@@ -1,11 +1,11 @@
 import { DEFAULT_LINE_POINTS, pointsAt } from '../drawingml/markup';
+import type { TextStyles } from '../drawingml/paragraphs';
+import type { TextBox } from '../drawingml/text-box';
+import { type Theme, tinted } from '../drawingml/theme';
 import type { PageBudget } from '../page-budget';
 import { type Border, lineItem, rectItem } from '../page-items';
 import type { PageItem, PageRect } from '../page-model';
 import { attribute, element, elements, first, isYes, numberAttribute, type XmlElement } from '../xml';
-import type { TextStyles } from './paragraphs';
-import type { TextBox } from './text-box';
-import { type Theme, tinted } from './theme';
 
 const WHITE = 'FFFFFF';
 /** The look that stands in for every table style: the accent, paler in the rows, with white lines between. */

@@ -20,22 +20,25 @@ const DASH_PATTERNS = Object.freeze({ dash: '4 3', dot: '1 2' });
 /** The least share of a picture that a crop leaves. */
 const MIN_UNCROPPED = 0.01;
 const MIN_AREA_POINTS = 4;
+const INK = Object.freeze({ mixBlendMode: 'multiply' });
 
 /** Colours come from other people's files: whatever is not six hexadecimal digits is black. */
 function pageColor(value: string | null | undefined): string {
   return value && HEX_COLOR.test(value) ? `#${value}` : '#000000';
 }
 
-function paintOf({ fill, stroke }: RectItem | PathItem) {
+function paintOf({ fill, opacity, stroke }: RectItem | PathItem) {
   return {
     fill: fill ? pageColor(fill) : 'none',
+    fillOpacity: opacity,
     stroke: stroke ? pageColor(stroke.color) : 'none',
     strokeWidth: stroke?.points,
+    strokeDasharray: stroke?.isDashed ? DASH_PATTERNS.dash : undefined,
   };
 }
 
 function PageText({ item }: { item: TextRun }) {
-  const { x, y, text, width, font, wordSpacing } = item;
+  const { x, y, text, width, font, wordSpacing, isStretched } = item;
   const color = pageColor(font.color);
   const rule = (at: number) => {
     const height = y + at * font.size;
@@ -63,6 +66,7 @@ function PageText({ item }: { item: TextRun }) {
         wordSpacing={wordSpacing}
         // The layout measured the text; a font that draws it wider or narrower must not move its neighbours.
         textLength={needsStretching(item) ? width : undefined}
+        lengthAdjust={isStretched ? 'spacingAndGlyphs' : undefined}
       >
         {text}
       </text>
@@ -135,17 +139,18 @@ function useAddress(picture: PageImages[string] | undefined): string | undefined
 }
 
 function PageImage({ item, images }: { item: ImageItem; images: PageImages }) {
-  const { x, y, width, height, crop } = item;
+  const { x, y, width, height, crop, opacity, isInk } = item;
   const href = useAddress(images[item.image]);
+  const place = { x, y, width, height, opacity, style: isInk ? INK : undefined };
   if (!crop) {
     const fitting = item.isContained ? 'xMidYMin meet' : 'none';
-    return <image href={href} x={x} y={y} width={width} height={height} preserveAspectRatio={fitting} />;
+    return <image href={href} {...place} preserveAspectRatio={fitting} />;
   }
   const wholeWidth = width / Math.max(MIN_UNCROPPED, 1 - crop.left - crop.right);
   const wholeHeight = height / Math.max(MIN_UNCROPPED, 1 - crop.top - crop.bottom);
   return (
     // biome-ignore lint/a11y/noSvgWithoutTitle: it only clips the picture, inside a drawing that has a name
-    <svg x={x} y={y} width={width} height={height}>
+    <svg {...place}>
       <image
         href={href}
         x={-crop.left * wholeWidth}

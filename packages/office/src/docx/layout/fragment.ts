@@ -1,4 +1,4 @@
-import type { VerticalAlignment } from '../../page-model';
+import type { Turn, VerticalAlignment } from '../../page-model';
 import type { LayoutLine, LineAlignment } from '../../text-layout';
 import type { GraphicPart, WordCell } from '../reading/blocks';
 import type { Sides, WordFont } from '../reading/properties';
@@ -14,6 +14,8 @@ export interface Edges {
   x1: number;
   y0: number;
   y1: number;
+  /** Of what stands in a text box that is turned or whose lines run up or down. */
+  turn?: Turn;
 }
 
 export interface LaidLine extends LayoutLine {
@@ -103,8 +105,16 @@ export function emptyFragment(): LayoutFragment {
   return { height: 0, boxes: [], frames: [], pictures: [] };
 }
 
+export const movedTurn = ({ angle, x, y }: Turn, dx: number, dy: number): Turn => ({
+  angle,
+  x: x + dx,
+  y: y + dy,
+});
+
 export function moveItem<T extends Edges>(item: T, dx: number, dy: number): T {
-  return { ...item, x0: item.x0 + dx, x1: item.x1 + dx, y0: item.y0 + dy, y1: item.y1 + dy };
+  const moved = { ...item, x0: item.x0 + dx, x1: item.x1 + dx, y0: item.y0 + dy, y1: item.y1 + dy };
+  if (moved.turn) moved.turn = movedTurn(moved.turn, dx, dy);
+  return moved;
 }
 
 export function moveBox(box: LayoutBox, dx: number, dy: number): LayoutBox {
@@ -113,6 +123,7 @@ export function moveBox(box: LayoutBox, dx: number, dy: number): LayoutBox {
   moved.x1 += dx;
   moved.y0 += dy;
   moved.y1 += dy;
+  if (moved.turn) moved.turn = movedTurn(moved.turn, dx, dy);
   if (moved.isSingle) {
     moved.textX0 += dx;
     moved.textX1 += dx;
@@ -128,6 +139,20 @@ export function append(target: LayoutFragment, fragment: LayoutFragment, dx: num
   for (const box of fragment.boxes) target.boxes.push(moveBox(box, dx, dy));
   for (const frame of fragment.frames) target.frames.push(moveItem(frame, dx, dy));
   for (const picture of fragment.pictures) target.pictures.push(moveItem(picture, dx, dy));
+}
+
+/** Adds a moved copy of a fragment whose items turn about one point of the target. */
+export function appendTurned(
+  target: LayoutFragment,
+  fragment: LayoutFragment,
+  dx: number,
+  dy: number,
+  turn: Turn,
+): void {
+  const moved = emptyFragment();
+  append(moved, fragment, dx, dy);
+  for (const item of [...moved.boxes, ...moved.frames, ...moved.pictures]) item.turn = turn;
+  append(target, moved, 0, 0);
 }
 
 export function itemCount({ boxes, frames, pictures }: LayoutFragment): number {

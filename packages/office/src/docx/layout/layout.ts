@@ -1,3 +1,4 @@
+import { liesOnItsSide, onItsSide } from '../../drawingml/outlines';
 import type { FontMetrics } from '../../font-metrics';
 import { PageBudget } from '../../page-budget';
 import type { Warnings } from '../../page-items';
@@ -11,7 +12,14 @@ import type {
   WordTable,
 } from '../reading/blocks';
 import { type Container, container, exclude, floatPosition, lineArea } from './floats';
-import { append, emptyFragment, itemCount, type LayoutFragment, verticalShift } from './fragment';
+import {
+  append,
+  appendTurned,
+  emptyFragment,
+  itemCount,
+  type LayoutFragment,
+  verticalShift,
+} from './fragment';
 import type { AreaFunction, BoxRule } from './lines';
 import { isEmptyAfterTable, layParagraph, spaceBetween } from './paragraph';
 import { layTable, type TablePart, WORD_2013 } from './table';
@@ -48,6 +56,8 @@ export class Layout {
    * headers and repeated rows multiply what a small file holds. Once it is spent, nothing more is laid.
    */
   budget: PageBudget;
+  /** The cells of a worksheet hold upright text. */
+  readonly #isForSheet: boolean;
   readonly #fieldText: (code: FieldCode) => string;
   #fieldsShown = 0;
   /** Balancing, a second pass and every page's header lay the same paragraphs again, nearly always as wide. */
@@ -58,6 +68,7 @@ export class Layout {
     this.warnings = options.warnings;
     this.defaultTab = options.defaultTab;
     this.sharesBox = options.sharesBox ?? (() => false);
+    this.#isForSheet = options.sharesBox !== undefined;
     this.compatibilityMode = options.compatibilityMode ?? WORD_2013;
     // Boxes are shared only on the way to a workbook, and a cell cannot narrow its spaces.
     this.shrink = options.sharesBox || this.compatibilityMode < WORD_2013 ? 0 : MAX_SHRINK;
@@ -162,9 +173,15 @@ export class Layout {
     exclude(place, object, x, top);
   }
 
-  #textBox(target: LayoutFragment, { x, y, width, height, blocks, insets, vertical }: TextBoxPart): void {
+  #textBox(target: LayoutFragment, part: TextBoxPart): void {
+    const { blocks, insets, vertical, angle = 0 } = part;
+    if (angle !== 0 && this.#isForSheet) this.warnings.add('rotation');
+    const { x, y, width, height } = this.#isForSheet && liesOnItsSide(angle) ? onItsSide(part) : part;
     const content = this.stack(blocks, Math.max(1, width - insets.left - insets.right));
     const shift = verticalShift(vertical, height - insets.top - insets.bottom - content.height);
-    append(target, content, x + insets.left, y + insets.top + shift);
+    const [dx, dy] = [x + insets.left, y + insets.top + shift];
+    const turn = { angle, x: x + width / 2, y: y + height / 2 };
+    if (angle === 0 || this.#isForSheet) append(target, content, dx, dy);
+    else appendTurned(target, content, dx, dy, turn);
   }
 }

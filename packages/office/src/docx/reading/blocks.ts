@@ -1,5 +1,6 @@
-import type { Diagonal, Picture, Shape } from '../../page-items';
-import type { Crop, VerticalAlignment } from '../../page-model';
+import type { Graphic } from '../../drawingml/placed-drawing';
+import type { Picture } from '../../page-items';
+import type { VerticalAlignment } from '../../page-model';
 import type { XmlElement } from '../../xml';
 import type { VerticalMerge } from '../table-grid';
 import type { ListLabel } from './numbering';
@@ -133,15 +134,11 @@ export interface PartBox extends Size {
   y: number;
 }
 
-/** It has exactly one of `picture`, `shape` and `line`. */
-export interface GraphicPart extends PartBox {
-  picture?: Picture;
-  crop?: Crop | null;
-  shape?: Shape;
-  line?: Diagonal;
-}
+export interface GraphicPart extends PartBox, Graphic {}
 
 export interface TextBoxPart extends PartBox {
+  /** Degrees, clockwise, about the middle of the box. */
+  angle?: number;
   blocks: WordBlock[];
   insets: Insets;
   vertical: VerticalAlignment;

@@ -1,9 +1,12 @@
 import { describe, expect, it } from 'vitest';
+import { Theme } from '../../drawingml/theme';
 import { Warnings } from '../../page-items';
 import { parseXml } from '../../xml-reader';
 import { DrawingReader } from './drawings';
 
 const picture = { name: 'word/media/logo.png', bytes: Uint8Array.of(1) };
+const THEME =
+  '<theme><themeElements><clrScheme><dk1><srgbClr val="112233"/></dk1></clrScheme></themeElements></theme>';
 const BLACK_LINE = { color: '000000', points: 0.75 };
 
 function read(notation: 'drawing' | 'vml', inside: string) {
@@ -11,7 +14,7 @@ function read(notation: 'drawing' | 'vml', inside: string) {
   const reader = new DrawingReader({
     image: (id) => (id === 'logo' ? picture : null),
     blocks: () => [],
-    theme: { colors: new Map([['dk1', '112233']]) },
+    theme: new Theme(parseXml(THEME)),
     warnings,
   });
   const drawing = reader[notation](parseXml(`<w:any>${inside}</w:any>`));
@@ -46,8 +49,8 @@ describe('DrawingML', () => {
     [
       'a turned picture',
       pic('logo', '<a:srcRect/>', '<a:xfrm rot="5400000"/>'),
-      [{ crop: null }],
-      ['rotation'],
+      [{ crop: null, angle: 90, x: -25, y: 25, width: 100, height: 50 }],
+      [],
     ],
     ['a lost picture', pic('lost'), [], ['shapes']],
     [
@@ -60,8 +63,8 @@ describe('DrawingML', () => {
     [
       'a triangle',
       shape(`<a:prstGeom prst="triangle"/>${FILL}`),
-      [{ shape: { fill: '112233', outline: null, geometry: 'rect' } }],
-      ['shapes'],
+      [{ shape: { fill: '112233', outline: null, preset: 'triangle' } }],
+      [],
     ],
     [
       'a flipped connector',

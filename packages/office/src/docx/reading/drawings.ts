@@ -1,18 +1,19 @@
-import { HEX_COLOR } from '@qor/core/hex-colors';
-import { cropOf, EMU_PER_POINT } from '../../drawingml/markup';
-import type { Warnings } from '../../page-items';
-import type { Crop, Stroke } from '../../page-model';
+import { EMU_PER_POINT } from '../../drawingml/markup';
 import {
-  attribute,
-  elements,
-  first,
-  isNamed,
-  isYes,
-  localName,
-  numberAttribute,
-  textOf,
-  type XmlElement,
-} from '../../xml';
+  type Box,
+  boxOf,
+  liesOnItsSide,
+  onItsSide,
+  rectOf,
+  stretch,
+  textRectOf,
+  turnedBox,
+} from '../../drawingml/outlines';
+import { pictureGraphics, shapeGraphic } from '../../drawingml/shapes';
+import { sidewaysAngle } from '../../drawingml/text-box';
+import type { Theme } from '../../drawingml/theme';
+import type { Warnings } from '../../page-items';
+import { attribute, elements, first, isNamed, isYes, localName, textOf, type XmlElement } from '../../xml';
 import type {
   AnchorAxis,
   AnchorPosition,
@@ -21,22 +22,14 @@ import type {
   FloatingDrawing,
   Size,
   TextBoxPart,
+  WordBlock,
   WordDrawing,
   WrapSettings,
 } from './blocks';
-import type { WordTheme } from './properties';
-import { type Node, pointsOf } from './values';
-import { PLAIN_LINE, readVml, scaleOf, shifted, TEXT_BOX_INSETS } from './vml';
+import type { WordFont } from './properties';
+import { limited, type Node, pointsOf } from './values';
+import { PLAIN_LINE, readVml, shifted, TEXT_BOX_INSETS } from './vml';
 
-/** The presets that are drawn as a straight line from corner to corner. */
-const LINE_SHAPES = new Set(['line', 'straightConnector1', 'bentConnector3', 'curvedConnector3']);
-const ROUND_SHAPES = ['ellipse', 'roundRect'] as const;
-const THEME_ALIASES: ReadonlyMap<string, string> = new Map([
-  ['tx1', 'dk1'],
-  ['tx2', 'dk2'],
-  ['bg1', 'lt1'],
-  ['bg2', 'lt2'],
-]);
 const WRAP_TYPES: ReadonlyMap<string, string> = new Map([
   ['wrapSquare', 'square'],
   ['wrapTight', 'square'],
@@ -45,13 +38,13 @@ const WRAP_TYPES: ReadonlyMap<string, string> = new Map([
 ]);
 
 interface DrawingOptions extends DrawingSource {
-  theme: WordTheme;
+  theme: Theme;
   warnings: Warnings;
 }
 
 const emu = (node: Node, name: string) => pointsOf(attribute(node, name), EMU_PER_POINT);
 
-const numberIn = (node: Node, name: string) => numberAttribute(node, name) ?? 0;
+const transformOf = (node: XmlElement) => first(node, 'spPr', 'xfrm') ?? first(node, 'grpSpPr', 'xfrm');
 
 /** A position in percent comes as alternative content, whose older form gives it as a length. */
 function readAxis(anchor: XmlElement, name: string): AnchorAxis {
@@ -81,43 +74,6 @@ function readWrap(anchor: XmlElement): WrapSettings {
   };
 }
 
-function readCrop(blipFill: XmlElement | undefined): Crop | null {
-  const crop = cropOf(blipFill);
-  return crop && Object.values(crop).some((side) => side !== 0) ? crop : null;
-}
-
-/** The colour inside a fill or a style reference. Tints and shades are not applied. */
-function colorOf(holder: Node, theme: WordTheme): string | null {
-  const [color] = elements(holder);
-  if (!color) return null;
-  const name = attribute(color, 'val') ?? '';
-  const value = isNamed(color, 'schemeClr')
-    ? theme.colors.get(THEME_ALIASES.get(name) ?? name)
-    : (attribute(color, 'lastClr') ?? name);
-  return value !== undefined && HEX_COLOR.test(value) ? value : null;
-}
-
-/** An `a:lnRef` or `a:fillRef` of a shape's style, unless its index says "none". */
-function styleReference(shape: XmlElement, name: string): XmlElement | undefined {
-  const reference = first(shape, 'style', name);
-  return numberIn(reference, 'idx') > 0 ? reference : undefined;
-}
-
-function outlineOf(shape: XmlElement, theme: WordTheme): Stroke | null {
-  const line = first(shape, 'spPr', 'ln');
-  if (first(line, 'noFill')) return null;
-  const points = Math.abs(emu(line, 'w') ?? PLAIN_LINE.points);
-  const paint = first(line, 'solidFill') ?? styleReference(shape, 'lnRef');
-  if (!paint) return line ? { ...PLAIN_LINE, points } : null;
-  const isDashed = (attribute(first(line, 'prstDash'), 'val') ?? 'solid') !== 'solid';
-  return { color: colorOf(paint, theme) ?? PLAIN_LINE.color, points, isDashed };
-}
-
-function fillOf(shape: XmlElement, theme: WordTheme): string | null {
-  if (first(shape, 'spPr', 'noFill')) return null;
-  return colorOf(first(shape, 'spPr', 'solidFill') ?? styleReference(shape, 'fillRef'), theme);
-}
-
 function textBoxFormat(body: Node): Pick<TextBoxPart, 'insets' | 'vertical'> {
   const anchor = attribute(body, 'anchor');
   return {
@@ -129,6 +85,27 @@ function textBoxFormat(body: Node): Pick<TextBoxPart, 'insets' | 'vertical'> {
     },
     vertical: anchor === 'ctr' ? 'center' : anchor === 'b' ? 'bottom' : 'top',
   };
+}
+
+/** Gives the texts that state no colour the one of their shape's style. */
+function inColor(blocks: WordBlock[], color: string | null): WordBlock[] {
+  if (!color) return blocks;
+  const fonts = new Map<WordFont, WordFont>();
+  const colored = (font: WordFont) => {
+    if (font.color) return font;
+    if (!fonts.has(font)) fonts.set(font, { ...font, color });
+    return fonts.get(font)!;
+  };
+  for (const block of blocks) {
+    if (block.type === 'table') {
+      for (const { cells } of block.rows) for (const cell of cells) inColor(cell.blocks, color);
+      continue;
+    }
+    for (const item of block.content) if ('font' in item) item.font = colored(item.font);
+    if (block.label) block.label.font = colored(block.label.font);
+    block.markFont = colored(block.markFont);
+  }
+  return blocks;
 }
 
 /** Reads pictures, shapes and text boxes. What a page cannot show is left out with a warning. */
@@ -144,9 +121,19 @@ export class DrawingReader {
     const holder = first(node, 'inline') ?? first(node, 'anchor');
     if (!holder) return null;
     const extent = first(holder, 'extent');
-    const size = { width: Math.max(0, emu(extent, 'cx') ?? 0), height: Math.max(0, emu(extent, 'cy') ?? 0) };
-    const parts = elements(first(holder, 'graphic', 'graphicData')).flatMap((child) =>
-      this.#parts(child, size),
+    const whole = {
+      x: 0,
+      y: 0,
+      width: Math.max(0, emu(extent, 'cx') ?? 0),
+      height: Math.max(0, emu(extent, 'cy') ?? 0),
+    };
+    const content = elements(first(holder, 'graphic', 'graphicData'));
+    const isOnItsSide = content.some((child) => liesOnItsSide(turnedBox(whole, transformOf(child)).angle));
+    const { x, y, ...size } = isOnItsSide ? onItsSide(whole) : whole;
+    const parts = shifted(
+      content.flatMap((child) => this.#parts(child, whole)),
+      -x,
+      -y,
     );
     if (parts.length === 0) return this.#leftOut();
     if (isNamed(holder, 'inline')) return { ...size, parts };
@@ -189,55 +176,60 @@ export class DrawingReader {
 
   /** The members of a group stand in a coordinate space of its own, which is stretched over its box. A canvas has none. */
   #group(group: XmlElement, size: Size): DrawingPart[] {
-    const space = first(group, 'grpSpPr', 'xfrm');
-    const origin = first(space, 'chOff');
-    const across = scaleOf(size.width, numberIn(first(space, 'chExt'), 'cx') || size.width * EMU_PER_POINT);
-    const down = scaleOf(size.height, numberIn(first(space, 'chExt'), 'cy') || size.height * EMU_PER_POINT);
+    const transform = transformOf(group);
+    const outer = { x: 0, y: 0, ...size };
+    const inner = rectOf(first(transform, 'chOff'), first(transform, 'chExt')) ?? outer;
+    if (turnedBox(outer, transform).angle !== 0) this.#options.warnings.add('rotation');
     return elements(group).flatMap((member) => {
-      const transform = first(member, 'spPr', 'xfrm') ?? first(member, 'grpSpPr', 'xfrm');
-      if (!transform) return [];
-      const offset = first(transform, 'off');
-      const extent = first(transform, 'ext');
-      return shifted(
-        this.#parts(member, { width: across(numberIn(extent, 'cx')), height: down(numberIn(extent, 'cy')) }),
-        across(numberIn(offset, 'x') - numberIn(origin, 'x')),
-        down(numberIn(offset, 'y') - numberIn(origin, 'y')),
-      );
+      const own = boxOf(transformOf(member));
+      if (!own) return [];
+      const { x, y, width, height } = stretch(own, inner, outer);
+      const box = { width: limited(width), height: limited(height) };
+      return shifted(this.#parts(member, box), limited(x), limited(y));
     });
   }
 
-  #warnOfRotation(node: XmlElement): void {
-    if (numberIn(first(node, 'spPr', 'xfrm'), 'rot') !== 0) this.#options.warnings.add('rotation');
+  #picture(node: XmlElement, size: Size): DrawingPart[] {
+    const blip = first(node, 'blipFill', 'blip') ?? first(node, 'spPr', 'blipFill', 'blip');
+    const picture = this.#options.image(attribute(blip, 'embed'));
+    if (!picture) return [];
+    const { angle } = this.#box(node, size);
+    return pictureGraphics(node, picture, this.#options.theme).map((graphic) => ({
+      ...{ x: 0, y: 0, ...size },
+      ...graphic,
+      ...(angle && { angle }),
+    }));
   }
 
-  #picture(node: XmlElement, size: Size): DrawingPart[] {
-    const fill = first(node, 'blipFill');
-    const picture = this.#options.image(attribute(first(fill, 'blip'), 'embed'));
-    if (!picture) return [];
-    this.#warnOfRotation(node);
-    return [{ x: 0, y: 0, ...size, picture, crop: readCrop(fill) }];
+  #box(node: XmlElement, size: Size): Box {
+    return turnedBox({ x: 0, y: 0, ...size }, transformOf(node));
   }
 
   #shape(node: XmlElement, size: Size): DrawingPart[] {
-    const { theme, warnings, blocks } = this.#options;
-    const box = { x: 0, y: 0, ...size };
-    const preset = attribute(first(node, 'spPr', 'prstGeom'), 'prst') ?? 'rect';
-    const outline = outlineOf(node, theme);
-    if (LINE_SHAPES.has(preset)) {
-      const transform = first(node, 'spPr', 'xfrm');
-      const isFlipped = isYes(attribute(transform, 'flipH')) !== isYes(attribute(transform, 'flipV'));
-      return [{ ...box, line: { ...(outline ?? PLAIN_LINE), isFlipped } }];
-    }
-    this.#warnOfRotation(node);
-    const parts: DrawingPart[] = [];
-    const fill = fillOf(node, theme);
-    if (fill || outline) {
-      const geometry = ROUND_SHAPES.find((known) => known === preset) ?? 'rect';
-      if (geometry !== preset) warnings.add('shapes');
-      parts.push({ ...box, shape: { fill, outline, geometry } });
-    }
+    const { theme, warnings } = this.#options;
+    const box = this.#box(node, size);
+    const pictures = this.#picture(node, size);
+    const graphic =
+      pictures.length > 0 ? null : shapeGraphic(node, box, { theme, warnings, plainLine: PLAIN_LINE.color });
+    const angle = box.angle && { angle: box.angle };
+    const drawn = graphic ? [{ x: 0, y: 0, ...size, ...graphic, ...angle }] : pictures;
     const content = first(node, 'txbx', 'txbxContent');
-    if (content) parts.push({ ...box, blocks: blocks(content), ...textBoxFormat(first(node, 'bodyPr')) });
-    return parts;
+    return content && !graphic?.line ? [...drawn, this.#textBox(node, content, box)] : drawn;
+  }
+
+  #textBox(shape: XmlElement, content: XmlElement, box: Box): TextBoxPart {
+    const body = first(shape, 'bodyPr');
+    const sideways = sidewaysAngle(body);
+    const room = textRectOf(first(shape, 'spPr'), box);
+    const { x, y, width, height } = sideways ? onItsSide(room) : room;
+    const angle = box.angle + sideways;
+    return {
+      ...{ x, y, width, height, ...(angle && { angle }) },
+      blocks: inColor(
+        this.#options.blocks(content),
+        this.#options.theme.color(first(shape, 'style', 'fontRef')),
+      ),
+      ...textBoxFormat(body),
+    };
   }
 }

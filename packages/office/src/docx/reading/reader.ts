@@ -1,4 +1,5 @@
 import type { OfficeArchive, Relationship } from '../../archive';
+import { Theme } from '../../drawingml/theme';
 import type { Picture, Warnings } from '../../page-items';
 import { attribute, elements, first, localName, type XmlElement } from '../../xml';
 import { relatedPart } from '../document';
@@ -95,7 +96,7 @@ export class WordReader {
     this.drawings = new DrawingReader({
       image: (id) => this.#image(id),
       blocks: (container) => this.blocks(container),
-      theme,
+      theme: new Theme(related('theme')),
       warnings,
     });
 

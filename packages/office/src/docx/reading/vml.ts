@@ -1,26 +1,61 @@
 import { HEX_COLOR } from '@qor/core/hex-colors';
-import type { Stroke } from '../../page-model';
+import { type Box, onItsSide, presetConnector, presetOutline, stretch } from '../../drawingml/outlines';
+import { type Graphic, lineAlong, strokeOf } from '../../drawingml/placed-drawing';
+import { tinted } from '../../drawingml/theme';
+import type { Border, Warnings } from '../../page-items';
 import { attribute, elements, first, isNamed, localName, type XmlElement } from '../../xml';
-import type {
-  DrawingPart,
-  DrawingSource,
-  FloatingDrawing,
-  Insets,
-  PartBox,
-  Size,
-  WordDrawing,
-} from './blocks';
+import type { DrawingPart, DrawingSource, FloatingDrawing, Insets, WordDrawing } from './blocks';
 import { limited, numberOf } from './values';
 
-export const PLAIN_LINE: Stroke = Object.freeze({ color: '000000', points: 0.75 });
+export const PLAIN_LINE: Border = Object.freeze({ color: '000000', points: 0.75 });
 export const TEXT_BOX_INSETS: Insets = Object.freeze({ left: 7.2, right: 7.2, top: 3.6, bottom: 3.6 });
 
 const SHAPES = new Set(['shape', 'rect', 'roundrect', 'oval', 'line', 'group']);
-const BOXES = new Set(['rect', 'roundrect', 'oval']);
-const CONNECTOR_TYPE = '#_x0000_t32';
-const TEXT_BOX_TYPE = '#_x0000_t202';
+/** The presets of DrawingML for elements, and for the numbers of shape types (`o:spt`). */
+const PRESETS: ReadonlyMap<string, string> = new Map([
+  ['rect', 'rect'],
+  ['roundrect', 'roundRect'],
+  ['oval', 'ellipse'],
+  ['line', 'line'],
+  ['1', 'rect'],
+  ['2', 'roundRect'],
+  ['3', 'ellipse'],
+  ['4', 'diamond'],
+  ['5', 'triangle'],
+  ['6', 'rtTriangle'],
+  ['7', 'parallelogram'],
+  ['9', 'hexagon'],
+  ['13', 'rightArrow'],
+  ['15', 'homePlate'],
+  ['20', 'line'],
+  ['32', 'straightConnector1'],
+  ['33', 'bentConnector2'],
+  ['34', 'bentConnector3'],
+  ['35', 'bentConnector4'],
+  ['36', 'bentConnector5'],
+  ['37', 'curvedConnector2'],
+  ['38', 'curvedConnector3'],
+  ['55', 'chevron'],
+  ['56', 'pentagon'],
+  ['66', 'leftArrow'],
+  ['67', 'downArrow'],
+  ['68', 'upArrow'],
+  ['109', 'flowChartProcess'],
+  ['110', 'flowChartDecision'],
+  ['111', 'flowChartInputOutput'],
+  ['116', 'flowChartTerminator'],
+  ['117', 'flowChartPreparation'],
+  ['119', 'flowChartManualOperation'],
+  ['120', 'flowChartConnector'],
+  ['176', 'flowChartAlternateProcess'],
+  ['202', 'rect'],
+]);
+/** In these units a shape counts its adjustments. */
+const ADJUSTMENT_UNITS = 21_600;
+/** A number with an "f" behind it counts these. */
+const FRACTIONS = 65_536;
 const OFF = new Set(['f', 'false', '0']);
-const ALIGNMENTS = new Set(['left', 'center', 'right']);
+const ALIGNMENTS = new Set(['left', 'center', 'right', 'top', 'bottom']);
 
 const PIXEL = 0.75;
 const UNITS: ReadonlyMap<string, number> = new Map(
@@ -42,9 +77,8 @@ const COLOR_NAMES: ReadonlyMap<string, string> = new Map(
 
 type Style = ReadonlyMap<string, string>;
 
-/** Turns lengths of a group's own coordinate space, `units` long, into points of its box. */
-export function scaleOf(points: number, units: number): (value: number) => number {
-  return (value) => limited((value * points) / (units || 1)) || 0;
+interface VmlSource extends DrawingSource {
+  warnings: Warnings;
 }
 
 export function shifted(parts: DrawingPart[], dx: number, dy: number): DrawingPart[] {
@@ -73,65 +107,190 @@ function colorOf(value = ''): string | null {
   return HEX_COLOR.test(word) ? word : (COLOR_NAMES.get(word.toLowerCase()) ?? null);
 }
 
-const isOff = (node: XmlElement, name: string) => OFF.has(attribute(node, name) ?? '');
+const isOff = (node: XmlElement | undefined, name: string) => OFF.has(attribute(node, name) ?? '');
 
-/** The box between the two ends of a `v:line`. */
-function readVmlLine(line: XmlElement): PartBox {
-  const end = (name: string) => (attribute(line, name) ?? '').split(',', 2).map((value) => length(value));
-  const [x1 = 0, y1 = 0] = end('from');
-  const [x2 = 0, y2 = 0] = end('to');
-  return { x: Math.min(x1, x2), y: Math.min(y1, y2), width: Math.abs(x2 - x1), height: Math.abs(y2 - y1) };
+/** ".5" and "32768f" are the same. */
+function fractionAt(node: XmlElement | undefined, name: string): number | undefined {
+  const [, digits, unit] = /^(-?[\d.]+)(f?)$/.exec(attribute(node, name) ?? '') ?? [];
+  const value = numberOf(digits);
+  return value === undefined ? undefined : value / (unit ? FRACTIONS : 1);
 }
 
-function outlineOf(shape: XmlElement): Stroke | null {
-  if (isOff(shape, 'stroked')) return null;
+function angleOf(style: Style): number {
+  const [, digits, unit] = /^(-?[\d.]+)(fd)?$/.exec(style.get('rotation') ?? '') ?? [];
+  return (numberOf(digits) ?? 0) / (unit ? FRACTIONS : 1);
+}
+
+/** The box between the two ends of a `v:line`, which runs from its top left to its bottom right unless it is flipped. */
+function lineBox(line: XmlElement, lengthOf: (value: string) => number): Box {
+  const end = (name: string) => (attribute(line, name) ?? '').split(',', 2).map(lengthOf);
+  const [x1 = 0, y1 = 0] = end('from');
+  const [x2 = 0, y2 = 0] = end('to');
   return {
-    color: colorOf(attribute(shape, 'strokecolor')) ?? PLAIN_LINE.color,
-    points: Math.abs(length(attribute(shape, 'strokeweight'))) || PLAIN_LINE.points,
+    x: Math.min(x1, x2),
+    y: Math.min(y1, y2),
+    width: Math.abs(x2 - x1),
+    height: Math.abs(y2 - y1),
+    angle: 0,
+    isFlippedX: x2 < x1,
+    isFlippedY: y2 < y1,
   };
 }
 
-function shapeParts(shape: XmlElement, { width, height }: Size, source: DrawingSource): DrawingPart[] {
-  const box = { x: 0, y: 0, width, height };
+function outlineOf(shape: XmlElement): Border | null {
+  const stroke = first(shape, 'stroke');
+  if (isOff(shape, 'stroked') || isOff(stroke, 'on')) return null;
+  return {
+    color: colorOf(attribute(shape, 'strokecolor')) ?? PLAIN_LINE.color,
+    points: Math.abs(length(attribute(shape, 'strokeweight'))) || PLAIN_LINE.points,
+    style: attribute(stroke, 'dashstyle'),
+  };
+}
+
+const hasArrow = (shape: XmlElement, name: string) =>
+  (attribute(first(shape, 'stroke'), name) ?? 'none') !== 'none';
+
+/** A picture; a washed-out one is as much brighter as it lost in contrast. */
+function pictureGraphic(shape: XmlElement, source: VmlSource): Graphic | null {
   const data = first(shape, 'imagedata');
   const picture = source.image(attribute(data, 'id') ?? attribute(data, 'relid'));
-  if (picture) return [{ ...box, picture, crop: null }];
+  if (!picture) return null;
+  const side = (name: string) => fractionAt(data, name) ?? 0;
+  const crop = {
+    left: side('cropleft'),
+    top: side('croptop'),
+    right: side('cropright'),
+    bottom: side('cropbottom'),
+  };
+  const gain = side('blacklevel') > 0 ? fractionAt(data, 'gain') : undefined;
+  return {
+    picture,
+    crop: Object.values(crop).some(Boolean) ? crop : null,
+    ...(gain !== undefined && gain < 1 && { opacity: gain }),
+    ...(attribute(data, 'chromakey') && { isInk: true }),
+  };
+}
 
+/** The letters of a `v:textpath` fill the box of their shape, as those of a watermark do. */
+function lettersGraphic(shape: XmlElement, text: string): Graphic {
+  const style = readStyle(first(shape, 'textpath')!);
+  const color = colorOf(attribute(shape, 'fillcolor')) ?? 'FFFFFF';
+  const font = {
+    name: (style.get('font-family') ?? 'Times New Roman').replaceAll(/["']/g, ''),
+    size: 1,
+    bold: style.get('font-weight') === 'bold',
+    italic: style.get('font-style') === 'italic',
+    // Paler by what shows through it, as it lies on white paper.
+    color: tinted(color, fractionAt(first(shape, 'fill'), 'opacity') ?? 1),
+  };
+  return { shape: { fill: null, outline: null, geometry: 'rect', letters: { text, font } } };
+}
+
+function shapeGraphic(shape: XmlElement, box: Box, warnings: Warnings): Graphic | null {
+  const text = attribute(first(shape, 'textpath'), 'string');
+  if (text) return lettersGraphic(shape, text);
   const kind = localName(shape);
-  const type = attribute(shape, 'type');
-  const outline = outlineOf(shape);
-  if (kind === 'line' || type === CONNECTOR_TYPE) return [{ ...box, line: outline ?? PLAIN_LINE }];
-
-  const parts: DrawingPart[] = [];
-  if (BOXES.has(kind) || type === TEXT_BOX_TYPE) {
-    const fill = isOff(shape, 'filled') ? null : (colorOf(attribute(shape, 'fillcolor')) ?? 'FFFFFF');
-    const geometry = kind === 'oval' ? 'ellipse' : 'rect';
-    if (fill || outline) parts.push({ ...box, shape: { fill, outline, geometry } });
+  const preset = PRESETS.get(
+    kind === 'shape' ? (attribute(shape, 'type') ?? '').replace('#_x0000_t', '') : kind,
+  );
+  if (!preset) {
+    warnings.add('shapes');
+    return null;
   }
+  const outline = outlineOf(shape);
+  const adjustments = (attribute(shape, 'adj') ?? '')
+    .split(',')
+    .map((value) => (value ? (numberOf(value) ?? 0) / ADJUSTMENT_UNITS : 0.5));
+  const path = presetConnector(preset, box, adjustments);
+  if (path) {
+    const heads = { hasStartHead: hasArrow(shape, 'startarrow'), hasEndHead: hasArrow(shape, 'endarrow') };
+    return { line: lineAlong(path, outline ?? PLAIN_LINE, heads) };
+  }
+  const fillNode = first(shape, 'fill');
+  const isFilled = !isOff(shape, 'filled') && !isOff(fillNode, 'on');
+  const fill = isFilled ? (colorOf(attribute(shape, 'fillcolor')) ?? 'FFFFFF') : null;
+  if (!fill && !outline) return null;
+  const opacity = fractionAt(fillNode, 'opacity');
+  return {
+    shape: {
+      ...presetOutline(preset, box),
+      fill,
+      outline: outline && strokeOf(outline),
+      ...(opacity !== undefined && { opacity }),
+    },
+  };
+}
+
+function textBoxPart(shape: XmlElement, content: XmlElement, box: Box, source: VmlSource): DrawingPart {
+  const textBox = first(shape, 'textbox')!;
+  const flow = readStyle(textBox);
+  const isUpwards = flow.get('mso-layout-flow-alt') === 'bottom-to-top';
+  const sideways = flow.get('layout-flow')?.startsWith('vertical') ? (isUpwards ? -90 : 90) : 0;
+  const { x, y, width, height } = sideways ? onItsSide(box) : box;
+  const angle = box.angle + sideways;
+  const [left, top, right, bottom] = (attribute(textBox, 'inset') ?? '').split(',');
+  const inset = (value: string | undefined, side: keyof Insets) =>
+    value?.trim() ? length(value) : TEXT_BOX_INSETS[side];
+  const anchor = readStyle(shape).get('v-text-anchor');
+  return {
+    ...{ x, y, width, height, ...(angle && { angle }) },
+    blocks: source.blocks(content),
+    insets: {
+      left: inset(left, 'left'),
+      top: inset(top, 'top'),
+      right: inset(right, 'right'),
+      bottom: inset(bottom, 'bottom'),
+    },
+    vertical: anchor === 'middle' ? 'center' : anchor === 'bottom' ? 'bottom' : 'top',
+  };
+}
+
+function shapeParts(shape: XmlElement, box: Box, source: VmlSource): DrawingPart[] {
+  if (isNamed(shape, 'group')) return groupParts(shape, box, source);
+  const graphic = pictureGraphic(shape, source) ?? shapeGraphic(shape, box, source.warnings);
+  const { x, y, width, height, angle } = box;
+  const parts: DrawingPart[] = graphic ? [{ x, y, width, height, ...graphic, ...(angle && { angle }) }] : [];
   const content = first(shape, 'textbox', 'txbxContent');
-  if (content)
-    parts.push({ ...box, blocks: source.blocks(content), insets: TEXT_BOX_INSETS, vertical: 'top' });
+  if (content && !graphic?.picture) parts.push(textBoxPart(shape, content, box, source));
   return parts;
 }
 
-function groupParts(group: XmlElement, size: Size, source: DrawingSource): DrawingPart[] {
+/** The members of a group stand in a coordinate space of its own. */
+function groupParts(group: XmlElement, outer: Box, source: VmlSource): DrawingPart[] {
   const pair = (name: string, absent: string) =>
     (attribute(group, name) ?? absent).split(/[ ,]+/, 2).map((value) => numberOf(value) ?? 0);
-  const [left = 0, top = 0] = pair('coordorigin', '0,0');
-  const [columns = 0, rows = 0] = pair('coordsize', '1000,1000');
-  const across = scaleOf(size.width, columns);
-  const down = scaleOf(size.height, rows);
+  const [x = 0, y = 0] = pair('coordorigin', '0,0');
+  const [width = 0, height = 0] = pair('coordsize', '1000,1000');
   return elements(group).flatMap((member) => {
-    const style = readStyle(member);
-    if (!style.has('width')) return [];
-    const units = (name: string) => numberOf(style.get(name)) ?? 0;
-    const parts = shapeParts(
-      member,
-      { width: across(units('width')), height: down(units('height')) },
-      source,
-    );
-    return shifted(parts, across(units('left') - left), down(units('top') - top));
+    const hasPlace = isNamed(member, 'line') || readStyle(member).has('width');
+    if (!SHAPES.has(localName(member)) || !hasPlace) return [];
+    const own = boxOf(member, (value) => numberOf(value) ?? 0);
+    const box = stretch(own, { x, y, width, height }, outer);
+    const limits = {
+      x: limited(box.x),
+      y: limited(box.y),
+      width: limited(box.width),
+      height: limited(box.height),
+    };
+    return shapeParts(member, { ...box, ...limits }, source);
   });
+}
+
+/** Where a shape stands, its lengths read by `lengthOf`. */
+function boxOf(shape: XmlElement, lengthOf: (value: string) => number): Box {
+  if (isNamed(shape, 'line')) return lineBox(shape, lengthOf);
+  const style = readStyle(shape);
+  const at = (...names: string[]) => lengthOf(names.map((name) => style.get(name)).find(Boolean) ?? '');
+  const flip = style.get('flip') ?? '';
+  return {
+    x: at('margin-left', 'left'),
+    y: at('margin-top', 'top'),
+    width: Math.max(0, at('width')),
+    height: Math.max(0, at('height')),
+    angle: angleOf(style),
+    isFlippedX: flip.includes('x'),
+    isFlippedY: flip.includes('y'),
+  };
 }
 
 /** `text` is what a position is measured from when it is neither the page nor its margins. */
@@ -140,27 +299,22 @@ function originOf(relative: string | undefined, text: string): string {
   return relative === 'margin' ? 'margin' : text;
 }
 
-function boxOf(style: Style): PartBox {
-  return {
-    x: length(style.get('margin-left') ?? style.get('left')),
-    y: length(style.get('margin-top') ?? style.get('top')),
-    width: Math.max(0, length(style.get('width'))),
-    height: Math.max(0, length(style.get('height'))),
-  };
-}
-
 /** The drawing of a `w:pict` or `w:object`; null when nothing of it can be shown. */
-export function readVml(node: XmlElement, source: DrawingSource): WordDrawing | FloatingDrawing | null {
+export function readVml(node: XmlElement, source: VmlSource): WordDrawing | FloatingDrawing | null {
   const shape = elements(node).find((child) => SHAPES.has(localName(child)));
   if (!shape) return null;
   const style = readStyle(shape);
   const isLine = isNamed(shape, 'line');
-  const { x, y, ...size } = isLine ? readVmlLine(shape) : boxOf(style);
-  const parts = (isNamed(shape, 'group') ? groupParts : shapeParts)(shape, size, source);
+  const { x, y, ...box } = boxOf(shape, length);
+  const size = { width: box.width, height: box.height };
+  const parts = shapeParts(shape, { x: 0, y: 0, ...box }, source);
   if (parts.length === 0) return null;
   if (!isLine && style.get('position') !== 'absolute') return { ...size, parts };
 
-  const align = style.get('mso-position-horizontal') ?? '';
+  const alignment = (name: string) => {
+    const align = style.get(name) ?? '';
+    return ALIGNMENTS.has(align) ? align : null;
+  };
   return {
     ...size,
     parts,
@@ -168,12 +322,12 @@ export function readVml(node: XmlElement, source: DrawingSource): WordDrawing | 
       horizontal: {
         from: originOf(style.get('mso-position-horizontal-relative'), 'column'),
         offset: x,
-        align: ALIGNMENTS.has(align) ? align : null,
+        align: alignment('mso-position-horizontal'),
       },
       vertical: {
         from: originOf(style.get('mso-position-vertical-relative'), 'paragraph'),
         offset: y,
-        align: null,
+        align: alignment('mso-position-vertical'),
       },
     },
     wrap: { type: attribute(first(shape, 'wrap'), 'type') ?? 'none' },

@@ -157,6 +157,7 @@ export function buildWorkbook(content: WorkbookContent): Uint8Array {
   const grid = filledGrid(arrangement, content.warnings);
   const pictures = arrangement.pictures.filter(isDrawable);
   if (pictures.length < arrangement.pictures.length) content.warnings.add('shapes');
+  if (pictures.some(({ angle }) => angle)) content.warnings.add('rotation');
 
   const plan = planPrint(content, arrangement);
   const columns = withPictureColumn({ ...arrangement, pictures }, plan);

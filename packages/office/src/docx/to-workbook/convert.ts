@@ -6,7 +6,7 @@ import { isObject, type LayoutLine } from '../../text-layout';
 import { hasSamePaper } from '../layout/flow';
 import { append, bottomOf, type Edges, emptyFragment, type LayoutFragment } from '../layout/fragment';
 import { type LayoutPage, layoutWord } from '../layout/pages';
-import type { ContentItem, WordBlock } from '../reading/blocks';
+import type { ContentItem, DrawingPart, WordBlock } from '../reading/blocks';
 import { buildWorkbook } from './build';
 import { hasText } from './geometry';
 
@@ -40,11 +40,13 @@ function splitsMark(lines: readonly LayoutLine[]): boolean {
   return placeholdersIn(texts.join('')).length > texts.flatMap(placeholdersIn).length;
 }
 
+const isWatermark = (part: DrawingPart) => 'shape' in part && part.shape?.letters !== undefined;
+
 function hasMoreThanText(blocks: readonly WordBlock[]): boolean {
   return blocks.some(
     (block) =>
       block.type !== 'paragraph' ||
-      block.floats.length > 0 ||
+      block.floats.some(({ parts }) => !parts.every(isWatermark)) ||
       block.content.some(({ kind }) => kind === 'object'),
   );
 }

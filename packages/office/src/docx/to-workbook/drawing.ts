@@ -27,8 +27,8 @@ const emu = (points: number) => String(Math.max(0, Math.round(points * EMU_PER_P
 const group = (name: string, ...children: (XmlElement | string)[]) => element(name, {}, children);
 const sizeOf = ({ width, height }: PlacedPicture) => ({ cx: emu(width), cy: emu(height) });
 
-export function isDrawable({ picture }: PlacedPicture): boolean {
-  return !picture || IMAGE_TYPES.has(extensionOf(picture));
+export function isDrawable({ picture, shape }: PlacedPicture): boolean {
+  return picture ? IMAGE_TYPES.has(extensionOf(picture)) : !shape?.letters;
 }
 
 function fillNode(color: string | null): XmlElement {
@@ -63,7 +63,7 @@ function objectNode(item: PlacedPicture, id: number, relation: string | undefine
   if (shape) {
     return element('xdr:sp', { macro: '', textlink: '' }, [
       group('xdr:nvSpPr', named('Shape'), element('xdr:cNvSpPr')),
-      shapeProperties(item, shape.geometry, fillNode(shape.fill), outlineNode(shape.outline)),
+      shapeProperties(item, shape.preset ?? shape.geometry, fillNode(shape.fill), outlineNode(shape.outline)),
     ]);
   }
   if (line) {

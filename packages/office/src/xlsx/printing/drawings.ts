@@ -1,27 +1,66 @@
-import { MAX_COLUMN, MAX_ROW } from '@qor/core/cells';
-import { HEX_COLOR } from '@qor/core/hex-colors';
+import { MAX_COLUMN, MAX_ROW, parseCell } from '@qor/core/cells';
 import { clamp } from '@qor/core/numbers';
+import type { Relationship } from '../../archive';
+import { EMU_PER_POINT, embeddedPicture, pointsAt } from '../../drawingml/markup';
 import {
-  cropOf,
-  DEFAULT_LINE_POINTS,
-  EMU_PER_POINT,
-  embeddedPicture,
-  pointsAt,
-} from '../../drawingml/markup';
-import type { PlacedDrawing, Warnings } from '../../page-items';
-import type { Stroke } from '../../page-model';
-import { attribute, elements, first, localName, textOf, type XmlElement } from '../../xml';
+  type Box,
+  boxOf,
+  liesOnItsSide,
+  onItsSide,
+  rectOf,
+  stretch,
+  textRectOf,
+  turnedBox,
+} from '../../drawingml/outlines';
+import {
+  type Graphic,
+  type PathStep,
+  type PlacedDrawing,
+  pictureItems,
+  type Shape,
+  turned,
+} from '../../drawingml/placed-drawing';
+import { pictureGraphics, shapeGraphic } from '../../drawingml/shapes';
+import { TextBox } from '../../drawingml/text-box';
+import { Theme } from '../../drawingml/theme';
+import type { Font, FontMetrics } from '../../font-metrics';
+import type { PageBudget } from '../../page-budget';
+import type { ImageTable, Warnings } from '../../page-items';
+import type { PageFont, PageItem, PageRect, TextItem } from '../../page-model';
+import {
+  attribute,
+  element,
+  elements,
+  first,
+  isNamed,
+  isYes,
+  localName,
+  textOf,
+  type XmlElement,
+} from '../../xml';
 import type { Sheet } from '../sheet';
+import { scaledFont } from './cell-text';
 
 const DRAWN = new Set(['pic', 'sp', 'cxnSp', 'graphicFrame', 'grpSp']);
 const BLACK = '000000';
+/** Of a text whose file states no size. */
+const TEXT_POINTS = 11;
+/** Of the square that is ticked, and what is left free before it. */
+const MARK_SIZE = 8.5;
+const MARK_INSET = 2;
+const TICK: readonly PathStep[] = [
+  ['M', [0.2, 0.5]],
+  ['L', [0.42, 0.75]],
+  ['L', [0.82, 0.22]],
+];
 
-/** A picture, shape or line in sheet points: from the top-left corner of A1, before any scaling. */
+type Relationships = ReadonlyMap<string, Relationship>;
+
+/** A picture, shape, line or text in sheet points: from the top-left corner of A1, before any scaling. */
 export interface SheetDrawing extends PlacedDrawing {
   x1: number;
   y1: number;
-  /** Of a shape. */
-  text?: string | null;
+  texts?: readonly TextItem[];
 }
 
 /** Where a column or a row begins, by its number from 1. */
@@ -43,7 +82,66 @@ function cornerOf(marker: XmlElement, positions: Positions): { x: number; y: num
   };
 }
 
-function boxOf(anchor: XmlElement, positions: Positions): SheetDrawing {
+/** A form control or an embedded object. Its look stands in a shape that is hidden from programs that know it. */
+interface SheetObject {
+  /** "CheckBox", "Radio" and the like; absent for an embedded object. */
+  kind: string | undefined;
+  isChecked: boolean;
+  isPrinted: boolean;
+  /** The relationship of the picture that it left of itself. */
+  picture: string | undefined;
+}
+
+interface DrawingTools {
+  metrics: FontMetrics;
+  warnings: Warnings;
+  budget: PageBudget;
+}
+
+/** Under an `mc:AlternateContent`, what stands in the first alternative that holds anything to draw. */
+function drawnIn(node: XmlElement | undefined): XmlElement[] {
+  return elements(node).flatMap((child) => {
+    if (!isNamed(child, 'AlternateContent')) return child;
+    const alternatives = elements(child).map(drawnIn);
+    const isDrawn = (shown: XmlElement) =>
+      DRAWN.has(localName(shown)) || drawnIn(shown).some((inside) => DRAWN.has(localName(inside)));
+    return alternatives.find((shown) => shown.some(isDrawn)) ?? [];
+  });
+}
+
+/** Those below a part of the worksheet, whichever versions of the program it is written for. */
+const choicesIn = (node: XmlElement | undefined): XmlElement[] =>
+  elements(node).flatMap((child) =>
+    isNamed(child, 'AlternateContent') ? choicesIn(first(child, 'Choice')) : child,
+  );
+
+/** By the number of their shapes. */
+function readObjects(sheet: Sheet, relationships: Relationships): Map<string, SheetObject> {
+  const { archive } = sheet.workbook;
+  const lists = choicesIn(sheet.root).filter(
+    (node) => isNamed(node, 'controls') || isNamed(node, 'oleObjects'),
+  );
+  const objects = lists.flatMap(choicesIn).map((node): [string, SheetObject] => {
+    const look = first(node, 'controlPr') ?? first(node, 'objectPr');
+    const related = relationships.get(attribute(node, 'id') ?? '');
+    const control = related?.type === 'ctrlProp' ? archive.xml(related.target) : undefined;
+    return [
+      attribute(node, 'shapeId') ?? '',
+      {
+        kind: attribute(control, 'objectType'),
+        isChecked: attribute(control, 'checked') === 'Checked',
+        isPrinted: !isNo(attribute(look, 'print')),
+        picture: attribute(look, 'id'),
+      },
+    ];
+  });
+  return new Map(objects);
+}
+
+const isNo = (value: string | undefined) => value === '0' || value === 'false';
+
+/** Where an anchor places its drawing. */
+function anchorRect(anchor: XmlElement, positions: Positions): PageRect {
   const [from, to, pos, ext] = ['from', 'to', 'pos', 'ext'].map((name) => first(anchor, name));
   const { x, y } = from
     ? cornerOf(from, positions)
@@ -51,60 +149,193 @@ function boxOf(anchor: XmlElement, positions: Positions): SheetDrawing {
   const end = to && cornerOf(to, positions);
   const width = end ? end.x - x : (pointsAt(ext, 'cx') ?? 0);
   const height = end ? end.y - y : (pointsAt(ext, 'cy') ?? 0);
-  return { x0: x, y0: y, x1: x + width, y1: y + height, width, height };
+  return { x, y, width, height };
 }
 
-/** Colours of the theme are not looked up. */
-function literalColor(node: XmlElement | undefined): string | null {
-  const value = attribute(first(node, 'solidFill', 'srgbClr'), 'val');
-  return value && HEX_COLOR.test(value) ? value : null;
+const place = (graphic: Graphic, { x, y, width, height }: PageRect, angle?: number): SheetDrawing => ({
+  ...graphic,
+  ...{ x0: x, y0: y, x1: x + width, y1: y + height, width, height },
+  ...(angle && { angle }),
+});
+
+const transformOf = (node: XmlElement) =>
+  first(node, 'spPr', 'xfrm') ?? first(node, 'grpSpPr', 'xfrm') ?? first(node, 'xfrm');
+
+/** A line of text that a `textlink` such as "$B$4" takes from a cell stands in the file as it was when that was saved. */
+function linkedBody(shape: XmlElement, sheet: Sheet): XmlElement | undefined {
+  const body = first(shape, 'txBody');
+  const link = /^(?:(.+)!)?([$A-Z\d]+)$/.exec(attribute(shape, 'textlink') ?? '');
+  const address = link && parseCell(link[2]!.replaceAll('$', ''));
+  const name = link?.[1]?.replace(/^'(.*)'$/, '$1').replaceAll("''", "'");
+  const source = name === undefined ? sheet : sheet.workbook.sheet(name);
+  const paragraph = first(body, 'p');
+  if (!body || !paragraph || !address || !source?.cell(address)) return body;
+  const format = first(first(paragraph, 'fld') ?? first(paragraph, 'r'), 'rPr');
+  const text = element('t', {}, [source.displayText(address)]);
+  const run = element('r', {}, format ? [format, text] : [text]);
+  const rest = elements(body).filter((node) => !isNamed(node, 'p'));
+  return element('txBody', {}, [...rest, element('p', {}, [...elements(paragraph, 'pPr'), run])]);
 }
 
-function outlineOf(properties: XmlElement | undefined): Stroke | null {
-  const line = first(properties, 'ln');
-  if (!line || first(line, 'noFill')) return null;
-  return { color: literalColor(line) ?? BLACK, points: pointsAt(line, 'w') ?? DEFAULT_LINE_POINTS };
-}
-
-function shapeOf(node: XmlElement, kind: string): Pick<SheetDrawing, 'line' | 'shape' | 'text'> {
-  const properties = first(node, 'spPr');
-  const preset = attribute(first(properties, 'prstGeom'), 'prst');
-  const outline = outlineOf(properties);
-  if (kind === 'cxnSp' || preset === 'line') {
-    const isFlipped = attribute(first(properties, 'xfrm'), 'flipV') === '1';
-    return { line: { ...(outline ?? { color: BLACK, points: DEFAULT_LINE_POINTS }), isFlipped } };
+/** The little square or circle of a control, at the left of its box, and its tick or dot. */
+function markDrawings({ kind, isChecked }: SheetObject, { x, y, height }: PageRect): SheetDrawing[] {
+  const geometry = kind === 'Radio' ? 'ellipse' : 'rect';
+  const square = { x: x + MARK_INSET, y: y + (height - MARK_SIZE) / 2, width: MARK_SIZE, height: MARK_SIZE };
+  const outline = { color: BLACK, points: 0.75 };
+  const drawn = [place({ shape: { fill: 'FFFFFF', outline, geometry } }, square)];
+  if (!isChecked) return drawn;
+  if (kind === 'Radio') {
+    const [inset, size] = [MARK_SIZE / 4, MARK_SIZE / 2];
+    const dot = { x: square.x + inset, y: square.y + inset, width: size, height: size };
+    return [...drawn, place({ shape: { fill: BLACK, outline: null, geometry } }, dot)];
   }
-  const geometry = preset === 'ellipse' || preset === 'roundRect' ? preset : 'rect';
-  const paragraphs = elements(first(node, 'txBody'), 'p').map((paragraph) =>
-    elements(paragraph, 'r')
-      .map((run) => textOf(first(run, 't')))
-      .join(''),
-  );
-  return {
-    shape: { fill: literalColor(properties), outline, geometry },
-    text: paragraphs.join('\n').trim() || null,
-  };
+  const tick: Shape = { fill: null, outline: { color: BLACK, points: 1.25 }, geometry, path: TICK };
+  return [...drawn, place({ shape: tick }, square)];
 }
 
-/** What the sheet's drawing part holds, in its order. Charts and groups only leave a warning. */
-export function readDrawings(sheet: Sheet, positions: Positions, warnings: Warnings): SheetDrawing[] {
+/** Reads the drawing part of one sheet. */
+class DrawingReader {
+  readonly #sheet: Sheet;
+  readonly #warnings: Warnings;
+  readonly #theme: Theme;
+  readonly #text: TextBox;
+  /** Those of the drawing part, and of its sheet. */
+  readonly #relationships: Relationships;
+  readonly #sheetRelationships: Relationships;
+  readonly #objects: ReadonlyMap<string, SheetObject>;
+
+  constructor(sheet: Sheet, part: string, { metrics, warnings, budget }: DrawingTools) {
+    const { archive, partName } = sheet.workbook;
+    const theme = [...archive.relationships(partName).values()].find(({ type }) => type === 'theme');
+    this.#sheet = sheet;
+    this.#warnings = warnings;
+    this.#theme = new Theme(theme && archive.xml(theme.target));
+    this.#text = new TextBox({ theme: this.#theme, metrics, budget, slideNumber: 1 });
+    this.#relationships = archive.relationships(part);
+    this.#sheetRelationships = archive.relationships(sheet.partName);
+    this.#objects = readObjects(sheet, this.#sheetRelationships);
+  }
+
+  anchor(anchor: XmlElement, positions: Positions): SheetDrawing[] {
+    const node = drawnIn(anchor).find((child) => DRAWN.has(localName(child)));
+    if (!node || isNo(attribute(first(anchor, 'clientData'), 'fPrintsWithSheet'))) return [];
+    const box = turnedBox(anchorRect(anchor, positions), transformOf(node));
+    return this.#draw(node, liesOnItsSide(box.angle) ? onItsSide(box) : box);
+  }
+
+  #draw(node: XmlElement, box: Box): SheetDrawing[] {
+    const properties = elements(node).find((child) => localName(child).startsWith('nv'));
+    const own = first(properties, 'cNvPr');
+    const object = this.#objects.get(attribute(own, 'id') ?? '');
+    if (object) return object.isPrinted ? this.#object(node, object, box) : [];
+    if (isYes(attribute(own, 'hidden'))) return [];
+    switch (localName(node)) {
+      case 'pic':
+        return this.#pictures(node, box);
+      case 'grpSp':
+        return this.#group(node, box);
+      case 'graphicFrame':
+        this.#warnings.add('charts');
+        return [];
+      default:
+        return this.#shape(node, box);
+    }
+  }
+
+  #group(group: XmlElement, outer: Box): SheetDrawing[] {
+    const transform = transformOf(group);
+    const inner = rectOf(first(transform, 'chOff'), first(transform, 'chExt')) ?? outer;
+    if (outer.angle) this.#warnings.add('rotation');
+    return drawnIn(group).flatMap((member) => {
+      const box = DRAWN.has(localName(member)) && boxOf(transformOf(member));
+      return box ? this.#draw(member, stretch(box, inner, outer)) : [];
+    });
+  }
+
+  #pictures(node: XmlElement, box: Box): SheetDrawing[] {
+    const fill = first(node, 'blipFill') ?? first(node, 'spPr', 'blipFill');
+    const picture = embeddedPicture(fill, this.#sheet.workbook.archive, this.#relationships);
+    const graphics = picture ? pictureGraphics(node, picture, this.#theme) : [];
+    return graphics.map((graphic) => place(graphic, box, box.angle));
+  }
+
+  #shape(shape: XmlElement, box: Box): SheetDrawing[] {
+    const [theme, warnings] = [this.#theme, this.#warnings];
+    const pictures = this.#pictures(shape, box);
+    const graphic =
+      pictures.length > 0 ? null : shapeGraphic(shape, box, { theme, warnings, plainLine: BLACK });
+    // Its rows or columns are hidden.
+    if (!graphic?.line && (box.width <= 0 || box.height <= 0)) return [];
+    const drawn = graphic ? [place(graphic, box, box.angle)] : pictures;
+    const texts = this.#texts(shape, textRectOf(first(shape, 'spPr'), box));
+    return texts.length > 0 ? [...drawn, { ...place({}, box), texts: turned(texts, box, box.angle) }] : drawn;
+  }
+
+  #texts(shape: XmlElement, box: PageRect): TextItem[] {
+    const body = linkedBody(shape, this.#sheet);
+    return this.#text.items(body, box, {
+      bodies: [first(body, 'bodyPr')],
+      lists: [first(body, 'lstStyle')],
+      bases: [],
+      color: this.#theme.schemeColor('tx1') ?? BLACK,
+      strong: this.#theme.color(first(shape, 'style', 'fontRef')),
+      points: TEXT_POINTS,
+    });
+  }
+
+  #object(shape: XmlElement, object: SheetObject, box: Box): SheetDrawing[] {
+    const { target } = this.#sheetRelationships.get(object.picture ?? '') ?? {};
+    const bytes = target && this.#sheet.workbook.archive.bytes(target);
+    if (target && bytes) return [place({ picture: { name: target, bytes } }, box)];
+    const isMarked = object.kind === 'CheckBox' || object.kind === 'Radio';
+    if (!isMarked && object.kind !== 'Label') {
+      this.#warnings.add('shapes');
+      return [];
+    }
+    const room = isMarked ? MARK_INSET + MARK_SIZE : 0;
+    const texts = this.#texts(shape, { ...box, x: box.x + room, width: box.width - room });
+    return [...(isMarked ? markDrawings(object, box) : []), { ...place({}, box), texts }];
+  }
+}
+
+/** What the sheet's drawing part holds, in its order. Charts only leave a warning. */
+export function readDrawings(sheet: Sheet, positions: Positions, tools: DrawingTools): SheetDrawing[] {
   const { archive } = sheet.workbook;
   const id = attribute(first(sheet.root, 'drawing'), 'id');
   const part = id && archive.relationships(sheet.partName).get(id)?.target;
-  if (!part) return [];
-  const relationships = archive.relationships(part);
+  const root = part ? archive.xml(part) : undefined;
+  if (!part || !root) return [];
+  const reader = new DrawingReader(sheet, part, tools);
+  return drawnIn(root).flatMap((anchor) => reader.anchor(anchor, positions));
+}
 
-  return elements(archive.xml(part)).flatMap((anchor) => {
-    const node = elements(anchor).find((child) => DRAWN.has(localName(child)));
-    if (!node) return [];
-    const kind = localName(node);
-    if (kind === 'graphicFrame' || kind === 'grpSp') {
-      warnings.add(kind === 'grpSp' ? 'shapes' : 'charts');
-      return [];
-    }
-    if (kind !== 'pic') return { ...boxOf(anchor, positions), ...shapeOf(node, kind) };
-    const fill = first(node, 'blipFill');
-    const picture = embeddedPicture(fill, archive, relationships);
-    return picture ? { ...boxOf(anchor, positions), picture, crop: cropOf(fill) } : [];
-  });
+/** A drawing on a page, where A1 begins at `left` and `top`. */
+export function drawingItems(
+  drawing: SheetDrawing,
+  left: number,
+  top: number,
+  scale: number,
+  images: ImageTable,
+): PageItem[] {
+  const [x0, y0] = [left + drawing.x0 * scale, top + drawing.y0 * scale];
+  const box = { x0, y0, width: drawing.width * scale, height: drawing.height * scale };
+  const { shape, line, texts = [] } = drawing;
+  const outline = shape?.outline && { ...shape.outline, points: shape.outline.points * scale };
+  const placed = {
+    ...drawing,
+    ...box,
+    ...(shape && outline && { shape: { ...shape, outline } }),
+    ...(line && { line: { ...line, points: line.points * scale } }),
+  };
+  const at = ({ x, y }: { x: number; y: number }) => ({ x: left + x * scale, y: top + y * scale });
+  return [
+    ...pictureItems(placed, 0, 0, images),
+    ...texts.map((item) => ({
+      ...item,
+      ...at(item),
+      width: item.width * scale,
+      font: scaledFont(item.font as Font, scale) as PageFont,
+      ...(item.turn && { turn: { ...item.turn, ...at(item.turn) } }),
+    })),
+  ];
 }

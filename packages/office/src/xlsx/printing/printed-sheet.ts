@@ -116,5 +116,5 @@ export function measureSheet(sheet: Sheet, tools: SheetTools): PrintedSheet {
   const cells = { ...tools, sheet, columns, hidesZeros, format, styleOf };
   const rows = measureRows(cells);
   const positions = { x: (column: number) => columns.start(column), y: (row: number) => rows.start(row) };
-  return { ...cells, normal, rows, drawings: readDrawings(sheet, positions, tools.warnings) };
+  return { ...cells, normal, rows, drawings: readDrawings(sheet, positions, tools) };
 }

@@ -396,21 +396,27 @@ describe('drawings', () => {
     expect(Object.keys(images)).toEqual(['s1i1']);
   });
 
-  it('are shapes with their text and lines; charts and groups leave a warning', () => {
+  it('are shapes with their text, lines and groups; charts leave a warning', () => {
     const box = '<pos x="0" y="0"/><ext cx="1270000" cy="254000"/>';
-    const look = '<prstGeom prst="ellipse"/><solidFill><srgbClr val="00ff00"/></solidFill><ln><noFill/></ln>';
+    const look = '<prstGeom prst="rect"/><solidFill><srgbClr val="00ff00"/></solidFill><ln><noFill/></ln>';
+    const space = '<chOff x="0" y="0"/><chExt cx="100" cy="100"/>';
+    const member = PICTURE.replace(
+      '</pic>',
+      '<spPr><xfrm><off x="50" y="0"/><ext cx="50" cy="100"/></xfrm></spPr></pic>',
+    );
     const { pages, warnings } = withDrawings(
       `${box}<sp><spPr>${look}</spPr><txBody><p><r><t>Duyệt</t></r></p></txBody></sp>`,
       `${box}<cxnSp><spPr><xfrm flipV="1"/></spPr></cxnSp>`,
       `${box}<graphicFrame/>`,
-      `${box}<grpSp>${PICTURE}</grpSp>`,
+      `${box}<grpSp><grpSpPr><xfrm>${space}</xfrm></grpSpPr>${member}</grpSp>`,
     );
     expect(pages[1]!.items).toMatchObject([
-      { type: 'rect', geometry: 'ellipse', fill: '00ff00', stroke: null, width: 100 },
-      { type: 'text', text: 'Duyệt', x: 55.4, y: 67.6 },
+      { type: 'rect', fill: '00FF00', stroke: null, width: 100 },
+      { type: 'text', text: 'Duyệt', x: 57.6, y: 66.4, font: { size: 11 } },
       { type: 'line', y1: 74, y2: 54, width: 0.75 },
+      { type: 'image', x: 100.4, width: 50, height: 20 },
     ]);
-    expect(warnings).toEqual(['charts', 'shapes']);
+    expect(warnings).toEqual(['charts']);
   });
 
   it('reach no further than a sheet does', () => {

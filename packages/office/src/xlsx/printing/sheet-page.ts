@@ -1,19 +1,9 @@
 import { type CellAddress, type CellRange, MAX_COLUMN, MAX_ROW } from '@qor/core/cells';
-import {
-  type Border,
-  type ImageTable,
-  joinRules,
-  lineItem,
-  pictureItems,
-  rectItem,
-  stackedTextItems,
-  textItem,
-} from '../../page-items';
+import { type Border, type ImageTable, joinRules, lineItem, rectItem, textItem } from '../../page-items';
 import type { PageItem, PageRect, TextItem } from '../../page-model';
-import { layoutLines } from '../../text-layout';
 import type { BorderLine, CellBorder } from '../borders';
-import { cellTextItems, scaledFont } from './cell-text';
-import type { SheetDrawing } from './drawings';
+import { cellTextItems } from './cell-text';
+import { drawingItems, type SheetDrawing } from './drawings';
 import type { PagePart, SheetPageSetup, SheetPart, SheetPrintPlan } from './plan';
 import type { ScaledSheet } from './printed-sheet';
 
@@ -33,7 +23,6 @@ const THIN_POINTS = 0.5;
 const GRID_LINE: Border = Object.freeze({ color: 'BFBFBF', points: 0.25 });
 /** Printers leave this much of the paper's edge empty. */
 const PAPER_EDGE = 12;
-const SHAPE_INSET = Object.freeze({ x: 5, y: 4 });
 
 /** Cells at their place on a page: its own, or titles above them and to their left. */
 interface Block {
@@ -266,27 +255,6 @@ function ownTexts(
     .filter((item) => middleOf(item).x >= left && middleOf(item).x < right);
 }
 
-function drawingItems(
-  scaled: ScaledSheet,
-  block: Block,
-  drawing: SheetDrawing,
-  images: ImageTable,
-): PageItem[] {
-  const { scale, metrics } = scaled;
-  const x0 = block.x(1) + drawing.x0 * scale;
-  const y0 = block.y(1) + drawing.y0 * scale;
-  const width = drawing.width * scale;
-  const items = pictureItems({ ...drawing, x0, y0, width, height: drawing.height * scale }, 0, 0, images);
-  if (!drawing.text || !scaled.budget.spendOnCharacters(drawing.text.length)) return items;
-  const room = width - 2 * SHAPE_INSET.x;
-  const lines = layoutLines([{ text: drawing.text, font: scaledFont(scaled.normal, scale) }], {
-    width: room,
-    metrics,
-  });
-  const left = x0 + SHAPE_INSET.x;
-  return [...items, ...stackedTextItems(lines, left, left + room, y0 + SHAPE_INSET.y, 'left')];
-}
-
 function overlaps({ columns, rows }: ScaledSheet, { x, y }: PagePart, drawing: SheetDrawing): boolean {
   return (
     drawing.x0 < columns.start(x[1] + 1) &&
@@ -313,12 +281,13 @@ export function sheetPageItems(
     drawOverflows(scaled, block, own);
     for (const item of ownTexts(scaled, plan.page, block, own.texts)) texts.push(item);
   }
+  const body = blocks.at(-1)!;
   const { fills, borders, diagonals } = layers;
   const items = [...fills, ...joinRules(grid ?? []), ...joinRules(borders), ...diagonals, ...texts];
   for (const drawing of scaled.drawings) {
     if (!scaled.budget.spend(1)) break;
     if (overlaps(scaled, part, drawing))
-      addItems(scaled, items, drawingItems(scaled, blocks.at(-1)!, drawing, images));
+      addItems(scaled, items, drawingItems(drawing, body.x(1), body.y(1), scaled.scale, images));
   }
   return items;
 }

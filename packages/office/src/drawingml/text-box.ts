@@ -1,22 +1,30 @@
-import { pointsAt, shareAt } from '../drawingml/markup';
 import type { FontMetrics } from '../font-metrics';
 import type { PageBudget } from '../page-budget';
 import { lineTextItems, textItem } from '../page-items';
 import type { PageRect, TextItem } from '../page-model';
 import { type LayoutLine, layoutLines } from '../text-layout';
 import { attribute, first, type XmlElement } from '../xml';
+import { pointsAt, shareAt } from './markup';
+import { onItsSide } from './outlines';
 import {
   type Chain,
   nearest,
   readParagraphs,
-  type SlideParagraph,
   type Spacing,
+  type TextParagraph,
   type TextStyles,
 } from './paragraphs';
+import { turned } from './placed-drawing';
 import type { Theme } from './theme';
 
 const DEFAULT_INSETS = Object.freeze({ lIns: 7.2, rIns: 7.2, tIns: 3.6, bIns: 3.6 });
 const UNWRAPPED_WIDTH = 10_000;
+/** The angles of `vert`. Letters that would stand upright below each other lie on their sides, too. */
+const SIDEWAYS: ReadonlyMap<string, number> = new Map([
+  ['vert', 90],
+  ['eaVert', 90],
+  ['vert270', -90],
+]);
 /** Of what a line's spacing adds or takes, this share is above its baseline. */
 const SPACING_ABOVE = 0.8;
 
@@ -26,6 +34,10 @@ interface TextBoxOptions extends TextStyles {
   /** An anchor that wins over theirs. */
   vertical?: string;
 }
+
+/** The angle at which a body's lines run. */
+export const sidewaysAngle = (body: XmlElement | undefined) =>
+  SIDEWAYS.get(attribute(body, 'vert') ?? '') ?? 0;
 
 /** What the body properties make of a box. */
 interface Frame extends PageRect {
@@ -38,7 +50,7 @@ interface Frame extends PageRect {
 /** A line at its distance from the top of the text. */
 interface StackedLine {
   line: LayoutLine;
-  paragraph: SlideParagraph;
+  paragraph: TextParagraph;
   baseline: number;
   isFirst: boolean;
   isLast: boolean;
@@ -67,7 +79,7 @@ interface TextBoxParts {
   budget: PageBudget;
 }
 
-/** Lays out the texts of one slide. Nothing is clipped: a text may run out of its box, as it does on the slide. */
+/** Lays out the texts of one slide or sheet. Nothing is clipped: a text may run out of its box, as it does there. */
 export class TextBox {
   readonly #parts: TextBoxParts;
 
@@ -76,6 +88,12 @@ export class TextBox {
   }
 
   items(body: XmlElement | undefined, box: PageRect, options: TextBoxOptions): TextItem[] {
+    const angle = nearest(options.bodies, (node) => sidewaysAngle(node) || null);
+    if (!angle) return this.#uprightItems(body, box, options);
+    return turned(this.#uprightItems(body, onItsSide(box), options), box, angle);
+  }
+
+  #uprightItems(body: XmlElement | undefined, box: PageRect, options: TextBoxOptions): TextItem[] {
     if (!body) return [];
     const { theme, slideNumber } = this.#parts;
     const frame = frameOf(box, options);
@@ -89,13 +107,13 @@ export class TextBox {
   }
 
   /** How far the first line gives way to a bullet that doesn't hang far enough: it would lie on the first letter. */
-  #bulletPush({ bullet, indent }: SlideParagraph): number {
+  #bulletPush({ bullet, indent }: TextParagraph): number {
     return bullet
       ? Math.max(0, this.#parts.metrics.width(bullet.text, bullet.font) + Math.min(indent, 0))
       : 0;
   }
 
-  #breakLines(paragraph: SlideParagraph, frame: Frame): LayoutLine[] {
+  #breakLines(paragraph: TextParagraph, frame: Frame): LayoutLine[] {
     const { parts, font, marginLeft, indent } = paragraph;
     const firstIndent = Math.max(indent, 0) + this.#bulletPush(paragraph);
     const { metrics, budget } = this.#parts;
@@ -108,7 +126,7 @@ export class TextBox {
   }
 
   /** The space before the first paragraph and after the last doesn't count. */
-  #stack(paragraphs: Iterable<SlideParagraph>, frame: Frame): { lines: StackedLine[]; height: number } {
+  #stack(paragraphs: Iterable<TextParagraph>, frame: Frame): { lines: StackedLine[]; height: number } {
     const { metrics, budget } = this.#parts;
     const stacked: StackedLine[] = [];
     let y = 0;

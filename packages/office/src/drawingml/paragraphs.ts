@@ -1,6 +1,5 @@
 /** Reads the paragraphs of a text body: each format is the nearest one along the chain that the shape inherits. */
 import { clamp } from '@qor/core/numbers';
-import { pointsAt, shareAt } from '../drawingml/markup';
 import type { Font } from '../font-metrics';
 import type { LineAlignment, TextRun } from '../text-layout';
 import {
@@ -13,6 +12,7 @@ import {
   textOf,
   type XmlElement,
 } from '../xml';
+import { pointsAt, shareAt } from './markup';
 import type { Theme } from './theme';
 
 const DEFAULT_POINTS = 18;
@@ -62,6 +62,8 @@ export interface TextStyles {
   /** Wins over the colours of the bases, not over those of the lists. */
   strong: string | null;
   isBold?: boolean;
+  /** The size where no format states one. */
+  points?: number;
 }
 
 export interface TextContext extends TextStyles {
@@ -77,7 +79,7 @@ export interface Spacing {
   points?: number;
 }
 
-export interface SlideParagraph {
+export interface TextParagraph {
   /** The runs between its line breaks. */
   parts: TextRun[][];
   font: Font;
@@ -111,7 +113,8 @@ function fontOf(own: Chain, bases: Chain, context: TextContext): Font {
   const all = [...own, ...bases];
   const fill = (node: XmlElement) => theme.fill(node);
   const bold = nearestAttribute(all, 'b');
-  const hundredths = nearest(all, (node) => numberAttribute(node, 'sz')) ?? DEFAULT_POINTS * HUNDREDTHS;
+  const hundredths =
+    nearest(all, (node) => numberAttribute(node, 'sz')) ?? (context.points ?? DEFAULT_POINTS) * HUNDREDTHS;
   const baseline = nearest(all, (node) => shareAt(node, 'baseline')) ?? 0;
   const script = baseline > 0 ? 'superscript' : 'subscript';
   return {
@@ -157,7 +160,7 @@ function bulletText(styles: Chain, level: number, counters: number[]): string | 
   return kind === 'buBlip' || SYMBOL_FONT.test(typeface) ? BULLET : attribute(bullet, 'char') || BULLET;
 }
 
-function readParagraph(node: XmlElement, context: TextContext, counters: number[]): SlideParagraph {
+function readParagraph(node: XmlElement, context: TextContext, counters: number[]): TextParagraph {
   const properties = first(node, 'pPr');
   const level = clamp(Math.trunc(numberAttribute(properties, 'lvl') ?? 0), 0, DEEPEST_LEVEL);
   const ofLevel = (chain: Chain) => chain.map((list) => first(list, `lvl${level + 1}pPr`));
@@ -195,7 +198,7 @@ function readParagraph(node: XmlElement, context: TextContext, counters: number[
 }
 
 /** One at a time, so that a caller may stop. */
-export function* readParagraphs(body: XmlElement, context: TextContext): Generator<SlideParagraph> {
+export function* readParagraphs(body: XmlElement, context: TextContext): Generator<TextParagraph> {
   const counters: number[] = [];
   for (const node of elements(body, 'p')) yield readParagraph(node, context, counters);
 }

@@ -1,7 +1,7 @@
 import { type Channels, channelsOf, HEX_COLOR, hexOf, MAX_CHANNEL } from '@qor/core/hex-colors';
 import { clamp } from '@qor/core/numbers';
-import { pointsAt, shareAt } from '../drawingml/markup';
 import { attribute, elements, first, localName, type XmlElement } from '../xml';
+import { pointsAt, shareAt } from './markup';
 
 const DEFAULT_FONT = 'Arial';
 const DEFAULT_MAP = Object.freeze({ bg1: 'lt1', tx1: 'dk1', bg2: 'lt2', tx2: 'dk2' });
@@ -70,7 +70,21 @@ function transformed(hex: string, transform: XmlElement): string {
   }
 }
 
-/** The colours, fonts and line widths that the shapes of a slide name instead of stating them. */
+const colorIn = (node: XmlElement | undefined) => elements(node).find((child) => child.name.endsWith('Clr'));
+
+/** It stands for a whole gradient. */
+function middleStop(node: XmlElement | undefined): XmlElement | undefined {
+  const stops = elements(first(node, 'gradFill', 'gsLst'), 'gs');
+  return stops[Math.floor(stops.length / 2)];
+}
+
+/** How much of what lies below the fill inside a node covers, from 0 to 1; nothing where it covers all of it. */
+export function fillOpacity(node: XmlElement | undefined): number | undefined {
+  const color = colorIn(first(node, 'solidFill') ?? middleStop(node));
+  return shareAt(first(color, 'alpha'), 'val');
+}
+
+/** The colours, fonts and line widths that the shapes of a file name instead of stating them. */
 export class Theme {
   readonly #colors = new Map<string, string | undefined>();
   readonly #map: ReadonlyMap<string, string | null | undefined>;
@@ -81,8 +95,8 @@ export class Theme {
   /** `map` holds the attributes of a `p:clrMap`; `substitutes` replace fonts, by their names in lower case. */
   constructor(
     root: XmlElement | undefined,
-    map: XmlElement['attributes'],
-    substitutes: ReadonlyMap<string, string>,
+    map: XmlElement['attributes'] = {},
+    substitutes: ReadonlyMap<string, string> = new Map(),
   ) {
     const parts = first(root, 'themeElements');
     for (const entry of elements(first(parts, 'clrScheme'))) {
@@ -130,15 +144,14 @@ export class Theme {
 
   /** The colour inside a node such as `a:solidFill` or `a:fontRef`. */
   color(node: XmlElement | undefined): string | null {
-    const color = elements(node).find((child) => child.name.endsWith('Clr'));
+    const color = colorIn(node);
     const plain = color && this.#plainColor(color);
     return plain && HEX_COLOR.test(plain) ? elements(color).reduce(transformed, plain.toUpperCase()) : null;
   }
 
-  /** The one colour that stands for the fill inside a node: of a gradient its middle stop. */
+  /** The one colour that stands for the fill inside a node. */
   fill(node: XmlElement | undefined): string | null {
     if (first(node, 'noFill')) return null;
-    const stops = elements(first(node, 'gradFill', 'gsLst'), 'gs');
-    return this.color(first(node, 'solidFill')) ?? this.color(stops[Math.floor(stops.length / 2)]);
+    return this.color(first(node, 'solidFill')) ?? this.color(middleStop(node));
   }
 }
