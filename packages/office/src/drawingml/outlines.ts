@@ -39,7 +39,6 @@ const GEOMETRIES: ReadonlyMap<string, RectItem['geometry']> = new Map([
   ['flowChartConnector', 'ellipse'],
   ['roundRect', 'roundRect'],
   ['flowChartAlternateProcess', 'roundRect'],
-  ['flowChartTerminator', 'roundRect'],
 ]);
 
 const DIAMOND: readonly Corner[] = [
@@ -64,6 +63,48 @@ const POLYGONS = new Map<string, readonly Corner[]>([
   ['pentagon', [[0.5, 0], [1, 0.38], [0.81, 1], [0.19, 1], [0, 0.38]]],
   ['homePlate', [[0, 0], [0.75, 0], [1, 0.5], [0.75, 1], [0, 1]]],
   ['chevron', [[0, 0], [0.75, 0], [1, 0.5], [0.75, 1], [0, 1], [0.25, 0.5]]],
+]);
+
+/** Such a brace opens to the left. */
+const BRACE: readonly PathStep[] = [
+  ['M', [0, 0]],
+  ['Q', [0.5, 0], [0.5, 0.08]],
+  ['L', [0.5, 0.42]],
+  ['Q', [0.5, 0.5], [1, 0.5]],
+  ['Q', [0.5, 0.5], [0.5, 0.58]],
+  ['L', [0.5, 0.92]],
+  ['Q', [0.5, 1], [0, 1]],
+];
+const BRACKET: readonly PathStep[] = [
+  ['M', [0, 0]],
+  ['Q', [1, 0], [1, 0.08]],
+  ['L', [1, 0.92]],
+  ['Q', [1, 1], [0, 1]],
+];
+const SHEET_OF_PAPER: readonly PathStep[] = [
+  ['M', [0, 0]],
+  ['L', [1, 0]],
+  ['L', [1, 0.8]],
+  ['C', [0.5, 0.8], [0.5, 1.07], [0, 0.93]],
+  ['Z'],
+];
+const PILL: readonly PathStep[] = [
+  ['M', [0.16, 0]],
+  ['L', [0.84, 0]],
+  ['C', [0.93, 0], [1, 0.22], [1, 0.5]],
+  ['C', [1, 0.78], [0.93, 1], [0.84, 1]],
+  ['L', [0.16, 1]],
+  ['C', [0.07, 1], [0, 0.78], [0, 0.5]],
+  ['C', [0, 0.22], [0.07, 0], [0.16, 0]],
+  ['Z'],
+];
+const CURVED: ReadonlyMap<string, { steps: readonly PathStep[]; isReversed?: true }> = new Map([
+  ['rightBrace', { steps: BRACE }],
+  ['leftBrace', { steps: BRACE, isReversed: true }],
+  ['rightBracket', { steps: BRACKET }],
+  ['leftBracket', { steps: BRACKET, isReversed: true }],
+  ['flowChartDocument', { steps: SHEET_OF_PAPER }],
+  ['flowChartTerminator', { steps: PILL }],
 ]);
 
 const ARROWS = new Map([
@@ -234,6 +275,17 @@ function pathSteps(path: XmlElement, box: Box): PathStep[] {
 export function presetOutline(preset: string, box: Box): Outline {
   const geometry = GEOMETRIES.get(preset);
   if (geometry) return { geometry };
+  const curved = CURVED.get(preset);
+  if (curved) {
+    const isFlippedX = box.isFlippedX !== (curved.isReversed ?? false);
+    const path = curved.steps.map(
+      ([command, ...corners]): PathStep => [
+        command,
+        ...corners.map((corner) => flipped({ ...box, isFlippedX }, corner)),
+      ],
+    );
+    return { geometry: 'rect', path, preset };
+  }
   const corners = POLYGONS.get(preset) ?? arrowCorners(preset, box);
   if (!corners) return STAND_IN;
   const path = corners.map((corner, index): PathStep => [index === 0 ? 'M' : 'L', flipped(box, corner)]);

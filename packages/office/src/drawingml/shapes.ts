@@ -17,20 +17,21 @@ interface ShapeSource {
   warnings: Warnings;
   /** The shape's counterparts on the layout and the master of its slide, nearest first. */
   inherited?: Chain;
-  /** Of an `a:ln` that states no colour, and has none from a style; without one there is no line. */
+  /** Of a line whose colour is neither stated nor known; without one it isn't drawn. */
   plainLine?: string;
 }
 
-/** The colour of a reference to the theme's styles, such as `a:fillRef`; its index 0 means none. */
-function referredColor(reference: XmlElement | undefined, theme: Theme): string | null {
-  return (numberAttribute(reference, 'idx') ?? 0) > 0 ? theme.color(reference) : null;
+/** A reference to the theme's styles, such as `a:fillRef`, whose index 0 means none. */
+function styleReference(shape: XmlElement, name: string): XmlElement | undefined {
+  const reference = first(shape, 'style', name);
+  return (numberAttribute(reference, 'idx') ?? 0) > 0 ? reference : undefined;
 }
 
 function lineOf(shape: XmlElement, { theme, plainLine }: Omit<ShapeSource, 'warnings'>): Border | null {
   const line = first(shape, 'spPr', 'ln');
   if (first(line, 'noFill')) return null;
-  const reference = first(shape, 'style', 'lnRef');
-  const color = theme.fill(line) ?? referredColor(reference, theme) ?? (line && plainLine);
+  const reference = styleReference(shape, 'lnRef');
+  const color = theme.fill(line) ?? theme.color(reference) ?? ((line || reference) && plainLine);
   if (!color) return null;
   const points =
     pointsAt(line, 'w') ?? theme.lineWidth(numberAttribute(reference, 'idx') ?? 0) ?? DEFAULT_LINE_POINTS;
@@ -41,7 +42,7 @@ function fillOf(shape: XmlElement, { theme, inherited = [] }: ShapeSource): Pick
   const properties = first(shape, 'spPr');
   if (first(properties, 'noFill')) return { fill: null };
   const isStated = FILL_KINDS.some((kind) => first(properties, kind));
-  const own = isStated ? theme.fill(properties) : referredColor(first(shape, 'style', 'fillRef'), theme);
+  const own = isStated ? theme.fill(properties) : theme.color(styleReference(shape, 'fillRef'));
   const fill = own ?? nearest(inherited, (link) => theme.fill(first(link, 'spPr'))) ?? null;
   return { fill, opacity: own && isStated ? fillOpacity(properties) : undefined };
 }

@@ -52,6 +52,16 @@ export function tinted(hex: string, share: number): string {
   return hexOf(channelsOf(hex).map((channel) => MAX_CHANNEL - (MAX_CHANNEL - channel) * share));
 }
 
+/** Changes how much light each channel gives, from 0 to 1, by the curve of sRGB: half the light isn't half the number. */
+function withLight(hex: string, change: (light: number) => number): string {
+  const changed = channelsOf(hex).map((channel) => {
+    const share = channel / MAX_CHANNEL;
+    const light = change(share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4);
+    return MAX_CHANNEL * (light <= 0.0031308 ? light * 12.92 : 1.055 * light ** (1 / 2.4) - 0.055);
+  });
+  return hexOf(changed);
+}
+
 /** One colour transform. Each rounds to whole channels before the next one reads them. */
 function transformed(hex: string, transform: XmlElement): string {
   const amount = shareAt(transform, 'val');
@@ -62,9 +72,9 @@ function transformed(hex: string, transform: XmlElement): string {
     case 'lumOff':
       return withLuminance(hex, (luminance) => luminance + amount);
     case 'shade':
-      return hexOf(channelsOf(hex).map((channel) => channel * amount));
+      return withLight(hex, (light) => light * amount);
     case 'tint':
-      return tinted(hex, amount);
+      return withLight(hex, (light) => 1 - (1 - light) * amount);
     default:
       return hex;
   }

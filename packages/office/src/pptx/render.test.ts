@@ -154,7 +154,7 @@ describe('shapes', () => {
     ['<srgbClr val="ffffff"><lumMod val="75000"/></srgbClr>', 'BFBFBF'],
     ['<schemeClr val="accent1"><lumMod val="75000"/></schemeClr>', '2F5597'],
     ['<schemeClr val="accent1"><lumMod val="60000"/><lumOff val="40000"/></schemeClr>', '8FABDB'],
-    ['<srgbClr val="C80064"><shade val="50000"/><alpha val="1"/><tint val="half"/></srgbClr>', '640032'],
+    ['<srgbClr val="C80064"><shade val="50000"/><alpha val="1"/><tint val="half"/></srgbClr>', '920047'],
     ['<srgbClr val="ffffff"><lumMod val="75%"/></srgbClr>', 'BFBFBF'],
     ['<schemeClr val="tx1"/>', '111111'],
     ['<schemeClr val="phClr"/>', undefined],

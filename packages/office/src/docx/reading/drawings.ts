@@ -121,22 +121,18 @@ export class DrawingReader {
     const holder = first(node, 'inline') ?? first(node, 'anchor');
     if (!holder) return null;
     const extent = first(holder, 'extent');
-    const whole = {
-      x: 0,
-      y: 0,
-      width: Math.max(0, emu(extent, 'cx') ?? 0),
-      height: Math.max(0, emu(extent, 'cy') ?? 0),
-    };
+    const size = { width: Math.max(0, emu(extent, 'cx') ?? 0), height: Math.max(0, emu(extent, 'cy') ?? 0) };
     const content = elements(first(holder, 'graphic', 'graphicData'));
-    const isOnItsSide = content.some((child) => liesOnItsSide(turnedBox(whole, transformOf(child)).angle));
-    const { x, y, ...size } = isOnItsSide ? onItsSide(whole) : whole;
-    const parts = shifted(
-      content.flatMap((child) => this.#parts(child, whole)),
-      -x,
-      -y,
-    );
+    const parts = content.flatMap((child) => this.#parts(child, size));
     if (parts.length === 0) return this.#leftOut();
-    if (isNamed(holder, 'inline')) return { ...size, parts };
+    if (isNamed(holder, 'inline')) {
+      const whole = { x: 0, y: 0, ...size };
+      const isOnItsSide = content.some((child) => liesOnItsSide(turnedBox(whole, transformOf(child)).angle));
+      if (!isOnItsSide) return { ...size, parts };
+      // The line makes room for what the drawing covers.
+      const { x, y, width, height } = onItsSide(whole);
+      return { width, height, parts: shifted(parts, -x, -y) };
+    }
     return {
       ...size,
       parts,

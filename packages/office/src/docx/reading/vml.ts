@@ -40,9 +40,14 @@ const PRESETS: ReadonlyMap<string, string> = new Map([
   ['66', 'leftArrow'],
   ['67', 'downArrow'],
   ['68', 'upArrow'],
+  ['85', 'leftBracket'],
+  ['86', 'rightBracket'],
+  ['87', 'leftBrace'],
+  ['88', 'rightBrace'],
   ['109', 'flowChartProcess'],
   ['110', 'flowChartDecision'],
   ['111', 'flowChartInputOutput'],
+  ['114', 'flowChartDocument'],
   ['116', 'flowChartTerminator'],
   ['117', 'flowChartPreparation'],
   ['119', 'flowChartManualOperation'],
@@ -194,7 +199,8 @@ function shapeGraphic(shape: XmlElement, box: Box, warnings: Warnings): Graphic 
     kind === 'shape' ? (attribute(shape, 'type') ?? '').replace('#_x0000_t', '') : kind,
   );
   if (!preset) {
-    warnings.add('shapes');
+    // A shape without a path has nothing but its text.
+    if (attribute(shape, 'path') ?? attribute(shape, 'type')) warnings.add('shapes');
     return null;
   }
   const outline = outlineOf(shape);

@@ -40,7 +40,13 @@ function splitsMark(lines: readonly LayoutLine[]): boolean {
   return placeholdersIn(texts.join('')).length > texts.flatMap(placeholdersIn).length;
 }
 
+/** Excel has no letters that fill a shape. */
 const isWatermark = (part: DrawingPart) => 'shape' in part && part.shape?.letters !== undefined;
+
+const hasWatermark = (blocks: readonly WordBlock[]) =>
+  blocks.some(
+    (block) => block.type === 'paragraph' && block.floats.some(({ parts }) => parts.some(isWatermark)),
+  );
 
 function hasMoreThanText(blocks: readonly WordBlock[]): boolean {
   return blocks.some(
@@ -115,6 +121,7 @@ export function convertWordToExcel(
 
   const header = margins.blocks(first.headers.default);
   const isDrawn = hasMoreThanText(header);
+  if (hasWatermark(header)) warnings.add('shapes');
   const { section } = pages[0]!;
   const workbook = buildWorkbook({
     pages: withoutBlankEnds(isDrawn ? pages.map(withHeader) : pages, pages),
