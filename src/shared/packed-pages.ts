@@ -5,7 +5,7 @@ import type { PageFont, PageItem, RenderedPage } from '@qor/office/page-model';
  * font and the names of its fields: five times the size, and most of the time that a long file takes to open.
  */
 export interface PackedPage extends Omit<RenderedPage, 'items'> {
-  /** Of an upright text item only its text. */
+  /** Of a plain text item only its text. */
   items: (string | PageItem)[];
   fonts: PageFont[];
   /** For each of those texts its x, y, width and the index of its font, as 64-bit floats. */
@@ -22,7 +22,7 @@ export function packPage(page: RenderedPage): PackedPage {
   const fonts = new Map<PageFont, number>();
   const numbers: number[] = [];
   const items = page.items.map((item) => {
-    if (item.type !== 'text' || item.turn) return item;
+    if (item.type !== 'text' || item.turn || item.isStretched) return item;
     if (!fonts.has(item.font)) fonts.set(item.font, fonts.size);
     numbers.push(item.x, item.y, item.width, fonts.get(item.font)!);
     return item.text;

@@ -9,6 +9,8 @@ import { fillOpacity, type Theme } from './theme';
 
 const BLACK = '000000';
 const FILL_KINDS = ['noFill', 'solidFill', 'gradFill', 'pattFill', 'blipFill', 'grpFill'];
+/** In points: what a line of the width 0 is drawn with. */
+const HAIRLINE = 0.5;
 /** Of the ends of a line; the others are round or missing. */
 const ARROW_HEADS = new Set(['triangle', 'stealth', 'arrow']);
 
@@ -35,7 +37,11 @@ function lineOf(shape: XmlElement, { theme, plainLine }: Omit<ShapeSource, 'warn
   if (!color) return null;
   const points =
     pointsAt(line, 'w') ?? theme.lineWidth(numberAttribute(reference, 'idx') ?? 0) ?? DEFAULT_LINE_POINTS;
-  return { color, points: Math.abs(points), style: attribute(first(line, 'prstDash'), 'val') };
+  return {
+    color,
+    points: Math.max(Math.abs(points), HAIRLINE),
+    style: attribute(first(line, 'prstDash'), 'val'),
+  };
 }
 
 function fillOf(shape: XmlElement, { theme, inherited = [] }: ShapeSource): Pick<Shape, 'fill' | 'opacity'> {

@@ -21,7 +21,9 @@ export interface TextRun extends TextItem {
 }
 
 const isWord = (item: PageItem | undefined): item is TextItem =>
-  item?.type === 'text' && !item.turn && !item.font.underline && !item.font.strike && WORD.test(item.text);
+  item?.type === 'text' &&
+  !(item.turn || item.isStretched || item.font.underline || item.font.strike) &&
+  WORD.test(item.text);
 
 const looksTheSame = (one: PageFont, other: PageFont) =>
   one.name === other.name &&

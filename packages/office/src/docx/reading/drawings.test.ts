@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { Theme } from '../../drawingml/theme';
 import { Warnings } from '../../page-items';
 import { parseXml } from '../../xml-reader';
+import type { TextBoxPart, WordBlock } from './blocks';
 import { DrawingReader } from './drawings';
 
 const picture = { name: 'word/media/logo.png', bytes: Uint8Array.of(1) };
@@ -9,11 +10,20 @@ const THEME =
   '<theme><themeElements><clrScheme><dk1><srgbClr val="112233"/></dk1></clrScheme></themeElements></theme>';
 const BLACK_LINE = { color: '000000', points: 0.75 };
 
-function read(notation: 'drawing' | 'vml', inside: string) {
+const paragraphOf = (color: string | null | undefined) =>
+  ({
+    type: 'paragraph',
+    content: [],
+    label: null,
+    markFont: { name: 'Arial', size: 9, color },
+  }) as unknown as WordBlock;
+
+/** Text boxes hold a paragraph for each of `colors`. */
+function read(notation: 'drawing' | 'vml', inside: string, colors: (string | null | undefined)[] = []) {
   const warnings = new Warnings();
   const reader = new DrawingReader({
     image: (id) => (id === 'logo' ? picture : null),
-    blocks: () => [],
+    blocks: () => colors.map(paragraphOf),
     theme: new Theme(parseXml(THEME)),
     warnings,
   });
@@ -89,6 +99,18 @@ describe('DrawingML', () => {
     expect(read('drawing', `<wp:inline>${graphic(inside)}</wp:inline>`)).toMatchObject({ parts, warnings });
   });
 
+  it('gives the words of a text box the colour of its style where they state none', () => {
+    const style = '<wps:style><a:fontRef idx="minor"><a:schemeClr val="tx1"/></a:fontRef></wps:style>';
+    const { parts } = read(
+      'drawing',
+      `<wp:inline>${graphic(shape(FILL, `${style}<wps:txbx><w:txbxContent/></wps:txbx>`))}</wp:inline>`,
+      ['FF0000', null, undefined],
+    );
+    const [, box] = parts as TextBoxPart[];
+    const colors = box!.blocks.map((block) => block.type === 'paragraph' && block.markFont.color);
+    expect(colors).toEqual(['FF0000', '112233', '112233']);
+  });
+
   it('reads where an anchor stands, from the older form of a position in percent too', () => {
     const anchor = `<wp:anchor behindDoc="1" distL="12700" distR="12700">
       <wp:positionH relativeFrom="margin"><wp:align>right</wp:align></wp:positionH>
@@ -137,6 +159,46 @@ describe('VML', () => {
       `<v:group style="width:100pt;height:50pt" coordorigin="100,0" coordsize="1000,100">
         <v:shape style="left:300;top:10;width:500;height:20"><v:imagedata r:id="logo"/></v:shape></v:group>`,
       { parts: [{ picture, x: 20, y: 5, width: 50, height: 10 }] },
+    ],
+    [
+      `<v:group style="width:100pt;height:50pt" coordsize="100,50">
+        <v:group style="left:50;top:0;width:50;height:50" coordsize="10,10">
+          <v:line from="10,0" to="0,10"/></v:group></v:group>`,
+      { parts: [{ line: { isFlipped: true }, x: 50, y: 0, width: 50, height: 50 }] },
+    ],
+    [
+      `<v:shape type="#_x0000_t136" fillcolor="black" style="position:absolute;width:90pt;height:30pt;rotation:315;
+        mso-position-vertical:center;mso-position-vertical-relative:margin"><v:fill opacity=".2"/>
+        <v:textpath style="font-family:'Arial'" string="BẢN NHÁP"/></v:shape>`,
+      {
+        parts: [
+          {
+            angle: 315,
+            shape: { letters: { text: 'BẢN NHÁP', font: { name: 'Arial', color: 'CCCCCC' } } },
+          },
+        ],
+        position: { vertical: { from: 'margin', align: 'center' } },
+      },
+    ],
+    [
+      '<v:shape style="width:9pt"><v:imagedata r:id="logo" gain="19661f" blacklevel="22938f"/></v:shape>',
+      { parts: [{ picture, opacity: expect.closeTo(0.3, 4) }] },
+    ],
+    [
+      `<v:rect filled="f" stroked="f" style="width:20pt;height:100pt">
+        <v:textbox style="layout-flow:vertical;mso-layout-flow-alt:bottom-to-top" inset="0,,1mm"><w:txbxContent/></v:textbox></v:rect>`,
+      {
+        parts: [
+          {
+            x: -40,
+            y: 40,
+            width: 100,
+            height: 20,
+            angle: -90,
+            insets: { left: 0, top: 3.6, right: 2.83465 },
+          },
+        ],
+      },
     ],
   ])('reads %s', (inside, drawing) => {
     expect(read('vml', inside)).toMatchObject({ drawing, warnings: [] });

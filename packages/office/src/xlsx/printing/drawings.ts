@@ -197,6 +197,7 @@ function markDrawings({ kind, isChecked }: SheetObject, { x, y, height }: PageRe
 class DrawingReader {
   readonly #sheet: Sheet;
   readonly #warnings: Warnings;
+  readonly #budget: PageBudget;
   readonly #theme: Theme;
   readonly #text: TextBox;
   /** Those of the drawing part, and of its sheet. */
@@ -209,6 +210,7 @@ class DrawingReader {
     const theme = [...archive.relationships(partName).values()].find(({ type }) => type === 'theme');
     this.#sheet = sheet;
     this.#warnings = warnings;
+    this.#budget = budget;
     this.#theme = new Theme(theme && archive.xml(theme.target));
     this.#text = new TextBox({ theme: this.#theme, metrics, budget, slideNumber: 1 });
     this.#relationships = archive.relationships(part);
@@ -224,6 +226,7 @@ class DrawingReader {
   }
 
   #draw(node: XmlElement, box: Box): SheetDrawing[] {
+    if (!this.#budget.spendOnShape()) return [];
     const properties = elements(node).find((child) => localName(child).startsWith('nv'));
     const own = first(properties, 'cNvPr');
     const object = this.#objects.get(attribute(own, 'id') ?? '');
