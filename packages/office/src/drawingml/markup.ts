@@ -2,7 +2,7 @@
 import type { OfficeArchive, Relationship } from '../archive';
 import type { Picture } from '../page-items';
 import type { Crop } from '../page-model';
-import { attribute, first, numberAttribute, type XmlElement } from '../xml';
+import { attribute, elements, first, numberAttribute, type XmlElement } from '../xml';
 
 export const EMU_PER_POINT = 12_700;
 export const EMU_PER_PIXEL = 9525;
@@ -42,4 +42,16 @@ export function embeddedPicture(
   if (!relationship || relationship.isExternal) return null;
   const bytes = archive.bytes(relationship.target);
   return bytes ? { name: relationship.target, bytes } : null;
+}
+
+/** The part with the shapes of a diagram as they were last drawn. Its data, which `dgm:relIds` leads to, name that part. */
+export function diagramPart(
+  relIds: XmlElement | undefined,
+  archive: OfficeArchive,
+  relationships: ReadonlyMap<string, Relationship>,
+): string | undefined {
+  const data = relationships.get(attribute(relIds, 'dm') ?? '');
+  const extensions = elements(first(data && archive.xml(data.target), 'extLst'), 'ext');
+  const names = extensions.map((extension) => attribute(first(extension, 'dataModelExt'), 'relId'));
+  return relationships.get(names.find(Boolean) ?? '')?.target;
 }

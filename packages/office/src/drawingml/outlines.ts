@@ -303,9 +303,14 @@ export function outlineOf(properties: XmlElement | undefined, box: Box): Outline
   return path[0]?.[0] === 'M' ? { geometry: 'rect', path } : STAND_IN;
 }
 
+const rectIn = ({ x, y, width, height }: PageRect): PageRect => ({ x, y, width, height });
+
 /** The part of a shape's box that its text has. */
-export function textRectOf<Rect extends PageRect>(properties: XmlElement | undefined, box: Rect): Rect {
-  const share = TEXT_MARGINS.get(presetOf(properties));
+export function textRectOf(shape: XmlElement, box: Box): Box {
+  const [own, stated] = [boxOf(first(shape, 'spPr', 'xfrm')), boxOf(first(shape, 'txXfrm'))];
+  // Of a shape in a diagram.
+  if (own && stated) return { ...box, ...rectIn(stretch(stated, own, box)) };
+  const share = TEXT_MARGINS.get(presetOf(first(shape, 'spPr')));
   if (share === undefined) return box;
   const [across, down] = [box.width * share, box.height * share];
   return {

@@ -173,7 +173,7 @@ export class SlideRenderer {
     this.#place(graphic ? [graphic] : pictures, box);
 
     const plain = this.#plainStyles();
-    const text = this.#text.items(body, textRectOf(first(shape, 'spPr'), box), {
+    const text = this.#text.items(body, textRectOf(shape, box), {
       ...plain,
       bodies: chain.map((link) => first(link, 'txBody', 'bodyPr')),
       lists: chain.map((link) => first(link, 'txBody', 'lstStyle')),

@@ -25,6 +25,7 @@ function read(notation: 'drawing' | 'vml', inside: string, colors: (string | nul
     image: (id) => (id === 'logo' ? picture : null),
     blocks: () => colors.map(paragraphOf),
     theme: new Theme(parseXml(THEME)),
+    diagram: () => undefined,
     warnings,
   });
   const drawing = reader[notation](parseXml(`<w:any>${inside}</w:any>`));

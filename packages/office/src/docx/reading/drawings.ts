@@ -9,6 +9,7 @@ import {
   textRectOf,
   turnedBox,
 } from '../../drawingml/outlines';
+import { readParagraphs } from '../../drawingml/paragraphs';
 import { pictureGraphics, shapeGraphic } from '../../drawingml/shapes';
 import { sidewaysAngle } from '../../drawingml/text-box';
 import type { Theme } from '../../drawingml/theme';
@@ -40,6 +41,8 @@ const WRAP_TYPES: ReadonlyMap<string, string> = new Map([
 interface DrawingOptions extends DrawingSource {
   theme: Theme;
   warnings: Warnings;
+  /** The drawing of the diagram that a `dgm:relIds` names. */
+  diagram(relIds: XmlElement): XmlElement | undefined;
 }
 
 const emu = (node: Node, name: string) => pointsOf(attribute(node, name), EMU_PER_POINT);
@@ -85,6 +88,22 @@ function textBoxFormat(body: Node): Pick<TextBoxPart, 'insets' | 'vertical'> {
     },
     vertical: anchor === 'ctr' ? 'center' : anchor === 'b' ? 'bottom' : 'top',
   };
+}
+
+/** The paragraphs of a DrawingML text. In Word files only diagrams have such. */
+function plainBlocks(body: XmlElement, theme: Theme, strong: string | null): WordBlock[] {
+  const color = theme.schemeColor('tx1') ?? PLAIN_LINE.color;
+  const styles = { lists: [first(body, 'lstStyle')], bases: [], color, strong };
+  const paragraphs = readParagraphs(body, { ...styles, theme, slideNumber: 1, fontScale: 1 });
+  return Array.from(paragraphs, ({ parts, font, align, line }) => {
+    const lines = parts.map((runs, index) => (index > 0 ? [{ text: '\n', font }, ...runs] : runs));
+    return {
+      type: 'paragraph',
+      ...{ number: null, node: body, styleId: undefined, label: null, section: null, floats: [] },
+      ...{ markFont: font, align: align === 'justify' ? 'both' : align, line: line.share },
+      content: lines.flat().map((run) => ({ kind: 'text', ...run, offset: null })),
+    };
+  });
 }
 
 /** Gives the texts that state no colour the one of their shape's style. */
@@ -164,7 +183,10 @@ export class DrawingReader {
       case 'wgp':
       case 'grpSp':
       case 'wpc':
+      case 'spTree':
         return this.#group(node, size);
+      case 'relIds':
+        return elements(this.#options.diagram(node)).flatMap((tree) => this.#parts(tree, size));
       default:
         return [];
     }
@@ -209,22 +231,23 @@ export class DrawingReader {
       pictures.length > 0 ? null : shapeGraphic(node, box, { theme, warnings, plainLine: PLAIN_LINE.color });
     const angle = box.angle && { angle: box.angle };
     const drawn = graphic ? [{ x: 0, y: 0, ...size, ...graphic, ...angle }] : pictures;
+    if (graphic?.line) return drawn;
+    const color = theme.color(first(node, 'style', 'fontRef'));
     const content = first(node, 'txbx', 'txbxContent');
-    return content && !graphic?.line ? [...drawn, this.#textBox(node, content, box)] : drawn;
+    if (content) return [...drawn, this.#textBox(node, inColor(this.#options.blocks(content), color), box)];
+    const plain = first(node, 'txBody');
+    return plain ? [...drawn, this.#textBox(node, plainBlocks(plain, theme, color), box)] : drawn;
   }
 
-  #textBox(shape: XmlElement, content: XmlElement, box: Box): TextBoxPart {
-    const body = first(shape, 'bodyPr');
+  #textBox(shape: XmlElement, blocks: WordBlock[], box: Box): TextBoxPart {
+    const body = first(shape, 'bodyPr') ?? first(shape, 'txBody', 'bodyPr');
     const sideways = sidewaysAngle(body);
-    const room = textRectOf(first(shape, 'spPr'), box);
+    const room = textRectOf(shape, box);
     const { x, y, width, height } = sideways ? onItsSide(room) : room;
     const angle = box.angle + sideways;
     return {
       ...{ x, y, width, height, ...(angle && { angle }) },
-      blocks: inColor(
-        this.#options.blocks(content),
-        this.#options.theme.color(first(shape, 'style', 'fontRef')),
-      ),
+      blocks,
       ...textBoxFormat(body),
     };
   }

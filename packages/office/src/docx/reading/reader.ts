@@ -1,4 +1,5 @@
 import type { OfficeArchive, Relationship } from '../../archive';
+import { diagramPart } from '../../drawingml/markup';
 import { Theme } from '../../drawingml/theme';
 import type { Picture, Warnings } from '../../page-items';
 import { attribute, elements, first, localName, type XmlElement } from '../../xml';
@@ -96,6 +97,7 @@ export class WordReader {
     this.drawings = new DrawingReader({
       image: (id) => this.#image(id),
       blocks: (container) => this.blocks(container),
+      diagram: (relIds) => archive.xml(diagramPart(relIds, archive, this.#relations) ?? ''),
       theme: new Theme(related('theme')),
       warnings,
     });

@@ -1,7 +1,7 @@
 import { MAX_COLUMN, MAX_ROW, parseCell } from '@qor/core/cells';
 import { clamp } from '@qor/core/numbers';
 import type { Relationship } from '../../archive';
-import { EMU_PER_POINT, embeddedPicture, pointsAt } from '../../drawingml/markup';
+import { diagramPart, EMU_PER_POINT, embeddedPicture, pointsAt } from '../../drawingml/markup';
 import {
   type Box,
   boxOf,
@@ -96,6 +96,12 @@ interface DrawingTools {
   metrics: FontMetrics;
   warnings: Warnings;
   budget: PageBudget;
+}
+
+interface DrawingPart {
+  name: string;
+  /** It holds the shapes of a diagram, which stand in another drawing. */
+  isDiagram?: boolean;
 }
 
 /** Under an `mc:AlternateContent`, what stands in the first alternative that holds anything to draw. */
@@ -196,8 +202,8 @@ function markDrawings({ kind, isChecked }: SheetObject, { x, y, height }: PageRe
 /** Reads the drawing part of one sheet. */
 class DrawingReader {
   readonly #sheet: Sheet;
-  readonly #warnings: Warnings;
-  readonly #budget: PageBudget;
+  readonly #part: DrawingPart;
+  readonly #tools: DrawingTools;
   readonly #theme: Theme;
   readonly #text: TextBox;
   /** Those of the drawing part, and of its sheet. */
@@ -205,15 +211,15 @@ class DrawingReader {
   readonly #sheetRelationships: Relationships;
   readonly #objects: ReadonlyMap<string, SheetObject>;
 
-  constructor(sheet: Sheet, part: string, { metrics, warnings, budget }: DrawingTools) {
+  constructor(sheet: Sheet, part: DrawingPart, tools: DrawingTools) {
     const { archive, partName } = sheet.workbook;
     const theme = [...archive.relationships(partName).values()].find(({ type }) => type === 'theme');
     this.#sheet = sheet;
-    this.#warnings = warnings;
-    this.#budget = budget;
+    this.#part = part;
+    this.#tools = tools;
     this.#theme = new Theme(theme && archive.xml(theme.target));
-    this.#text = new TextBox({ theme: this.#theme, metrics, budget, slideNumber: 1 });
-    this.#relationships = archive.relationships(part);
+    this.#text = new TextBox({ ...tools, theme: this.#theme, slideNumber: 1 });
+    this.#relationships = archive.relationships(part.name);
     this.#sheetRelationships = archive.relationships(sheet.partName);
     this.#objects = readObjects(sheet, this.#sheetRelationships);
   }
@@ -225,8 +231,21 @@ class DrawingReader {
     return this.#draw(node, liesOnItsSide(box.angle) ? onItsSide(box) : box);
   }
 
+  /** The shapes of the part itself, in the frame whose corner is given. */
+  diagram(x: number, y: number): SheetDrawing[] {
+    const tree = first(this.#sheet.workbook.archive.xml(this.#part.name), 'spTree');
+    return this.#members(tree, (box) => ({ ...box, x: x + box.x, y: y + box.y }));
+  }
+
+  #members(parent: XmlElement | undefined, map: (box: Box) => Box): SheetDrawing[] {
+    return drawnIn(parent).flatMap((member) => {
+      const box = DRAWN.has(localName(member)) && boxOf(transformOf(member));
+      return box ? this.#draw(member, map(box)) : [];
+    });
+  }
+
   #draw(node: XmlElement, box: Box): SheetDrawing[] {
-    if (!this.#budget.spendOnShape()) return [];
+    if (!this.#tools.budget.spendOnShape()) return [];
     const properties = elements(node).find((child) => localName(child).startsWith('nv'));
     const own = first(properties, 'cNvPr');
     const object = this.#objects.get(attribute(own, 'id') ?? '');
@@ -238,8 +257,7 @@ class DrawingReader {
       case 'grpSp':
         return this.#group(node, box);
       case 'graphicFrame':
-        this.#warnings.add('charts');
-        return [];
+        return this.#diagram(node, box);
       default:
         return this.#shape(node, box);
     }
@@ -248,11 +266,20 @@ class DrawingReader {
   #group(group: XmlElement, outer: Box): SheetDrawing[] {
     const transform = transformOf(group);
     const inner = rectOf(first(transform, 'chOff'), first(transform, 'chExt')) ?? outer;
-    if (outer.angle) this.#warnings.add('rotation');
-    return drawnIn(group).flatMap((member) => {
-      const box = DRAWN.has(localName(member)) && boxOf(transformOf(member));
-      return box ? this.#draw(member, stretch(box, inner, outer)) : [];
-    });
+    if (outer.angle) this.#tools.warnings.add('rotation');
+    return this.#members(group, (box) => stretch(box, inner, outer));
+  }
+
+  /** The shapes of a diagram. Charts and other frames only leave a warning. */
+  #diagram(frame: XmlElement, { x, y }: Box): SheetDrawing[] {
+    const relIds = first(frame, 'graphic', 'graphicData', 'relIds');
+    const name = diagramPart(relIds, this.#sheet.workbook.archive, this.#relationships);
+    // One that named itself would be followed without end.
+    if (!name || this.#part.isDiagram) {
+      this.#tools.warnings.add('charts');
+      return [];
+    }
+    return new DrawingReader(this.#sheet, { name, isDiagram: true }, this.#tools).diagram(x, y);
   }
 
   #pictures(node: XmlElement, box: Box): SheetDrawing[] {
@@ -263,14 +290,14 @@ class DrawingReader {
   }
 
   #shape(shape: XmlElement, box: Box): SheetDrawing[] {
-    const [theme, warnings] = [this.#theme, this.#warnings];
+    const [theme, { warnings }] = [this.#theme, this.#tools];
     const pictures = this.#pictures(shape, box);
     const graphic =
       pictures.length > 0 ? null : shapeGraphic(shape, box, { theme, warnings, plainLine: BLACK });
     // Its rows or columns are hidden.
     if (!graphic?.line && (box.width <= 0 || box.height <= 0)) return [];
     const drawn = graphic ? [place(graphic, box, box.angle)] : pictures;
-    const texts = this.#texts(shape, textRectOf(first(shape, 'spPr'), box));
+    const texts = this.#texts(shape, textRectOf(shape, box));
     return texts.length > 0 ? [...drawn, { ...place({}, box), texts: turned(texts, box, box.angle) }] : drawn;
   }
 
@@ -292,7 +319,7 @@ class DrawingReader {
     if (target && bytes) return [place({ picture: { name: target, bytes } }, box)];
     const isMarked = object.kind === 'CheckBox' || object.kind === 'Radio';
     if (!isMarked && object.kind !== 'Label') {
-      this.#warnings.add('shapes');
+      this.#tools.warnings.add('shapes');
       return [];
     }
     const room = isMarked ? MARK_INSET + MARK_SIZE : 0;
@@ -308,7 +335,7 @@ export function readDrawings(sheet: Sheet, positions: Positions, tools: DrawingT
   const part = id && archive.relationships(sheet.partName).get(id)?.target;
   const root = part ? archive.xml(part) : undefined;
   if (!part || !root) return [];
-  const reader = new DrawingReader(sheet, part, tools);
+  const reader = new DrawingReader(sheet, { name: part }, tools);
   return drawnIn(root).flatMap((anchor) => reader.anchor(anchor, positions));
 }
 
