@@ -10,7 +10,7 @@ import {
   rectItem,
   textItem,
 } from '../page-items';
-import type { Crop, PageItem, PageRect, RectItem, Stroke } from '../page-model';
+import type { Crop, PageItem, PageRect, RectItem, Stroke, TextItem } from '../page-model';
 
 /** Across and down, in shares of a box. */
 export type Corner = readonly [x: number, y: number];
@@ -115,14 +115,17 @@ function svgPath(path: readonly PathStep[], box: PageRect): string {
   return path.map(([command, ...points]) => [command, ...points.map(written)].join(' ')).join(' ');
 }
 
+/** Letters as tall and as wide as their box. */
+export function stretchedText(text: string, font: Font, { x, y, width, height }: PageRect): TextItem {
+  const baseline = y + height * BASELINE_OF_BOX;
+  const fitting = { ...font, size: height * LETTERS_OF_BOX };
+  return { ...textItem(x, baseline, text, width, fitting), isStretched: true };
+}
+
 function shapeItem(shape: Shape, box: PageRect, isBehind: boolean | undefined): PageItem {
   const { fill, opacity, outline, geometry, path, letters } = shape;
   const { x, y, width, height } = box;
-  if (letters) {
-    const font = { ...letters.font, size: height * LETTERS_OF_BOX };
-    const baseline = y + height * BASELINE_OF_BOX;
-    return { ...textItem(x, baseline, letters.text, width, font), isStretched: true };
-  }
+  if (letters) return stretchedText(letters.text, letters.font, box);
   if (!path) return rectItem(x, y, width, height, { fill, opacity, stroke: outline, geometry, isBehind });
   const item = pathItem(svgPath(path, box), fill, outline);
   return opacity === undefined ? item : { ...item, opacity };

@@ -14,7 +14,7 @@ import {
   type TextParagraph,
   type TextStyles,
 } from './paragraphs';
-import { turned } from './placed-drawing';
+import { stretchedText, turned } from './placed-drawing';
 import type { Theme } from './theme';
 
 const DEFAULT_INSETS = Object.freeze({ lIns: 7.2, rIns: 7.2, tIns: 3.6, bIns: 3.6 });
@@ -72,6 +72,18 @@ function frameOf(box: PageRect, { bodies, vertical }: TextBoxOptions): Frame {
   };
 }
 
+/** The words of `textPlain` fill their box, as older WordArt does. */
+function stretchedLines(paragraphs: Iterable<TextParagraph>, { x, y, width, height }: Frame): TextItem[] {
+  const lines = Array.from(paragraphs, ({ parts }) => parts)
+    .flat()
+    .filter((runs) => runs.some(({ text }) => text.trim()));
+  const pitch = height / lines.length;
+  return lines.map((runs, index) => {
+    const text = runs.map((run) => run.text).join('');
+    return stretchedText(text, runs[0]!.font, { x, y: y + index * pitch, width, height: pitch });
+  });
+}
+
 interface TextBoxParts {
   theme: Theme;
   metrics: FontMetrics;
@@ -98,6 +110,8 @@ export class TextBox {
     const { theme, slideNumber } = this.#parts;
     const frame = frameOf(box, options);
     const paragraphs = readParagraphs(body, { ...options, theme, slideNumber, fontScale: frame.fontScale });
+    const warp = nearest(options.bodies, (node) => first(node, 'prstTxWarp'));
+    if (attribute(warp, 'prst') === 'textPlain') return stretchedLines(paragraphs, frame);
     const { lines, height } = this.#stack(paragraphs, frame);
     const free = frame.height - height;
     let top = frame.y;
