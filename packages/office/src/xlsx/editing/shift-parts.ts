@@ -72,7 +72,7 @@ function shiftTable(root: XmlElement, shift: Shift): void {
 }
 
 /** Excel writes line breaks into these parts that no other XML reader accepts. */
-function mendLineBreaks(archive: OfficeArchive, name: string): void {
+export function mendLineBreaks(archive: OfficeArchive, name: string): void {
   const text = new TextDecoder().decode(archive.bytes(name));
   if (!text.includes('<br>')) return;
   archive.setBytes(name, new TextEncoder().encode(text.replaceAll('<br>', '<br/>')));

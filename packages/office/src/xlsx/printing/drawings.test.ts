@@ -89,6 +89,15 @@ it('shows the tick boxes of a form, with their ticks, and none that is not print
   ]);
 });
 
+it('shows tick boxes that only the VML of Excel 2007 describes', () => {
+  const vml = `<xml><v:shape id="_x0000_s1025"><v:textbox><div><font size="160">Nhận<br>tiền</font></div></v:textbox>
+    <x:ClientData ObjectType="Checkbox"><x:Anchor>1, 4, 1, 0, 3, 0, 3, 0</x:Anchor><x:Checked>1</x:Checked></x:ClientData>
+    </v:shape><v:shape><x:ClientData ObjectType="Note"/></v:shape></xml>`;
+  const { drawings, texts, warnings } = read('', '<legacyDrawing r:id="r2"/>', { 'old.vml': vml });
+  expect([texts.join(' '), warnings]).toEqual(['Nhận tiền', []]);
+  expect(drawings).toMatchObject([{}, { shape: { path: [{}, {}, {}] } }, { x0: 53, width: 97 }]);
+});
+
 it.each([
   ['$A$1', 'Trần Thị B'],
   ["'Sheet1'!$A$1", 'Trần Thị B'],

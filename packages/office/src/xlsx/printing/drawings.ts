@@ -12,14 +12,7 @@ import {
   textRectOf,
   turnedBox,
 } from '../../drawingml/outlines';
-import {
-  type Graphic,
-  type PathStep,
-  type PlacedDrawing,
-  pictureItems,
-  type Shape,
-  turned,
-} from '../../drawingml/placed-drawing';
+import { type Graphic, type PlacedDrawing, pictureItems, turned } from '../../drawingml/placed-drawing';
 import { pictureGraphics, shapeGraphic } from '../../drawingml/shapes';
 import { TextBox } from '../../drawingml/text-box';
 import { Theme } from '../../drawingml/theme';
@@ -40,20 +33,13 @@ import {
 } from '../../xml';
 import type { Sheet } from '../sheet';
 import { scaledFont } from './cell-text';
+import { isNo, markOf, readObjects, readOlderControls, type SheetObject } from './form-controls';
 
 const DRAWN = new Set(['pic', 'sp', 'cxnSp', 'graphicFrame', 'grpSp']);
+const SHOWN_CONTROLS = new Set(['CheckBox', 'Radio', 'Label']);
 const BLACK = '000000';
 /** Of a text whose file states no size. */
 const TEXT_POINTS = 11;
-/** Of the square that is ticked, and what is left free before it. */
-const MARK_SIZE = 8.5;
-const MARK_INSET = 2;
-const TICK: readonly PathStep[] = [
-  ['M', [0.2, 0.5]],
-  ['L', [0.42, 0.75]],
-  ['L', [0.82, 0.22]],
-];
-
 type Relationships = ReadonlyMap<string, Relationship>;
 
 /** A picture, shape, line or text in sheet points: from the top-left corner of A1, before any scaling. */
@@ -82,16 +68,6 @@ function cornerOf(marker: XmlElement, positions: Positions): { x: number; y: num
   };
 }
 
-/** A form control or an embedded object. Its look stands in a shape that is hidden from programs that know it. */
-interface SheetObject {
-  /** "CheckBox", "Radio" and the like; absent for an embedded object. */
-  kind: string | undefined;
-  isChecked: boolean;
-  isPrinted: boolean;
-  /** The relationship of the picture that it left of itself. */
-  picture: string | undefined;
-}
-
 interface DrawingTools {
   metrics: FontMetrics;
   warnings: Warnings;
@@ -114,37 +90,6 @@ function drawnIn(node: XmlElement | undefined): XmlElement[] {
     return alternatives.find((shown) => shown.some(isDrawn)) ?? [];
   });
 }
-
-/** Those below a part of the worksheet, whichever versions of the program it is written for. */
-const choicesIn = (node: XmlElement | undefined): XmlElement[] =>
-  elements(node).flatMap((child) =>
-    isNamed(child, 'AlternateContent') ? choicesIn(first(child, 'Choice')) : child,
-  );
-
-/** By the number of their shapes. */
-function readObjects(sheet: Sheet, relationships: Relationships): Map<string, SheetObject> {
-  const { archive } = sheet.workbook;
-  const lists = choicesIn(sheet.root).filter(
-    (node) => isNamed(node, 'controls') || isNamed(node, 'oleObjects'),
-  );
-  const objects = lists.flatMap(choicesIn).map((node): [string, SheetObject] => {
-    const look = first(node, 'controlPr') ?? first(node, 'objectPr');
-    const related = relationships.get(attribute(node, 'id') ?? '');
-    const control = related?.type === 'ctrlProp' ? archive.xml(related.target) : undefined;
-    return [
-      attribute(node, 'shapeId') ?? '',
-      {
-        kind: attribute(control, 'objectType'),
-        isChecked: attribute(control, 'checked') === 'Checked',
-        isPrinted: !isNo(attribute(look, 'print')),
-        picture: attribute(look, 'id'),
-      },
-    ];
-  });
-  return new Map(objects);
-}
-
-const isNo = (value: string | undefined) => value === '0' || value === 'false';
 
 /** Where an anchor places its drawing. */
 function anchorRect(anchor: XmlElement, positions: Positions): PageRect {
@@ -183,22 +128,6 @@ function linkedBody(shape: XmlElement, sheet: Sheet): XmlElement | undefined {
   return element('txBody', {}, [...rest, element('p', {}, [...elements(paragraph, 'pPr'), run])]);
 }
 
-/** The little square or circle of a control, at the left of its box, and its tick or dot. */
-function markDrawings({ kind, isChecked }: SheetObject, { x, y, height }: PageRect): SheetDrawing[] {
-  const geometry = kind === 'Radio' ? 'ellipse' : 'rect';
-  const square = { x: x + MARK_INSET, y: y + (height - MARK_SIZE) / 2, width: MARK_SIZE, height: MARK_SIZE };
-  const outline = { color: BLACK, points: 0.75 };
-  const drawn = [place({ shape: { fill: 'FFFFFF', outline, geometry } }, square)];
-  if (!isChecked) return drawn;
-  if (kind === 'Radio') {
-    const [inset, size] = [MARK_SIZE / 4, MARK_SIZE / 2];
-    const dot = { x: square.x + inset, y: square.y + inset, width: size, height: size };
-    return [...drawn, place({ shape: { fill: BLACK, outline: null, geometry } }, dot)];
-  }
-  const tick: Shape = { fill: null, outline: { color: BLACK, points: 1.25 }, geometry, path: TICK };
-  return [...drawn, place({ shape: tick }, square)];
-}
-
 /** Reads the drawing part of one sheet. */
 class DrawingReader {
   readonly #sheet: Sheet;
@@ -209,7 +138,7 @@ class DrawingReader {
   /** Those of the drawing part, and of its sheet. */
   readonly #relationships: Relationships;
   readonly #sheetRelationships: Relationships;
-  readonly #objects: ReadonlyMap<string, SheetObject>;
+  readonly #objects: Map<string, SheetObject>;
 
   constructor(sheet: Sheet, part: DrawingPart, tools: DrawingTools) {
     const { archive, partName } = sheet.workbook;
@@ -222,6 +151,11 @@ class DrawingReader {
     this.#relationships = archive.relationships(part.name);
     this.#sheetRelationships = archive.relationships(sheet.partName);
     this.#objects = readObjects(sheet, this.#sheetRelationships);
+  }
+
+  /** Those that the drawing part doesn't have. */
+  olderControls(): XmlElement[] {
+    return readOlderControls(this.#sheet, this.#sheetRelationships, this.#objects, this.#tools.warnings);
   }
 
   anchor(anchor: XmlElement, positions: Positions): SheetDrawing[] {
@@ -317,26 +251,25 @@ class DrawingReader {
     const { target } = this.#sheetRelationships.get(object.picture ?? '') ?? {};
     const bytes = target && this.#sheet.workbook.archive.bytes(target);
     if (target && bytes) return [place({ picture: { name: target, bytes } }, box)];
-    const isMarked = object.kind === 'CheckBox' || object.kind === 'Radio';
-    if (!isMarked && object.kind !== 'Label') {
+    if (!SHOWN_CONTROLS.has(object.kind ?? '')) {
       this.#tools.warnings.add('shapes');
       return [];
     }
-    const room = isMarked ? MARK_INSET + MARK_SIZE : 0;
-    const texts = this.#texts(shape, { ...box, x: box.x + room, width: box.width - room });
-    return [...(isMarked ? markDrawings(object, box) : []), { ...place({}, box), texts }];
+    const { drawn, room } = markOf(object, box);
+    const mark = drawn.map((part) => place(part.graphic, part.box));
+    return [...mark, { ...place({}, box), texts: this.#texts(shape, room) }];
   }
 }
 
 /** What the sheet's drawing part holds, in its order. Charts only leave a warning. */
 export function readDrawings(sheet: Sheet, positions: Positions, tools: DrawingTools): SheetDrawing[] {
   const { archive } = sheet.workbook;
-  const id = attribute(first(sheet.root, 'drawing'), 'id');
-  const part = id && archive.relationships(sheet.partName).get(id)?.target;
-  const root = part ? archive.xml(part) : undefined;
-  if (!part || !root) return [];
+  const drawing = first(sheet.root, 'drawing');
+  if (!drawing && !first(sheet.root, 'legacyDrawing')) return [];
+  const part = archive.relationships(sheet.partName).get(attribute(drawing, 'id') ?? '')?.target ?? '';
   const reader = new DrawingReader(sheet, { name: part }, tools);
-  return drawnIn(root).flatMap((anchor) => reader.anchor(anchor, positions));
+  const anchors = [...drawnIn(archive.xml(part)), ...reader.olderControls()];
+  return anchors.flatMap((anchor) => reader.anchor(anchor, positions));
 }
 
 /** A drawing on a page, where A1 begins at `left` and `top`. */
