@@ -21,8 +21,9 @@ function readMoment({ time, label }: Pick<TemplateField, 'time' | 'label'>, text
 }
 
 const isTelephone = says('^(?:số )?(?:điện thoại|sđt|đt|di động|phone|mobile|tel)');
-/** "CCCD/MST" may hold the number of a taxpayer, which has ten digits. */
-const isIdentityCard = says('^(?:số |thẻ )*(?:cccd|căn cước|định danh|cmnd|chứng minh)(?!.*(?:mst|thuế))');
+const CARD = '(?:số |thẻ )*(?:cccd|căn cước|định danh|cmnd|chứng minh|hộ chiếu)';
+/** "CCCD/MST" and "CCCD/ĐKKD" may hold the number of a company, which has ten digits. */
+const isIdentityCard = says(`^(?!hộ)${CARD}(?!.*(?:mst|thuế|(?:/|hoặc)\\s*(?!${CARD})))`);
 
 /** A sheet takes such numbers for amounts. An old identity card has nine digits, and lost none. */
 function withLostZeros(label: string, text: string): string {

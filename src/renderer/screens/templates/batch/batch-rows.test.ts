@@ -403,6 +403,30 @@ it('takes somebody of whom little is known from below a hidden row', () => {
   expect([countWith([3]), countWith([])]).toEqual([2, 1]);
 });
 
+it('takes every row of the table that the program saves, whatever it says', () => {
+  const labels = ['Đơn vị', 'Ngày', 'Ngày'];
+  const made = labels.map((label, index) => newField({ id: `${index}`, sheet: 'Word', label }));
+  const own = batchColumns(made, DEFAULT_PROFILE);
+  const heading = own.map(({ header }) => header).join('|');
+  const lines = ['Dữ liệu', heading, '||Tổng công ty|5/1|6/1', '||Phòng Kho', '|12|Cộng:||7/1'];
+  const rows = lines.map((text, index) => ({ number: index + 1, cells: text.split('|') }));
+  const cover = {
+    name: 'Bìa',
+    rows: [
+      { number: 1, cells: ['Đơn vị'] },
+      { number: 2, cells: ['Kho'] },
+    ],
+    hidden: [],
+  };
+  const taken = rowsFromTable([cover, { name: 'Dữ liệu', rows, hidden: [] }], own);
+  expect(taken?.rows.map((row) => own.map((column) => cellText(row, column)).join('|'))).toEqual([
+    '||Tổng công ty|5/1|6/1',
+    '||Phòng Kho||',
+    '|12|Cộng:||7/1',
+  ]);
+  expect(taken?.note).toBe('Đã lấy 3 dòng. Trang tính: Dữ liệu.');
+});
+
 it('finds the list behind a cover sheet that names one of its columns', () => {
   const sheetOf = (name: string, texts: string[]) => ({
     name,

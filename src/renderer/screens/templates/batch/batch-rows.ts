@@ -18,7 +18,7 @@ import { dayKindOf, readTypedDay, readTypedMoment } from '@qor/core/typed-moment
 import { readFigure } from '@qor/core/typed-numbers';
 import type { ReadCell, ReadRow, ReadSheet } from '@qor/office/tables/read-table';
 import { uiTexts } from '../../../texts/ui-texts';
-import { findHeadings, type Places, separateLists } from './list-headings';
+import { findHeadings, MOST_ROWS_ABOVE, type Places, separateLists } from './list-headings';
 import { findRecords, type LeftOut, type Named, textOf } from './list-records';
 
 /** The table of a batch, in which every row is one document, and how other tables get into it. */
@@ -272,10 +272,32 @@ function ownPlaces(places: Places, headings: readonly string[], records: readonl
 interface FoundList {
   records: readonly ReadRow[];
   places: Places;
-  left: LeftOut;
+  left: Partial<LeftOut>;
   named: readonly Named[];
   foreign: readonly BatchColumn[];
   isSure: boolean;
+}
+
+/** The table that the program saves for a batch has all of its columns. Every row is a record there, whatever it says. */
+function findOwnTable(
+  { rows, hidden }: Omit<ReadSheet, 'name'>,
+  columns: readonly BatchColumn[],
+): FoundList | null {
+  for (const [index, { number, cells }] of rows.slice(0, MOST_ROWS_ABOVE).entries()) {
+    const headings = cells.map((cell) => markName(textOf(cell)));
+    const places = new Map(
+      columns.map((column) => {
+        const place = headings.indexOf(markName(column.header));
+        // The next column of that name stands behind it.
+        headings.fill('', place, place + 1);
+        return [column, [place]];
+      }),
+    );
+    if ([...places.values()].flat().includes(-1)) continue;
+    const left = { hidden: hidden.filter((row) => row > number).length };
+    return { records: rows.slice(index + 1), places, left, named: [], foreign: [], isSure: true };
+  }
+  return null;
 }
 
 /** A long list repeats its headings on a hundred pages. */
@@ -403,8 +425,9 @@ export function rowsFromTable(
   sheets: readonly ReadSheet[],
   columns: readonly BatchColumn[],
 ): TakenRows | null {
-  for (const sheet of sheets) {
-    const list = findList(sheet, columns);
+  const lists = [findOwnTable, findList].flatMap((find) => sheets.map((sheet) => ({ sheet, find })));
+  for (const { sheet, find } of lists) {
+    const list = find(sheet, columns);
     // A cover sheet may name the department.
     if (!list || (!list.isSure && list.records.length === 0)) continue;
     const { records, places, left, named, foreign } = list;
@@ -416,7 +439,7 @@ export function rowsFromTable(
       taken: rows,
       sheet: sheet.name,
       missing: without(places, columns),
-      left: { ...left, blank: left.blank + records.length - filled.length },
+      left: { ...left, blank: (left.blank ?? 0) + records.length - filled.length },
       named,
       cut: filled.length - rows.length,
       next: filled[rows.length]?.number,
@@ -479,7 +502,8 @@ export function pasteIntoBatch(
   }
 
   const filled = copied.filter(({ cells }) => cells.some(Boolean));
-  const list = findList({ rows: filled, hidden: table.hidden }, columns);
+  const copy = { rows: filled, hidden: table.hidden };
+  const list = findOwnTable(copy, columns) ?? findList(copy, columns);
   if (list?.isSure) {
     const { records, places, left, named } = list;
     const written = writeOver(targetsOf(records), list);

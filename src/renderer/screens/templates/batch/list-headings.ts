@@ -37,7 +37,7 @@ interface ListHeadings {
 }
 
 /** A list may have thousands of records, but its headings stand near the top of the sheet. */
-const MOST_ROWS_ABOVE = 100;
+export const MOST_ROWS_ABOVE = 100;
 
 const FAMILY_NAME = /^ho(?: va)?(?:(?: ten| chu)? (?:dem|lot))?$/;
 const MIDDLE_NAME = /^(?:chu )?(?:dem|lot)$/;
