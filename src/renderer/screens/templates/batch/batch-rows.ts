@@ -275,6 +275,7 @@ interface FoundList {
   left: Partial<LeftOut>;
   named: readonly Named[];
   foreign: readonly BatchColumn[];
+  unsure: readonly BatchColumn[];
   isSure: boolean;
 }
 
@@ -295,7 +296,7 @@ function findOwnTable(
     );
     if ([...places.values()].flat().includes(-1)) continue;
     const left = { hidden: hidden.filter((row) => row > number).length };
-    return { records: rows.slice(index + 1), places, left, named: [], foreign: [], isSure: true };
+    return { records: rows.slice(index + 1), places, left, named: [], foreign: [], unsure: [], isSure: true };
   }
   return null;
 }
@@ -305,6 +306,7 @@ const MOST_HEADING_ROWS = 5;
 
 interface SheetList extends ReturnType<typeof findRecords> {
   places: Places;
+  unsure: readonly BatchColumn[];
   /** How many of its rows are headings, and the number of the last. */
   end: number;
   top: number;
@@ -341,7 +343,7 @@ function findList(
     const found = findRecords(own.slice(end), texts, unseen, headings?.places.get(people));
     if (headings?.places.has(people)) {
       const places = ownPlaces(headings.places, texts, found.records);
-      taken.push({ ...found, places, end, top: own[end - 1]!.number });
+      taken.push({ ...found, places, unsure: headings.unsure, end, top: own[end - 1]!.number });
     } else others += found.records.length;
   }
   const [first, ...further] = taken;
@@ -359,6 +361,7 @@ function findList(
     },
     named: taken.flatMap(({ named }) => named),
     foreign: fullest.foreign,
+    unsure: columns.filter((column) => taken.some(({ unsure }) => unsure.includes(column))),
     isSure: fullest.isSure,
   };
 }
@@ -375,6 +378,7 @@ interface Taking {
   sheet: string;
   /** The columns of the batch that the list lacks. */
   missing: readonly BatchColumn[];
+  unsure: readonly BatchColumn[];
   left: Partial<LeftOut>;
   named: readonly Named[];
   /** How many records there is no room for, and the row of the sheet in which the first of them stands. */
@@ -389,6 +393,7 @@ function describe({
   taken,
   sheet,
   missing = [],
+  unsure = [],
   left = {},
   named = [],
   cut = 0,
@@ -405,6 +410,7 @@ function describe({
     taken && texts.loaded(taken.length),
     missing.length > 0 && texts.missing(headers(missing)),
     own.length > 0 && texts.fromProfile(headers(own)),
+    unsure.length > 0 && texts.unsure(headers(unsure)),
     sheet && texts.sheet(sheet),
     reasons.length > 0 &&
       texts.left(
@@ -430,7 +436,7 @@ export function rowsFromTable(
     const list = find(sheet, columns);
     // A cover sheet may name the department.
     if (!list || (!list.isSure && list.records.length === 0)) continue;
-    const { records, places, left, named, foreign } = list;
+    const { records, places, left, named, foreign, unsure } = list;
     const filled = fillRows(records.map(newBatchRow), records, places, foreign).flatMap((row, index) =>
       isBlankBatchRow(row) ? [] : [{ row, number: records[index]!.number }],
     );
@@ -439,6 +445,7 @@ export function rowsFromTable(
       taken: rows,
       sheet: sheet.name,
       missing: without(places, columns),
+      unsure,
       left: { ...left, blank: (left.blank ?? 0) + records.length - filled.length },
       named,
       cut: filled.length - rows.length,
@@ -505,11 +512,14 @@ export function pasteIntoBatch(
   const copy = { rows: filled, hidden: table.hidden };
   const list = findOwnTable(copy, columns) ?? findList(copy, columns);
   if (list?.isSure) {
-    const { records, places, left, named } = list;
+    const { records, places, left, named, unsure } = list;
     const written = writeOver(targetsOf(records), list);
     const { rows: all, cut } = withRows(written, places);
     const taken = written.slice(0, written.length - cut);
-    return { rows: all, note: describe({ taken, missing: without(places, columns), left, named, cut }) };
+    return {
+      rows: all,
+      note: describe({ taken, missing: without(places, columns), unsure, left, named, cut }),
+    };
   }
 
   const width = Math.max(0, ...copied.map(({ cells }) => cells.length));

@@ -1,5 +1,6 @@
 import type { BatchColumn } from './batch-rows';
 import {
+  areAlike,
   fieldTitlesOf,
   isCalled,
   isContact,
@@ -34,6 +35,8 @@ export interface ListColumn {
   places: readonly number[];
   /** The ways in which its headings can be read. Those of people are names, whatever they say. */
   titles: readonly Title[];
+  /** It is called like the place, but may be about somebody else. */
+  isUnsure?: boolean;
 }
 
 const holdsPeople = ({ titles }: ListColumn) => titles.some(isName);
@@ -59,12 +62,16 @@ const isTitled =
 
 type Names = readonly Title[];
 
-/** The fields that name somebody, each with the column of the list that does. A form that names nobody is about anybody. */
-function peopleOf(
-  fields: readonly Names[],
-  columns: readonly ListColumn[],
-): Map<Names, ListColumn | undefined> {
-  const people = columns.filter(holdsPeople);
+interface People {
+  /** The fields that name somebody, each with the column of the list that does. */
+  people: ReadonlyMap<Names, ListColumn | undefined>;
+  /** Who only seems to be the one that the form is about. */
+  unsure?: ListColumn | undefined;
+}
+
+/** A form that names nobody is about anybody. */
+function peopleOf(fields: readonly Names[], columns: readonly ListColumn[]): People {
+  const listed = columns.filter(holdsPeople);
   const named = fields.filter((names) => {
     const called = columns.filter(isTitled(names, saySame));
     return called.length > 0 ? called.some(holdsPeople) : names.some(isName);
@@ -73,32 +80,45 @@ function peopleOf(
   const things = columns.filter(isTitled(first, saySame));
   // "Đại lý" and "Nghệ sĩ" have details, too.
   if (named.length === 0 && things.length > 0 && !first.some(isPersonal))
-    return new Map([[first, things[0]]]);
+    return { people: new Map([[first, things[0]]]) };
 
   const persons = named.length > 0 ? named : [[titleOf('Họ và tên')]];
   const main =
     persons.find((names) => names.some(isWholeName)) ??
     persons.find((names) => names.some(({ whose }) => roleOf(whose) >= 0)) ??
     persons[0]!;
-  const found = new Map<Names, ListColumn | undefined>();
+  const people = new Map<Names, ListColumn | undefined>();
   for (const names of [...persons.filter((one) => one !== main), main]) {
-    const free = people.filter((column) => ![...found.values()].includes(column));
+    const free = listed.filter((column) => ![...people.values()].includes(column));
     const kinds: Comparison<Title>[] = [saySame, (own, { whose }) => isCalled(own.whose, whose)];
     // Those whom the whole form is about may be called otherwise in the list.
     if (names === main) {
       kinds.push((_, { whose }) => !whose);
       for (const role of ROLES.keys())
         kinds.push((own, { whose }) => (!own.whose || roleOf(own.whose) === role) && roleOf(whose) === role);
-      // They stand first, alone or as "Họ tên giáo viên". Whoever stands behind other things may only collect the money.
-      const [foremost] = free;
-      const isNamed = free.length === 1 || foremost?.titles.some(({ said, whose }) => said !== whose);
-      if (foremost && isNamed && columns.indexOf(foremost) < 2)
-        kinds.push((own, title) => !own.whose && foremost.titles.includes(title));
     }
-    const areKinds = kinds.map((areAlike) => isTitled(names, areAlike));
-    found.set(names, onlyOf(free, areKinds));
+    people.set(
+      names,
+      onlyOf(
+        free,
+        kinds.map((areLike) => isTitled(names, areLike)),
+      ),
+    );
   }
-  return found;
+  if (people.get(main) || main.every(({ whose }) => whose)) return { people };
+  // Most of what the form asks for stands behind them, or else they stand first. Others may only collect the money.
+  const free = listed.filter((column) => ![...people.values()].includes(column));
+  const detailsOf = (person: ListColumn) => {
+    const behind = columns.slice(columns.indexOf(person) + 1);
+    const next = behind.findIndex(holdsPeople);
+    const own = next < 0 ? behind : behind.slice(0, next);
+    return fields.filter((names) => own.some(isTitled(names, isSameDetail))).length;
+  };
+  const most = Math.max(...free.map(detailsOf));
+  const foremost = free.find((person) => detailsOf(person) === most);
+  people.set(main, foremost);
+  const isSure = free.length === 1 && columns.indexOf(free[0]!) < 2;
+  return { people, unsure: isSure ? undefined : foremost };
 }
 
 /** Tells whose details are: of `people`, and of whoever else has a column. */
@@ -125,7 +145,7 @@ function ownersIn(columns: readonly ListColumn[], people: ReadonlyMap<Names, Lis
 /** The column for each of the batch that the list has. */
 export function columnsFor(batch: readonly BatchColumn[], columns: readonly ListColumn[]) {
   const asked = batch.map(({ names, field }): Names => names.flatMap(field ? fieldTitlesOf : titleOf));
-  const people = peopleOf(
+  const { people, unsure } = peopleOf(
     asked.filter((_, index) => batch[index]!.field),
     columns,
   );
@@ -149,25 +169,37 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
     (own, title) => own.kind !== 'special' || title.kind === 'other',
   ];
   const kinds = [isTheirs, isOfAll].flatMap((isOwn) =>
-    likenesses.map((areAlike): Comparison<Owned> => {
-      return (own, title) => isSameDetail(own, title) && isOwn(own, title) && areAlike(own, title);
+    likenesses.map((areLike): Comparison<Owned> => {
+      return (own, title) => isSameDetail(own, title) && isOwn(own, title) && areLike(own, title);
     }),
   );
 
   const found = asked.map((names, index) => {
-    if (people.has(names)) return people.get(names);
+    const person = people.get(names);
+    if (people.has(names)) return person && { ...person, isUnsure: person === unsure };
     // Behind several people in a row it may be of any of them.
     const last = asked.findLastIndex((one, at) => at < index && people.has(one));
     const start = asked.findLastIndex((one, at) => at < last && !people.has(one)) + 1;
     const before = last < 0 ? [...people.keys()].slice(0, 1) : asked.slice(start, last + 1);
     const own = before.flatMap((person) => ownedBy(names, people.get(person)));
-    return onlyOf(
-      // "Số" below "CCCD" is no number of a document.
-      batch[index]!.field
-        ? listed
-        : listed.map((column) => ({ ...column, titles: column.titles.slice(0, 1) })),
-      kinds.map((areAlike) => isTitled(own, areAlike)),
+    // "Số" below "CCCD" is no number of a document.
+    const possible = batch[index]!.field
+      ? listed
+      : listed.map((column) => ({ ...column, titles: column.titles.slice(0, 1) }));
+    const choose = (among: typeof listed) =>
+      onlyOf(
+        among,
+        kinds.map((areLike) => isTitled(own, areLike)),
+      );
+    const called = possible.filter(
+      isTitled(names, (own, title) => areAlike(own, title) && own.whose === title.whose),
     );
+    const chosen = choose(called) ?? choose(possible);
+    if (chosen) return chosen;
+    // Between somebody else and those whom the form is about it is surely the other's.
+    const main = people.get(asked[last]!)?.places[0] ?? 0;
+    const next = called.find(({ places }) => places[0]! > main);
+    return next && { ...next, isUnsure: true };
   });
   return new Map(
     batch.flatMap((column, index): [BatchColumn, ListColumn][] => {

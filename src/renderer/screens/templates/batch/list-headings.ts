@@ -32,6 +32,8 @@ interface ListHeadings {
   people: BatchColumn;
   /** The details that it only tells of somebody or something else. */
   foreign: BatchColumn[];
+  /** Those that may be about somebody else. */
+  unsure: BatchColumn[];
   /** Whether no record could say the same by chance, as one does that says "Nam" where a column is called so. */
   isSure: boolean;
 }
@@ -72,7 +74,7 @@ function headingRow(rows: readonly ReadRow[], batch: readonly BatchColumn[]): nu
 
 /**
  * Whether two rows are one heading: they share the first cell, or the lower one has texts only below the merged cells of the
- * other, or nothing below the number and the name.
+ * other, or several and none below the number and the name. A single one is that of a group.
  */
 function isOneHeading(above: ReadRow | undefined, below: ReadRow | undefined): boolean {
   if (!above || !below) return false;
@@ -85,7 +87,7 @@ function isOneHeading(above: ReadRow | undefined, below: ReadRow | undefined): b
     const heading = upper.findLastIndex((text, index) => index <= place && text !== '');
     return above.cells[heading + 1] === null;
   };
-  return !lower[filled[1]!] || lower.every((text, place) => !text || isCovered(place));
+  return (texts.length > 1 && !lower[filled[1]!]) || lower.every((text, place) => !text || isCovered(place));
 }
 
 /** "Người thân" stands above their details, but "Họ và tên" above parts of the name. */
@@ -136,7 +138,7 @@ function columnsBelow(
 
       const above = hasParts ? text : whole[place]!;
       const titles = titlesOf(above);
-      if (above !== text && !namesPeople(above)) titles.push(...titlesOf(text));
+      if (above !== text && !titles.some(({ whose }) => whose)) titles.push(...titlesOf(text));
       // "NH" may be "Người học" or the bank, and "Chủ trọ" is somebody: the cells tell.
       const isUnsure = titles.every((title) => !isKnown(title) || (isName(title) && isAbbreviated(title)));
       if (!isUnsure) return [{ places, titles }];
@@ -199,6 +201,7 @@ export function findHeadings(rows: readonly ReadRow[], batch: readonly BatchColu
     places: new Map([...found].map(([column, { places }]) => [column, places])),
     people,
     foreign: batch.filter((column) => !found.has(column) && column.names.some(isTold)),
+    unsure: listed.filter((column) => found.get(column)!.isUnsure),
     isSure: found.size > 1 || texts.some((text) => isCounterHeading(text) || isWholeName(titleOf(text))),
   };
 }

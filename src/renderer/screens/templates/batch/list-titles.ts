@@ -138,7 +138,7 @@ const SAME: readonly (readonly [RegExp, string])[] = [
   [/^(?!bien |ma )(.+) (ngay|so)$/, '$2 $1'],
   [/^ngay thang nam /, 'ngay '],
   [/^ten (?=\S)/, ''],
-  [/(?<=^|ten )ben /, 'nguoi '],
+  [/\bben (?!xe)/, 'nguoi '],
   [/^(?:dia chi |noi |ho khau )?(?:thuong tru|dktt|hktt)|^ho khau/, 'dia chi thuong tru'],
   [
     /^(?:(?:cho|noi) o|(?:dia chi |noi )?(?:tam tru|hien (?:tai|nay)))(?: hien (?:tai|nay))?/,
@@ -210,13 +210,18 @@ export function titlesOf(heading: string): Title[] {
 }
 
 const lettersOf = (text: string) => markName(text).replace(/[^\p{L}\d]/gu, '');
-/** "Tiền thuê" is no "Tiền thuế", but either may be written without accents, or shorter. */
-export function saySame(one: Title, other: Title): boolean {
-  if (one.said !== other.said) return shortens(one.said, other.said) || shortens(other.said, one.said);
+/** "Tiền thuê" is no "Tiền thuế", but either may be written without accents. */
+export function areAlike(one: Title, other: Title): boolean {
   const [own, others] = [lettersOf(one.text), lettersOf(other.text)];
   const plain = normalizeSearchText(own);
-  return own === others || plain !== normalizeSearchText(others) || own === plain;
+  const hasAccents = own !== plain && others !== normalizeSearchText(others);
+  return one.said === other.said && (own === others || plain !== normalizeSearchText(others) || !hasAccents);
 }
+
+/** Also where one is shorter: "Số HĐ". */
+export const saySame = (one: Title, other: Title) =>
+  areAlike(one, other) ||
+  (one.said !== other.said && (shortens(one.said, other.said) || shortens(other.said, one.said)));
 
 /** Of a name, whoever is called so. */
 export const isSameDetail = (one: Title, other: Title) =>
