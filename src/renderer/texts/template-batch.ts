@@ -17,7 +17,10 @@ export const templateBatch = {
     `Các dòng đó bắt đầu từ dòng ${row} của trang tính: ẩn các dòng đã lấy trong Excel, lưu tệp rồi lấy dữ liệu lại.`,
   missing: (columns: string) => `Không có cột: ${columns}.`,
   fromProfile: (columns: string) => `Lấy theo hồ sơ của bạn: ${columns}.`,
-  unsure: (columns: string) => `Hãy xem lại: ${columns} (có thể là của người khác trong danh sách).`,
+  doubts: {
+    owner: (columns: string) => `Hãy xem lại: ${columns} (có thể là của người khác trong danh sách).`,
+    name: (columns: string) => `Hãy xem lại: ${columns} (tên cột trong danh sách chỉ gần giống).`,
+  },
   sheet: (name: string) => `Trang tính: ${name}.`,
   left: (count: number, reasons: string) => `Không lấy ${count} dòng: ${reasons}.`,
   leftReasons: {

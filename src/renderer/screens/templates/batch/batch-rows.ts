@@ -18,7 +18,8 @@ import { dayKindOf, readTypedDay, readTypedMoment } from '@qor/core/typed-moment
 import { readFigure } from '@qor/core/typed-numbers';
 import type { ReadCell, ReadRow, ReadSheet } from '@qor/office/tables/read-table';
 import { uiTexts } from '../../../texts/ui-texts';
-import { findHeadings, MOST_ROWS_ABOVE, type Places, separateLists } from './list-headings';
+import type { Doubt } from './list-columns';
+import { type Doubts, findHeadings, MOST_ROWS_ABOVE, type Places, separateLists } from './list-headings';
 import { findRecords, type LeftOut, type Named, textOf } from './list-records';
 
 /** The table of a batch, in which every row is one document, and how other tables get into it. */
@@ -275,7 +276,7 @@ interface FoundList {
   left: Partial<LeftOut>;
   named: readonly Named[];
   foreign: readonly BatchColumn[];
-  unsure: readonly BatchColumn[];
+  doubts: Doubts;
   isSure: boolean;
 }
 
@@ -296,7 +297,15 @@ function findOwnTable(
     );
     if ([...places.values()].flat().includes(-1)) continue;
     const left = { hidden: hidden.filter((row) => row > number).length };
-    return { records: rows.slice(index + 1), places, left, named: [], foreign: [], unsure: [], isSure: true };
+    return {
+      records: rows.slice(index + 1),
+      places,
+      left,
+      named: [],
+      foreign: [],
+      doubts: new Map(),
+      isSure: true,
+    };
   }
   return null;
 }
@@ -306,7 +315,7 @@ const MOST_HEADING_ROWS = 5;
 
 interface SheetList extends ReturnType<typeof findRecords> {
   places: Places;
-  unsure: readonly BatchColumn[];
+  doubts: Doubts;
   /** How many of its rows are headings, and the number of the last. */
   end: number;
   top: number;
@@ -343,7 +352,7 @@ function findList(
     const found = findRecords(own.slice(end), texts, unseen, headings?.places.get(people));
     if (headings?.places.has(people)) {
       const places = ownPlaces(headings.places, texts, found.records);
-      taken.push({ ...found, places, unsure: headings.unsure, end, top: own[end - 1]!.number });
+      taken.push({ ...found, places, doubts: headings.doubts, end, top: own[end - 1]!.number });
     } else others += found.records.length;
   }
   const [first, ...further] = taken;
@@ -361,7 +370,7 @@ function findList(
     },
     named: taken.flatMap(({ named }) => named),
     foreign: fullest.foreign,
-    unsure: columns.filter((column) => taken.some(({ unsure }) => unsure.includes(column))),
+    doubts: new Map(taken.flatMap(({ doubts }) => [...doubts])),
     isSure: fullest.isSure,
   };
 }
@@ -378,7 +387,7 @@ interface Taking {
   sheet: string;
   /** The columns of the batch that the list lacks. */
   missing: readonly BatchColumn[];
-  unsure: readonly BatchColumn[];
+  doubts: Doubts;
   left: Partial<LeftOut>;
   named: readonly Named[];
   /** How many records there is no room for, and the row of the sheet in which the first of them stands. */
@@ -393,7 +402,7 @@ function describe({
   taken,
   sheet,
   missing = [],
-  unsure = [],
+  doubts = new Map(),
   left = {},
   named = [],
   cut = 0,
@@ -410,7 +419,10 @@ function describe({
     taken && texts.loaded(taken.length),
     missing.length > 0 && texts.missing(headers(missing)),
     own.length > 0 && texts.fromProfile(headers(own)),
-    unsure.length > 0 && texts.unsure(headers(unsure)),
+    ...(Object.keys(texts.doubts) as Doubt[]).map((reason) => {
+      const doubtful = [...doubts.keys()].filter((column) => doubts.get(column) === reason);
+      return doubtful.length > 0 && texts.doubts[reason](headers(doubtful));
+    }),
     sheet && texts.sheet(sheet),
     reasons.length > 0 &&
       texts.left(
@@ -436,7 +448,7 @@ export function rowsFromTable(
     const list = find(sheet, columns);
     // A cover sheet may name the department.
     if (!list || (!list.isSure && list.records.length === 0)) continue;
-    const { records, places, left, named, foreign, unsure } = list;
+    const { records, places, left, named, foreign, doubts } = list;
     const filled = fillRows(records.map(newBatchRow), records, places, foreign).flatMap((row, index) =>
       isBlankBatchRow(row) ? [] : [{ row, number: records[index]!.number }],
     );
@@ -445,7 +457,7 @@ export function rowsFromTable(
       taken: rows,
       sheet: sheet.name,
       missing: without(places, columns),
-      unsure,
+      doubts,
       left: { ...left, blank: (left.blank ?? 0) + records.length - filled.length },
       named,
       cut: filled.length - rows.length,
@@ -512,13 +524,13 @@ export function pasteIntoBatch(
   const copy = { rows: filled, hidden: table.hidden };
   const list = findOwnTable(copy, columns) ?? findList(copy, columns);
   if (list?.isSure) {
-    const { records, places, left, named, unsure } = list;
+    const { records, places, left, named, doubts } = list;
     const written = writeOver(targetsOf(records), list);
     const { rows: all, cut } = withRows(written, places);
     const taken = written.slice(0, written.length - cut);
     return {
       rows: all,
-      note: describe({ taken, missing: without(places, columns), unsure, left, named, cut }),
+      note: describe({ taken, missing: without(places, columns), doubts, left, named, cut }),
     };
   }
 

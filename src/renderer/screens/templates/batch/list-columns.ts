@@ -5,6 +5,7 @@ import {
   isCalled,
   isContact,
   isEmployee,
+  isMoreOf,
   isName,
   isPersonal,
   isSameDetail,
@@ -13,6 +14,7 @@ import {
   isWholeName,
   ROLES,
   roleOf,
+  sayNearlySame,
   saySame,
   type Title,
   titleOf,
@@ -30,13 +32,15 @@ import {
  * 5. What everybody has once, such as a telephone, is never taken from others. An amount or a note is about the whole record.
  */
 
+/** Why a column may not be the one that is meant: it may be about somebody else, or is only called nearly so. */
+export type Doubt = 'owner' | 'name';
+
 export interface ListColumn {
   /** Several where one heading stands over them. */
   places: readonly number[];
   /** The ways in which its headings can be read. Those of people are names, whatever they say. */
   titles: readonly Title[];
-  /** It is called like the place, but may be about somebody else. */
-  isUnsure?: boolean;
+  doubt?: Doubt | undefined;
 }
 
 const holdsPeople = ({ titles }: ListColumn) => titles.some(isName);
@@ -90,7 +94,11 @@ function peopleOf(fields: readonly Names[], columns: readonly ListColumn[]): Peo
   const people = new Map<Names, ListColumn | undefined>();
   for (const names of [...persons.filter((one) => one !== main), main]) {
     const free = listed.filter((column) => ![...people.values()].includes(column));
-    const kinds: Comparison<Title>[] = [saySame, (own, { whose }) => isCalled(own.whose, whose)];
+    const kinds: Comparison<Title>[] = [
+      saySame,
+      (own, { whose }) => isCalled(own.whose, whose),
+      (own, { whose }) => isCalled(whose, own.whose),
+    ];
     // Those whom the whole form is about may be called otherwise in the list.
     if (names === main) {
       kinds.push((_, { whose }) => !whose);
@@ -105,7 +113,7 @@ function peopleOf(fields: readonly Names[], columns: readonly ListColumn[]): Peo
       ),
     );
   }
-  if (people.get(main) || main.every(({ whose }) => whose)) return { people };
+  if (people.get(main)) return { people };
   // Most of what the form asks for stands behind them, or else they stand first. Others may only collect the money.
   const free = listed.filter((column) => ![...people.values()].includes(column));
   const detailsOf = (person: ListColumn) => {
@@ -114,10 +122,11 @@ function peopleOf(fields: readonly Names[], columns: readonly ListColumn[]): Peo
     const own = next < 0 ? behind : behind.slice(0, next);
     return fields.filter((names) => own.some(isTitled(names, isSameDetail))).length;
   };
+  if (free.length > 1 && main.every(({ whose }) => whose)) return { people };
   const most = Math.max(...free.map(detailsOf));
   const foremost = free.find((person) => detailsOf(person) === most);
   people.set(main, foremost);
-  const isSure = free.length === 1 && columns.indexOf(free[0]!) < 2;
+  const isSure = free.length === 1 && main.some(({ whose }) => !whose) && columns.indexOf(free[0]!) < 2;
   return { people, unsure: isSure ? undefined : foremost };
 }
 
@@ -174,9 +183,9 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
     }),
   );
 
-  const found = asked.map((names, index) => {
+  const found = asked.map((names, index): ListColumn | undefined => {
     const person = people.get(names);
-    if (people.has(names)) return person && { ...person, isUnsure: person === unsure };
+    if (people.has(names)) return person && { ...person, doubt: person === unsure ? 'owner' : undefined };
     // Behind several people in a row it may be of any of them.
     const last = asked.findLastIndex((one, at) => at < index && people.has(one));
     const start = asked.findLastIndex((one, at) => at < last && !people.has(one)) + 1;
@@ -199,7 +208,9 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
     // Between somebody else and those whom the form is about it is surely the other's.
     const main = people.get(asked[last]!)?.places[0] ?? 0;
     const next = called.find(({ places }) => places[0]! > main);
-    return next && { ...next, isUnsure: true };
+    if (next) return { ...next, doubt: 'owner' };
+    const near = onlyOf(possible, [isTitled(names, sayNearlySame), isTitled(names, isMoreOf)]);
+    return near && { ...near, doubt: 'name' };
   });
   return new Map(
     batch.flatMap((column, index): [BatchColumn, ListColumn][] => {

@@ -2,7 +2,7 @@ import { isCounterHeading } from '@qor/core/report-suggestions';
 import { readFigure } from '@qor/core/typed-numbers';
 import type { ReadRow } from '@qor/office/tables/read-table';
 import type { BatchColumn } from './batch-rows';
-import { columnsFor, type ListColumn } from './list-columns';
+import { columnsFor, type Doubt, type ListColumn } from './list-columns';
 import { arePeople, textOf } from './list-records';
 import {
   fieldTitlesOf,
@@ -22,6 +22,9 @@ import {
 /** By column of the batch: the columns of the list that make up its value, most often one. */
 export type Places = Map<BatchColumn, readonly number[]>;
 
+/** The columns of the batch that may have been misunderstood. */
+export type Doubts = ReadonlyMap<BatchColumn, Doubt>;
+
 interface ListHeadings {
   /** How many rows of the list stand above its first record. */
   end: number;
@@ -32,8 +35,7 @@ interface ListHeadings {
   people: BatchColumn;
   /** The details that it only tells of somebody or something else. */
   foreign: BatchColumn[];
-  /** Those that may be about somebody else. */
-  unsure: BatchColumn[];
+  doubts: Doubts;
   /** Whether no record could say the same by chance, as one does that says "Nam" where a column is called so. */
   isSure: boolean;
 }
@@ -201,7 +203,12 @@ export function findHeadings(rows: readonly ReadRow[], batch: readonly BatchColu
     places: new Map([...found].map(([column, { places }]) => [column, places])),
     people,
     foreign: batch.filter((column) => !found.has(column) && column.names.some(isTold)),
-    unsure: listed.filter((column) => found.get(column)!.isUnsure),
+    doubts: new Map(
+      listed.flatMap((column) => {
+        const { doubt } = found.get(column)!;
+        return doubt ? [[column, doubt]] : [];
+      }),
+    ),
     isSure: found.size > 1 || texts.some((text) => isCounterHeading(text) || isWholeName(titleOf(text))),
   };
 }

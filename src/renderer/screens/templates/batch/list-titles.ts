@@ -26,8 +26,8 @@ export const NAME = 'name';
  * may be called a patient.
  */
 export const ROLES = [
-  'khách|khách hàng|khách thuê|khách mời|khách mua|khách trọ|hành khách|học sinh|thí sinh|võ sinh|thực tập sinh|nghiên cứu sinh|học viên|hội viên|sinh viên|ứng viên|đoàn viên|đội viên|thành viên|xã viên|tổ viên|cộng tác viên|vận động viên|tình nguyện viên|bệnh nhân|người bệnh|người học|người thuê|người vay|người mua|người dự thi|người dự tuyển|người tham gia|người tham dự|người tạm trú|người cao tuổi|người khuyết tật|trẻ|trẻ em|cháu|em|bé|cư dân|công dân|cử tri|cổ đông|đại biểu|bạn đọc|độc giả|cầu thủ',
-  'chủ hộ',
+  'khách|khách hàng|khách thuê|khách mời|khách mua|khách trọ|hành khách|học sinh|thí sinh|võ sinh|thực tập sinh|nghiên cứu sinh|học viên|hội viên|sinh viên|ứng viên|đoàn viên|đội viên|thành viên|xã viên|tổ viên|cộng tác viên|vận động viên|tình nguyện viên|bệnh nhân|người bệnh|người học|người thuê|người vay|người mua|người dự thi|nhà hảo tâm|mạnh thường quân|phật tử|nông dân|người dự tuyển|người tham gia|người tham dự|người tạm trú|người cao tuổi|người khuyết tật|trẻ|trẻ em|cháu|em|bé|cư dân|công dân|cử tri|cổ đông|đại biểu|bạn đọc|độc giả|cầu thủ',
+  'chủ hộ|hộ|hộ gia đình|hộ dân|hộ nông dân',
   'nhân viên|người lao động|công nhân|công nhân viên|cán bộ nhân viên|cán bộ công nhân viên|công chức|viên chức',
 ].map((people) => normalizeSearchText(people).split('|'));
 /** Others of whom lists say something, by how they are called at the beginning or at the end. */
@@ -102,7 +102,8 @@ const DETAILS = Object.entries({
   address: ['địa chỉ|address', 'thường trú|tạm trú|nhà'],
   tax: ['mst|mã (?:số )?thuế', 'tncn|doanh nghiệp|dn|cty|công ty|số'],
   job: ['nghề(?: nghiệp)?'],
-  sex: ['giới(?: tính)?|nam nữ'],
+  sex: ['giới(?: tính)?|nam nữ|gt$'],
+  plate: ['biển (?:số|kiểm soát)(?: xe)?|bks|bsx|số xe', 'đăng ký|ô tô|số'],
   salary: ['(?:mức )?lương cơ bản', NEVER, 'mức lương$'],
   contract: ['số (?:hợp đồng|hd|hdld)(?: lao động)?'],
   entry: ['ngày (?:vào(?: làm)?|nhận việc|bắt đầu làm(?: việc)?)$'],
@@ -121,7 +122,7 @@ export const isKnown = (title: Title) => DETAILS.some(({ detail }) => detail ===
 export const isContact = ({ detail }: Title) => detail === 'phone' || detail === 'email';
 /** What everybody has of their own, unlike a department or an address that several share. */
 export const isPersonal = (title: Title) =>
-  isKnown(title) && ![NAME, 'department', 'company', 'address', 'contract'].includes(title.detail);
+  isKnown(title) && ![NAME, 'department', 'company', 'address', 'contract', 'plate'].includes(title.detail);
 
 /** What says nothing more. */
 const NEEDLESS = new RegExp(
@@ -130,7 +131,7 @@ const NEEDLESS = new RegExp(
 
 /** How letters address whoever gets them: "Ông/Bà". */
 const isAddressed = says(
-  '^(?:quý )?(?:(?:ông|bà|anh|chị|khách|vị|cụ|bác|cô|chú|em|cháu|bạn|đồng chí)\\P{L}*)+$',
+  '^(?:kính (?:gửi|mời)|(?:hộ |quý )?(?:(?:ông|bà|anh|chị|khách|vị|cụ|bác|cô|chú|em|cháu|bạn|đồng chí)\\P{L}*)+)$',
 );
 
 /** "Sinh ngày" and "Ngày, tháng, năm sinh" are "Ngày sinh", and "Ngày hết hạn" is "Hết hạn". */
@@ -138,6 +139,11 @@ const SAME: readonly (readonly [RegExp, string])[] = [
   [/^(?!bien |ma )(.+) (ngay|so)$/, '$2 $1'],
   [/^ngay thang nam /, 'ngay '],
   [/^ten (?=\S)/, ''],
+  [/^(?:ma so (?!thue)|ms(?=\w\w$))/, 'ma '],
+  [/^(?:tien (?=hoc phi)|so (?=phong)|ngay (?=tai kham|het han))/, ''],
+  [/\btai xe\b/, 'lai xe'],
+  [/\bcha$/, 'bo'],
+  [/^phu huynh (?=(?:em|chau)$)/, ''],
   [/\bben (?!xe)/, 'nguoi '],
   [/^(?:dia chi |noi |ho khau )?(?:thuong tru|dktt|hktt)|^ho khau/, 'dia chi thuong tru'],
   [
@@ -146,7 +152,6 @@ const SAME: readonly (readonly [RegExp, string])[] = [
   ],
   [/ cb$/, ' co ban'],
   [/ du tuyen$/, ' ung tuyen'],
-  [/^ngay (?=het han)/, ''],
 ];
 
 function wordsOf(text: string): string {
@@ -226,3 +231,35 @@ export const saySame = (one: Title, other: Title) =>
 /** Of a name, whoever is called so. */
 export const isSameDetail = (one: Title, other: Title) =>
   isKnown(one) ? one.detail === other.detail : saySame(one, other);
+
+/** How amounts, times and kinds begin, and what the amount is called that somebody pays or gets in the end. */
+const CORES: readonly (readonly [RegExp, string])[] = [
+  [/^(?:tong(?: so)?(?: cong| tien)|tong|thanh tien|thuc (?:linh|nhan|tra))$/, 'tien'],
+  [/^(?:so tien|muc|tien|phi)(?= |$)/, 'tien'],
+  [/^(?:thoi (?:gian|diem)|ngay|han) (?=.)/, 'ngay '],
+  [/^loai (?=.)/, ''],
+];
+/** What many other titles begin with. */
+const VAGUE = /^(?:so|ngay|gio|diem|tong|ma|noi|gia|don|ten|ket|thanh|nguoi|can)$/;
+
+/** What is left of two titles without that, unless one is of somebody, or is only the other with different accents. */
+function coresOf(own: Title, title: Title): [string, string] | [] {
+  const isOfSomebody = isName(own) || isName(title) || (isPersonal(own) && isPersonal(title));
+  if (isOfSomebody || (isKnown(title) && title.whose) || own.said === title.said) return [];
+  const coreOf = ({ said }: Title) => CORES.reduce((core, [way, usual]) => core.replace(way, usual), said);
+  return [coreOf(own), coreOf(title)];
+}
+
+/** "Mức hỗ trợ" is nearly the "Số tiền hỗ trợ", and "Thành tiền" the "Số tiền". */
+export function sayNearlySame(own: Title, title: Title): boolean {
+  const [one, other] = coresOf(own, title);
+  return one !== undefined && one === other;
+}
+
+/** "Nội dung công tác" is some "Nội dung". */
+export function isMoreOf(own: Title, title: Title): boolean {
+  const [one = '', other = ''] = coresOf(own, title);
+  const isPart = (short: string, long: string) =>
+    (!VAGUE.test(short) && isCalled(short, long)) || /^(?:tien|ngay|so) (.+)/.exec(long)?.[1] === short;
+  return isPart(one, other) || isPart(other, one);
+}
