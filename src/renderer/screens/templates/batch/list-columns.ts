@@ -5,16 +5,15 @@ import {
   isCalled,
   isContact,
   isEmployee,
-  isMoreOf,
   isName,
   isPersonal,
   isSameDetail,
   isServed,
   isSpeaker,
   isWholeName,
+  NEARLY,
   ROLES,
   roleOf,
-  sayNearlySame,
   saySame,
   type Title,
   titleOf,
@@ -195,30 +194,34 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
     const possible = batch[index]!.field
       ? listed
       : listed.map((column) => ({ ...column, titles: column.titles.slice(0, 1) }));
-    const choose = (among: typeof listed) =>
+    const choose = (among: typeof listed, ways = kinds) =>
       onlyOf(
         among,
-        kinds.map((areLike) => isTitled(own, areLike)),
+        ways.map((areLike) => isTitled(own, areLike)),
       );
     const called = possible.filter(
       isTitled(names, (own, title) => areAlike(own, title) && own.whose === title.whose),
     );
-    const chosen = choose(called) ?? choose(possible);
-    if (chosen) return chosen;
     // Between somebody else and those whom the form is about it is surely the other's.
     const main = people.get(asked[last]!)?.places[0] ?? 0;
     const next = called.find(({ places }) => places[0]! > main);
+    const same = choose(called) ?? choose(possible, next && kinds.slice(0, 2));
+    if (same) return same;
     if (next) return { ...next, doubt: 'owner' };
-    const near = onlyOf(possible, [isTitled(names, sayNearlySame), isTitled(names, isMoreOf)]);
+    const near = onlyOf(
+      possible,
+      NEARLY.map((areLike) => isTitled(names, areLike)),
+    );
     return near && { ...near, doubt: 'name' };
   });
   return new Map(
     batch.flatMap((column, index): [BatchColumn, ListColumn][] => {
       const own = found[index];
-      // Where two would take a column, it goes to the one that is called so.
+      // Where two would take a column, it goes to the one that is called so, or surely means it.
       const rivals = asked.filter((_, at) => own && found[at]?.places === own.places);
       const isCalledSo = (names: Names) => isTitled(names, saySame)(own!);
-      return own && onlyOf(rivals, [isCalledSo, () => true]) === asked[index] ? [[column, own]] : [];
+      const isSure = (names: Names) => !found[asked.indexOf(names)]?.doubt;
+      return own && onlyOf(rivals, [isCalledSo, isSure, () => true]) === asked[index] ? [[column, own]] : [];
     }),
   );
 }

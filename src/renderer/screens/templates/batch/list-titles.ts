@@ -26,7 +26,7 @@ export const NAME = 'name';
  * may be called a patient.
  */
 export const ROLES = [
-  'khách|khách hàng|khách thuê|khách mời|khách mua|khách trọ|hành khách|học sinh|thí sinh|võ sinh|thực tập sinh|nghiên cứu sinh|học viên|hội viên|sinh viên|ứng viên|đoàn viên|đội viên|thành viên|xã viên|tổ viên|cộng tác viên|vận động viên|tình nguyện viên|bệnh nhân|người bệnh|người học|người thuê|người vay|người mua|người dự thi|nhà hảo tâm|mạnh thường quân|phật tử|nông dân|người dự tuyển|người tham gia|người tham dự|người tạm trú|người cao tuổi|người khuyết tật|trẻ|trẻ em|cháu|em|bé|cư dân|công dân|cử tri|cổ đông|đại biểu|bạn đọc|độc giả|cầu thủ',
+  'khách|khách hàng|khách thuê|khách mời|khách mua|khách trọ|hành khách|học sinh|thí sinh|võ sinh|thực tập sinh|nghiên cứu sinh|học viên|hội viên|sinh viên|ứng viên|đoàn viên|đội viên|thành viên|xã viên|tổ viên|cộng tác viên|vận động viên|tình nguyện viên|bệnh nhân|người bệnh|người học|người thuê|người vay|người mua|người dự thi|cá nhân|nhà hảo tâm|mạnh thường quân|phật tử|nông dân|người dự tuyển|người tham gia|người tham dự|người tạm trú|người cao tuổi|người khuyết tật|trẻ|trẻ em|cháu|em|bé|cư dân|công dân|cử tri|cổ đông|đại biểu|bạn đọc|độc giả|cầu thủ',
   'chủ hộ|hộ|hộ gia đình|hộ dân|hộ nông dân',
   'nhân viên|người lao động|công nhân|công nhân viên|cán bộ nhân viên|cán bộ công nhân viên|công chức|viên chức',
 ].map((people) => normalizeSearchText(people).split('|'));
@@ -104,7 +104,7 @@ const DETAILS = Object.entries({
   job: ['nghề(?: nghiệp)?'],
   sex: ['giới(?: tính)?|nam nữ|gt$'],
   plate: ['biển (?:số|kiểm soát)(?: xe)?|bks|bsx|số xe', 'đăng ký|ô tô|số'],
-  salary: ['(?:mức )?lương cơ bản', NEVER, 'mức lương$'],
+  salary: ['(?:mức )?lương cơ bản', NEVER, '(?:mức )?lương$'],
   contract: ['số (?:hợp đồng|hd|hdld)(?: lao động)?'],
   entry: ['ngày (?:vào(?: làm)?|nhận việc|bắt đầu làm(?: việc)?)$'],
   education: ['trình độ(?: học vấn| chuyên môn)?|học vấn'],
@@ -140,7 +140,7 @@ const SAME: readonly (readonly [RegExp, string])[] = [
   [/^ngay thang nam /, 'ngay '],
   [/^ten (?=\S)/, ''],
   [/^(?:ma so (?!thue)|ms(?=\w\w$))/, 'ma '],
-  [/^(?:tien (?=hoc phi)|so (?=phong)|ngay (?=tai kham|het han))/, ''],
+  [/^(?:tien (?=hoc phi)|ngay (?=tai kham|het han))/, ''],
   [/\btai xe\b/, 'lai xe'],
   [/\bcha$/, 'bo'],
   [/^phu huynh (?=(?:em|chau)$)/, ''],
@@ -234,32 +234,34 @@ export const isSameDetail = (one: Title, other: Title) =>
 
 /** How amounts, times and kinds begin, and what the amount is called that somebody pays or gets in the end. */
 const CORES: readonly (readonly [RegExp, string])[] = [
-  [/^(?:tong(?: so)?(?: cong| tien)|tong|thanh tien|thuc (?:linh|nhan|tra))$/, 'tien'],
+  [/^(?:tong(?: so)?(?: cong| tien)|tong|thanh tien|thuc (?:linh|nhan|tra))$/, 'tien tong'],
   [/^(?:so tien|muc|tien|phi)(?= |$)/, 'tien'],
   [/^(?:thoi (?:gian|diem)|ngay|han) (?=.)/, 'ngay '],
   [/^loai (?=.)/, ''],
 ];
+const coreOf = ({ said }: Title) => CORES.reduce((core, [way, usual]) => core.replace(way, usual), said);
 /** What many other titles begin with. */
 const VAGUE = /^(?:so|ngay|gio|diem|tong|ma|noi|gia|don|ten|ket|thanh|nguoi|can)$/;
 
-/** What is left of two titles without that, unless one is of somebody, or is only the other with different accents. */
-function coresOf(own: Title, title: Title): [string, string] | [] {
-  const isOfSomebody = isName(own) || isName(title) || (isPersonal(own) && isPersonal(title));
-  if (isOfSomebody || (isKnown(title) && title.whose) || own.said === title.said) return [];
-  const coreOf = ({ said }: Title) => CORES.reduce((core, [way, usual]) => core.replace(way, usual), said);
-  return [coreOf(own), coreOf(title)];
-}
-
 /** "Mức hỗ trợ" is nearly the "Số tiền hỗ trợ", and "Thành tiền" the "Số tiền". */
-export function sayNearlySame(own: Title, title: Title): boolean {
-  const [one, other] = coresOf(own, title);
-  return one !== undefined && one === other;
+const sayNearlySame = (own: Title, title: Title) =>
+  coreOf(own) === coreOf(title) || (coreOf(own) === 'tien' && coreOf(title) === 'tien tong');
+
+/** "Nội dung công tác" is some "Nội dung", and "Số phòng" the "Phòng". */
+function isMoreOf(long: Title, short: Title): boolean {
+  const [whole, part] = [coreOf(long), coreOf(short)];
+  const isSameKind = isKnown(long) ? long.detail === short.detail : !isKnown(short);
+  const [, bare] = /^(?:tien|ngay|so) (.+)/.exec(whole) ?? [];
+  return bare === part || (isSameKind && !short.whose && !VAGUE.test(part) && isCalled(part, whole));
 }
 
-/** "Nội dung công tác" is some "Nội dung". */
-export function isMoreOf(own: Title, title: Title): boolean {
-  const [one = '', other = ''] = coresOf(own, title);
-  const isPart = (short: string, long: string) =>
-    (!VAGUE.test(short) && isCalled(short, long)) || /^(?:tien|ngay|so) (.+)/.exec(long)?.[1] === short;
-  return isPart(one, other) || isPart(other, one);
-}
+/** How a title may say nearly what is asked for, the surest way first. What somebody has of his own is called by its name. */
+export const NEARLY = [
+  sayNearlySame,
+  isMoreOf,
+  (own: Title, title: Title) => !isKnown(title) && isMoreOf(title, own),
+].map((areNear) => (own: Title, title: Title) => {
+  const areOwn = [own, title].some((one) => isName(one) || isPersonal(one));
+  // "Tiền thuê" is no "Tiền thuế".
+  return !areOwn && own.said !== title.said && areNear(own, title);
+});
