@@ -219,7 +219,7 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
       const own = found[index];
       // Where two would take a column, it goes to the one that is called so, or surely means it.
       const rivals = asked.filter((_, at) => own && found[at]?.places === own.places);
-      const isCalledSo = (names: Names) => isTitled(names, saySame)(own!);
+      const isCalledSo = (names: Names) => isTitled(names, areAlike)({ titles: own!.titles.slice(0, 1) });
       const isSure = (names: Names) => !found[asked.indexOf(names)]?.doubt;
       return own && onlyOf(rivals, [isCalledSo, isSure, () => true]) === asked[index] ? [[column, own]] : [];
     }),

@@ -133,8 +133,14 @@ export function findRecords(
   const goesOn = new Set(
     [...counted].filter(({ cells }, index) => Number.parseInt(textOf(cells[counter]), 10) === index + 1),
   );
+  /** "Thủ quỹ | Kế toán trưởng | Giám đốc" may sign, or head another table. */
+  function areTitles(row: ReadRow): boolean {
+    const texts = textsOf(row);
+    return texts.length > 1 && !texts.some((text) => mayBePerson(text) || /\d/.test(text));
+  }
   const likely = rows.filter((row) => {
-    if (!counted.has(row)) return isFull(row) && (!hasPeople || isSomebody(row));
+    if (!counted.has(row))
+      return isFull(row) && (hasPeople ? isSomebody(row) : !isNumbered || !areTitles(row));
     return !hasPeople || goesOn.has(row) || mayBePerson(nameOf(row));
   });
   // Without a number the last may be whoever signs.
@@ -147,11 +153,10 @@ export function findRecords(
     return found < 0 ? rows.length : found;
   }
   const noted = firstBelow(({ cells }) => cells.some((cell) => textOf(cell).endsWith(':')));
-  const signed = firstBelow((row) => {
-    const texts = textsOf(row);
-    const isHeading = texts.length > 1 && !texts.some((text) => mayBePerson(text) || /\d/.test(text));
-    return (hasPeople && isHeading) || row.cells.some((cell) => SIGNING.test(textOf(cell)));
-  });
+  const signed = firstBelow(
+    (row) =>
+      ((hasPeople || isNumbered) && areTitles(row)) || row.cells.some((cell) => SIGNING.test(textOf(cell))),
+  );
   const end = Math.min(noted, signed);
   let last = rows.findLastIndex((row, index) => index < end && sure.has(row));
   while (last + 1 < end && isSomebody(rows[last + 1]!) && !isApart(last + 1)) last += 1;
@@ -162,7 +167,7 @@ export function findRecords(
     if (name.endsWith(':') || isMerged) return false;
     if (isSomebody(row)) return index <= last || isFull(row);
     if (!isFull(row) || textOf(row.cells[counter])) return false;
-    return !hasPeople || (isNumbered ? mayBePerson(name) : !GROUP.test(name));
+    return !hasPeople || !isNumbered || mayBePerson(name);
   }
 
   function reasonOf(row: ReadRow, index: number): Reason | null {
@@ -174,7 +179,8 @@ export function findRecords(
     if (index >= end) return 'below';
     if (counted.has(row)) return texts.every((text) => readFigure(text)?.value === 0) ? 'blank' : null;
     const isSum = texts.length > 0 && words.length === 0 && nameOf(row) === '';
-    if (isSum || (TOTAL.test(label) && (isNumbered || hasPeople) && !isSomebody(row))) return 'totals';
+    const isTotal = TOTAL.test(label) && !/^tổng công ty/i.test(label);
+    if (isSum || (isTotal && (isNumbered || hasPeople) && !isSomebody(row))) return 'totals';
     if (isRecord(row, index)) return null;
     return index > last ? 'below' : 'groups';
   }

@@ -104,7 +104,7 @@ const DETAILS = Object.entries({
   job: ['nghề(?: nghiệp)?'],
   sex: ['giới(?: tính)?|nam nữ|gt$'],
   plate: ['biển (?:số|kiểm soát)(?: xe)?|bks|bsx|số xe', 'đăng ký|ô tô|số'],
-  salary: ['(?:mức )?lương cơ bản', NEVER, '(?:mức )?lương$'],
+  salary: ['(?:mức )?lương cơ bản', NEVER, 'mức lương$'],
   contract: ['số (?:hợp đồng|hd|hdld)(?: lao động)?'],
   entry: ['ngày (?:vào(?: làm)?|nhận việc|bắt đầu làm(?: việc)?)$'],
   education: ['trình độ(?: học vấn| chuyên môn)?|học vấn'],
@@ -122,7 +122,8 @@ export const isKnown = (title: Title) => DETAILS.some(({ detail }) => detail ===
 export const isContact = ({ detail }: Title) => detail === 'phone' || detail === 'email';
 /** What everybody has of their own, unlike a department or an address that several share. */
 export const isPersonal = (title: Title) =>
-  isKnown(title) && ![NAME, 'department', 'company', 'address', 'contract', 'plate'].includes(title.detail);
+  isKnown(title) &&
+  ![NAME, 'department', 'company', 'address', 'contract', 'plate', 'salary'].includes(title.detail);
 
 /** What says nothing more. */
 const NEEDLESS = new RegExp(
