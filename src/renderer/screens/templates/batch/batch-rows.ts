@@ -245,13 +245,16 @@ function fillRows(
 ): BatchRow[] {
   const empty = Object.fromEntries(foreign.map(({ key }) => [key, '']));
   const fields = fieldsOf([...places.keys()]);
-  let filled = rows.map((row): BatchRow => ({ ...row, values: { ...empty, ...row.values } }));
+  const filled = rows.map((row) => ({ ...row, values: { ...empty, ...row.values } }));
   for (const [column, own] of places) {
     const { field } = column;
     const starts = filled.map(({ values }) => field && spanStart(field, fields, values));
     const cells = records.map((record) => cellOf(record, own));
-    const values = readColumn(cells, column, starts);
-    filled = filled.map((row, index) => withCell(row, column, values[index]!));
+    for (const [index, text] of readColumn(cells, column, starts).entries()) {
+      const row = filled[index]!;
+      if (column.field) row.values[column.key] = text;
+      else row[column.key] = text;
+    }
   }
   return filled;
 }

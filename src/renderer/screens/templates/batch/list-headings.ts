@@ -230,8 +230,8 @@ export function separateLists(
     columns.every((text, index) => text === (texts[from + index] ?? '')),
   );
   const names = new Set([...places.values()].map(([place]) => texts[place!]));
-  const isHeading = (row: ReadRow | undefined) => {
-    const filled = (row?.cells ?? []).map(textOf).filter(Boolean);
+  const isHeading = ({ cells }: ReadRow) => {
+    const filled = cells.map(textOf).filter(Boolean);
     const isNumbered = counter >= 0 && isCounterHeading(filled[0] ?? '');
     return isNumbered || filled.filter((text) => names.has(text)).length > 1;
   };
@@ -239,10 +239,10 @@ export function separateLists(
     const own = rows
       .map(({ number, cells }) => ({ number, cells: cells.slice(from, halves[half + 1]) }))
       .filter(({ cells }) => cells.some(textOf));
-    const starts = own.flatMap((row, index) => {
-      const above = own[index - 1];
-      const goesOn = above?.number === row.number - 1 && isHeading(above);
-      return isHeading(row) && !goesOn ? [index] : [];
+    const headings = own.flatMap((row, index) => (isHeading(row) ? [index] : []));
+    const starts = headings.filter((index) => {
+      const goesOn = own[index - 1]?.number === own[index]!.number - 1 && headings.includes(index - 1);
+      return !goesOn;
     });
     if (half === 0) starts[0] = 0;
     return starts.map((start, index) => {

@@ -167,7 +167,9 @@ export function findRecords(
     if (name.endsWith(':') || isMerged) return false;
     if (isSomebody(row)) return index <= last || isFull(row);
     if (!isFull(row) || textOf(row.cells[counter])) return false;
-    return !hasPeople || !isNumbered || mayBePerson(name);
+    // "Tổ 1 | Số người: 2"
+    const saysMore = GROUP.test(name) && row.cells.some((cell) => textOf(cell).includes(':'));
+    return !hasPeople || (isNumbered ? mayBePerson(name) : !saysMore);
   }
 
   function reasonOf(row: ReadRow, index: number): Reason | null {

@@ -41,11 +41,12 @@ const isOther = says(
  */
 const shortens = (short: string, long: string, end = '$') => {
   if (short[0] !== long[0]) return false;
+  if (long === short || (end !== '$' && long.startsWith(`${short} `))) return true;
   const words = short.replace(
     /\b(?!s?tt\b)[b-df-hj-np-tv-xz]{2,}\b/g,
     (letters) => `${[...letters].join('\\w* ')}\\w*`,
   );
-  return new RegExp(`^(?:${short}|${words})${end}`).test(long);
+  return words !== short && new RegExp(`^${words}${end}`).test(long);
 };
 
 /** "Khách" and "KH" call the "Khách hàng", and "Nhân viên" the "Nhân viên phụ trách". */
@@ -165,7 +166,11 @@ function wordsOf(text: string): string {
 
 const isSomebody = (words: string) => roleOf(wordsOf(words)) >= 0 || isOther(words);
 
-export function titleOf(heading: string): Title {
+/** No heading is longer, but notes may be. */
+const MOST_LETTERS = 200;
+
+export function titleOf(whole: string): Title {
+  const heading = whole.slice(0, MOST_LETTERS);
   const [note = ''] = /\s*\([^)]*\)?\s*$/.exec(heading) ?? [];
   const text = heading.slice(0, heading.length - note.length);
   const said = wordsOf(text);
@@ -196,8 +201,6 @@ const isEnglish = (text: string) =>
     .split(/[^\p{L}]+/u)
     .some((word) => /^[a-z]+$/.test(word) && /[aeiou]/.test(word) && !SYLLABLE.test(word));
 
-/** No heading is longer, but notes may be. */
-const MOST_LETTERS = 200;
 /** Of which there is also an old one, or of what everybody has: "Chức vụ mới" is the "Chức vụ (mới)". */
 const USUAL_END = /(?<= .*) (mới|hiện tại|hiện nay|cccd|hđ|hđlđ)$/i;
 
