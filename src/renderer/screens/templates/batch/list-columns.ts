@@ -63,69 +63,50 @@ const isTitled =
   ({ titles }: { titles: readonly Named[] }) =>
     titles.some((title) => names.some((own) => areAlike(own, title)));
 
+const isTitledBy =
+  <Named>(names: readonly Named[]) =>
+  (areLike: Comparison<Named>) =>
+    isTitled(names, areLike);
+
 type Names = readonly Title[];
 
 interface People {
-  /** The fields that name somebody, each with the column of the list that does. */
   people: ReadonlyMap<Names, ListColumn | undefined>;
-  /** Who only seems to be the one that the form is about. */
   unsure?: ListColumn | undefined;
 }
 
-/** A form that names nobody is about anybody. */
+/**
+ * The fields that name somebody, each with the column of the list that does, and whom the form may be about if nothing tells. A
+ * form that names nobody is about anybody.
+ */
 function peopleOf(fields: readonly Names[], columns: readonly ListColumn[]): People {
-  const listed = columns.filter(holdsPeople);
   const named = fields.filter((names) => {
     const called = columns.filter(isTitled(names, saySame));
     return called.length > 0 ? called.some(holdsPeople) : names.some(isName);
   });
   const [first = []] = fields;
-  const things = columns.filter(isTitled(first, saySame));
+  const thing = columns.find(isTitled(first, saySame));
+  const people = new Map<Names, ListColumn | undefined>();
   // "Đại lý" and "Nghệ sĩ" have details, too.
-  if (named.length === 0 && things.length > 0 && !first.some(isPersonal))
-    return { people: new Map([[first, things[0]]]) };
+  if (named.length === 0 && thing && !first.some(isPersonal)) return { people: people.set(first, thing) };
 
   const persons = named.length > 0 ? named : [[titleOf('Họ và tên')]];
-  const main =
-    persons.find((names) => names.some(isWholeName)) ??
-    persons.find((names) => names.some(({ whose }) => roleOf(whose) >= 0)) ??
-    persons[0]!;
-  const people = new Map<Names, ListColumn | undefined>();
-  for (const names of [...persons.filter((one) => one !== main), main]) {
-    const free = listed.filter((column) => ![...people.values()].includes(column));
-    const kinds: Comparison<Title>[] = [
-      saySame,
-      (own, { whose }) => isCalled(own.whose, whose),
-      (own, { whose }) => isCalled(whose, own.whose),
-    ];
-    // Those whom the whole form is about may be called otherwise in the list.
-    if (names === main) {
-      kinds.push((_, { whose }) => !whose);
-      for (const role of ROLES.keys())
-        kinds.push((own, { whose }) => (!own.whose || roleOf(own.whose) === role) && roleOf(whose) === role);
-    }
-    people.set(
-      names,
-      onlyOf(
-        free,
-        kinds.map((areLike) => isTitled(names, areLike)),
-      ),
-    );
-  }
-  if (people.get(main)) return { people };
-  // Most of what the form asks for stands behind them, or else they stand first. Others may only collect the money.
-  const free = listed.filter((column) => ![...people.values()].includes(column));
-  const detailsOf = (person: ListColumn) => {
-    const behind = columns.slice(columns.indexOf(person) + 1);
-    const next = behind.findIndex(holdsPeople);
-    const own = next < 0 ? behind : behind.slice(0, next);
-    return fields.filter((names) => own.some(isTitled(names, isSameDetail))).length;
-  };
-  if (free.length > 1 && main.every(({ whose }) => whose)) return { people };
-  const most = Math.max(...free.map(detailsOf));
-  const foremost = free.find((person) => detailsOf(person) === most);
+  const main = persons.find((names) => names.some(isWholeName)) ?? persons[0]!;
+  const others = () => columns.filter((one) => holdsPeople(one) && ![...people.values()].includes(one));
+  const kinds: Comparison<Title>[] = [saySame, (own, { whose }) => isCalled(own.whose, whose)];
+  const seek = (names: Names) => people.set(names, onlyOf(others(), kinds.map(isTitledBy(names))));
+  for (const names of persons.filter((one) => one !== main)) seek(names);
+  // Those whom the whole form is about may be called otherwise in the list.
+  kinds.push((_, { whose }) => !whose);
+  for (const role of ROLES.keys())
+    kinds.push((own, { whose }) => (!own.whose || roleOf(own.whose) === role) && roleOf(whose) === role);
+  seek(main);
+  const [foremost, ...further] = others();
+  const isAnybody = main.some(({ whose }) => !whose);
+  if (people.get(main) || !foremost || (further.length > 0 && !isAnybody)) return { people };
   people.set(main, foremost);
-  const isSure = free.length === 1 && main.some(({ whose }) => !whose) && columns.indexOf(free[0]!) < 2;
+  // Whoever stands behind other things may only collect the money.
+  const isSure = isAnybody && further.length === 0 && columns.indexOf(foremost) < 2;
   return { people, unsure: isSure ? undefined : foremost };
 }
 
@@ -170,7 +151,6 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
     !title.whose &&
     (!isPersonal(title) || (isContact(title) && callingsOf(title.owner).some(isSpeaker)));
   const likenesses: Comparison<Owned>[] = [
-    (own, title) => title.kind === 'usual' && saySame(own, title),
     saySame,
     (own, title) => own.kind !== 'special' && title.kind === 'usual',
     // "Vị trí ứng tuyển" is the "Vị trí", but not the "Chức vụ".
@@ -194,24 +174,17 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
     const possible = batch[index]!.field
       ? listed
       : listed.map((column) => ({ ...column, titles: column.titles.slice(0, 1) }));
-    const choose = (among: typeof listed, ways = kinds) =>
-      onlyOf(
-        among,
-        ways.map((areLike) => isTitled(own, areLike)),
-      );
+    const choose = (among: typeof listed) => onlyOf(among, kinds.map(isTitledBy(own)));
     const called = possible.filter(
       isTitled(names, (own, title) => areAlike(own, title) && own.whose === title.whose),
     );
+    const same = choose(called) ?? choose(possible);
+    if (same) return same;
     // Between somebody else and those whom the form is about it is surely the other's.
     const main = people.get(asked[last]!)?.places[0] ?? 0;
     const next = called.find(({ places }) => places[0]! > main);
-    const same = choose(called) ?? choose(possible, next && kinds.slice(0, 2));
-    if (same) return same;
     if (next) return { ...next, doubt: 'owner' };
-    const near = onlyOf(
-      possible,
-      NEARLY.map((areLike) => isTitled(names, areLike)),
-    );
+    const near = onlyOf(possible, NEARLY.map(isTitledBy(names)));
     return near && { ...near, doubt: 'name' };
   });
   return new Map(
