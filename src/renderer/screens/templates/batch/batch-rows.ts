@@ -273,6 +273,9 @@ function ownPlaces(places: Places, headings: readonly string[], records: readonl
   return isTable ? new Map([...places].filter(([, own]) => own[0]! < gap)) : places;
 }
 
+/** What was copied has no name. */
+type SheetRows = Omit<ReadSheet, 'name'> & Partial<ReadSheet>;
+
 interface FoundList {
   records: readonly ReadRow[];
   places: Places;
@@ -283,32 +286,26 @@ interface FoundList {
   isSure: boolean;
 }
 
-/** The table that the program saves for a batch has all of its columns. Every row is a record there, whatever it says. */
-function findOwnTable(
-  { rows, hidden }: Omit<ReadSheet, 'name'>,
-  columns: readonly BatchColumn[],
-): FoundList | null {
+/**
+ * The table that the program saves for a batch has all of its columns, or on its own sheet nothing but some of them. Every row
+ * is a record there, whatever it says.
+ */
+function findOwnTable({ name, rows, hidden }: SheetRows, columns: readonly BatchColumn[]): FoundList | null {
   for (const [index, { number, cells }] of rows.slice(0, MOST_ROWS_ABOVE).entries()) {
     const headings = cells.map((cell) => markName(textOf(cell)));
-    const places = new Map(
-      columns.map((column) => {
+    const places: Places = new Map(
+      columns.flatMap((column) => {
         const place = headings.indexOf(markName(column.header));
         // The next column of that name stands behind it.
         headings.fill('', place, place + 1);
-        return [column, [place]];
+        return place < 0 ? [] : [[column, [place]]];
       }),
     );
-    if ([...places.values()].flat().includes(-1)) continue;
+    const isPart = name === texts.sample && places.size > 0 && !headings.some(Boolean);
+    if (places.size < columns.length && !isPart) continue;
     const left = { hidden: hidden.filter((row) => row > number).length };
-    return {
-      records: rows.slice(index + 1),
-      places,
-      left,
-      named: [],
-      foreign: [],
-      doubts: new Map(),
-      isSure: true,
-    };
+    const doubts = new Map();
+    return { records: rows.slice(index + 1), places, left, named: [], foreign: [], doubts, isSure: true };
   }
   return null;
 }
@@ -339,10 +336,7 @@ function joined(lists: readonly SheetList[], columns: readonly BatchColumn[]) {
 }
 
 /** People may stand in several lists of a sheet. One that names nobody lists something else. */
-function findList(
-  { rows, hidden }: Omit<ReadSheet, 'name'>,
-  columns: readonly BatchColumn[],
-): FoundList | null {
+function findList({ rows, hidden }: SheetRows, columns: readonly BatchColumn[]): FoundList | null {
   const fullest = findHeadings(rows, columns);
   if (!fullest) return null;
   const { people } = fullest;
@@ -498,7 +492,7 @@ export function pasteIntoBatch(
   rows: readonly BatchRow[],
   columns: readonly BatchColumn[],
   from: BatchPlace,
-  table: Omit<ReadSheet, 'name'>,
+  table: SheetRows,
   isMade: (row: BatchRow) => boolean = () => false,
 ): TakenRows {
   const copied = table.rows.map(({ number, cells }) => ({
