@@ -26,9 +26,11 @@ import {
  * 1. A title says a detail, and may say whose it is: "SĐT khách".
  * 2. Else the detail belongs to whoever stands last before it.
  * 3. Those whom the form names are sought first. "Họ và tên" is called so in the list, too, or means those whom the others
- *    serve, or the only ones if they stand first.
- * 4. A column is taken where detail and owner are the same, and only one can be meant. Somebody else's is worse than none.
- * 5. What everybody has once, such as a telephone, is never taken from others. An amount or a note is about the whole record.
+ *    serve, or whoever stands first.
+ * 4. A column is taken where detail and owner are the same, and only one can be meant.
+ * 5. What everybody has once, such as a telephone, is taken from others only where it is called like the place, and the user
+ *    is asked to look at it. An amount or a note is about the whole record.
+ * 6. Else it may be called nearly so, which needs a look, too.
  */
 
 /** Why a column may not be the one that is meant: it may be about somebody else, or is only called nearly so. */
@@ -174,16 +176,13 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
     const possible = batch[index]!.field
       ? listed
       : listed.map((column) => ({ ...column, titles: column.titles.slice(0, 1) }));
-    const choose = (among: typeof listed) => onlyOf(among, kinds.map(isTitledBy(own)));
-    const called = possible.filter(
-      isTitled(names, (own, title) => areAlike(own, title) && own.whose === title.whose),
-    );
-    const same = choose(called) ?? choose(possible);
+    const same = onlyOf(possible, kinds.map(isTitledBy(own)));
     if (same) return same;
+    const isCalledSo = isTitled(names, (own, title) => areAlike(own, title) && own.whose === title.whose);
     // Between somebody else and those whom the form is about it is surely the other's.
     const main = people.get(asked[last]!)?.places[0] ?? 0;
-    const next = called.find(({ places }) => places[0]! > main);
-    if (next) return { ...next, doubt: 'owner' };
+    const called = possible.find((column) => column.places[0]! > main && isCalledSo(column));
+    if (called) return { ...called, doubt: 'owner' };
     const near = onlyOf(possible, NEARLY.map(isTitledBy(names)));
     return near && { ...near, doubt: 'name' };
   });

@@ -129,10 +129,6 @@ export function findRecords(
   const hasPeople = areWhole || (isWholeName(titleOf(headings[nameAt[0]!] ?? '')) && names.some(mayBePerson));
   const isSomebody = (row: ReadRow) => hasPeople && (areWhole ? isPerson : mayBePerson)(nameOf(row));
 
-  // Numbered notes below a list begin anew, and name nobody.
-  const goesOn = new Set(
-    [...counted].filter(({ cells }, index) => Number.parseInt(textOf(cells[counter]), 10) === index + 1),
-  );
   /** "Thủ quỹ | Kế toán trưởng | Giám đốc" may sign, or head another table. */
   function areTitles(row: ReadRow): boolean {
     const texts = textsOf(row);
@@ -141,7 +137,7 @@ export function findRecords(
   const likely = rows.filter((row) => {
     if (!counted.has(row))
       return isFull(row) && (hasPeople ? isSomebody(row) : !isNumbered || !areTitles(row));
-    return !hasPeople || goesOn.has(row) || mayBePerson(nameOf(row));
+    return !hasPeople || mayBePerson(nameOf(row));
   });
   // Without a number the last may be whoever signs.
   const known = likely.at(counted.has(likely.at(-1)!) ? -1 : -2) ?? likely[0];

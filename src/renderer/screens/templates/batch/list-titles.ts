@@ -128,7 +128,7 @@ export const isPersonal = (title: Title) =>
 
 /** What says nothing more. */
 const NEEDLESS = new RegExp(
-  `^(?:(?:${patternOf('thông tin|cá nhân|riêng|chính quyền|di động|dd|liên hệ|liên lạc|hiện tại|hiện nay|công tác|làm việc|công việc|nếu có|bắt buộc|của anh chị|của bạn|của|để|chính|1')})(?: |$))+`,
+  `^(?:(?:${patternOf('thông tin|cá nhân|riêng|chính quyền|di động|dd|liên hệ|liên lạc|hiện tại|hiện nay|công tác|làm việc|công việc|nếu có|bắt buộc|theo cccd|của anh chị|của bạn|của|để|chính|1')})(?: |$))+`,
 );
 
 /** How letters address whoever gets them: "Ông/Bà". */
@@ -209,22 +209,18 @@ export function titlesOf(heading: string): Title[] {
   if (!heading || heading.length > MOST_LETTERS) return [];
   const halves = heading.split(/\/|\n(?=\p{Lu})/u);
   const isBilingual = halves.length === 2 && halves.filter(isEnglish).length === 1;
-  const titles = [heading, ...(isBilingual ? halves : [])].map((text) => {
-    const title = titleOf(text);
-    // "Họ và tên theo CCCD"
-    return isName(title) && !isSomebody(title.whose) ? { ...title, whose: '' } : title;
-  });
-  const noted = heading.replace(USUAL_END, ' ($1)');
-  return noted === heading ? titles : [...titles, titleOf(noted)];
+  const titles = [heading, ...(isBilingual ? halves : [])].map(titleOf);
+  const usual = titleOf(heading.replace(USUAL_END, ' ($1)'));
+  return isKnown(usual) && usual.text !== heading ? [...titles, usual] : titles;
 }
 
 const lettersOf = (text: string) => markName(text).replace(/[^\p{L}\d]/gu, '');
 /** "Tiền thuê" is no "Tiền thuế", but either may be written without accents. */
 export function areAlike(one: Title, other: Title): boolean {
   const [own, others] = [lettersOf(one.text), lettersOf(other.text)];
-  const plain = normalizeSearchText(own);
-  const hasAccents = own !== plain && others !== normalizeSearchText(others);
-  return one.said === other.said && (own === others || plain !== normalizeSearchText(others) || !hasAccents);
+  const [bare, otherBare] = [normalizeSearchText(own), normalizeSearchText(others)];
+  const isWithout = own === bare || others === otherBare;
+  return one.said === other.said && (own === others || isWithout || bare !== otherBare);
 }
 
 /** Also where one is shorter: "Số HĐ". */
