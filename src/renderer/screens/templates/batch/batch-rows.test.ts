@@ -534,6 +534,13 @@ it.each([
   ['Họ và tên, Điện thoại', 'Họ tên|Sale|SĐT NV', 'a -'],
   ['Họ và tên, Họ tên chồng, Điện thoại', 'Họ tên|Họ tên chồng|SĐT chồng|SĐT', 'a b -'],
   ['Bên nhận, Chức vụ', 'TT|Bên giao|Bên nhận|</TT|Họ tên|Họ tên|Chức vụ', 'c d'],
+  ['Họ và tên, Số điện thoại', 'Họ và tên trẻ|Họ tên mẹ|Số điện thoại', 'a c'],
+  ['Họ và tên, Điện thoại', 'STT|Biển số|Lái xe|Điện thoại', 'c d'],
+  ['Lái xe, Biển số xe, Mã nhân viên', 'MSNV|Tài xế|Biển kiểm soát', 'b c a'],
+  ['Họ và tên, Lớp, Học phí', 'Ho ten|Lop|Tiền học phí', 'a b c'],
+  ['Họ và tên, Số điện mới, Số điện', 'Họ tên|Số điện cũ|Số điện mới', 'a c -'],
+  ['Họ và tên, Nội dung công tác, Số tiền', 'Họ tên|Nội dung|Tiền ăn|Tổng cộng', 'a b d'],
+  ['Họ và tên, Đơn vị, Ngày vào Hội', 'Họ tên|Đơn vị tính|Ngày vào làm', 'a - -'],
 ])('fills the marks %s below %s from %s', (marks, headings, expected) => {
   const places = marks.split(', ').map((token, index) => ({ sheet: 'Word', cell: `P${index + 1}`, token }));
   const made = fieldsFromPlaceholders(places, () => crypto.randomUUID()).map((field) =>
@@ -545,6 +552,37 @@ it.each([
   }));
   const [row] = rowsFromTable([{ name: '', rows, hidden: [] }], batchColumns(made, DEFAULT_PROFILE))!.rows;
   expect(made.map(({ id }) => row?.values[id] || '-').join(' ')).toBe(expected);
+});
+
+it('asks for a look at columns that may mean something else', () => {
+  const labels = ['Họ và tên', 'Số điện thoại', 'Phòng'];
+  const made = labels.map((label) => newField({ id: label, sheet: 'Word', label }));
+  const lines = ['Họ và tên trẻ|Số phòng|Họ tên mẹ|Số điện thoại', 'An|12|Hoa|0912 000 111'];
+  const rows = lines.map((text, index) => ({ number: index + 1, cells: text.split('|') }));
+  const taken = rowsFromTable([{ name: '', rows, hidden: [] }], batchColumns(made, DEFAULT_PROFILE));
+  expect(taken?.note).toContain(
+    'Hãy xem lại: Số điện thoại (có thể là của người khác trong danh sách). Hãy xem lại: Phòng (',
+  );
+});
+
+it.each([
+  [
+    'companies among people',
+    'Họ và tên|Lương cơ bản\nTrần Văn An|9\nBan Chấp hành Đoàn xã|8\nTổ 1|17\nLê Thị Ba|7\nVũ Văn Tư|6',
+    ['Trần Văn An', 'Ban Chấp hành Đoàn xã', 'Lê Thị Ba', 'Vũ Văn Tư'],
+  ],
+  [
+    'companies, but nobody who signs below them',
+    'STT|Họ tên (đơn vị)|Quê\n1|Công ty An Phát|Vinh\n|Tổng công ty Sông Đà|Hà Nội\n|Thủ quỹ|Giám đốc\n|Lê Thị Ba|Vũ Văn Tư',
+    ['Công ty An Phát', 'Tổng công ty Sông Đà'],
+  ],
+  [
+    'people below the name of a group that stands right below the headings',
+    'STT|Họ và tên|Chức vụ\n||Cán bộ quản lý\n1|Trần Văn An|Giám đốc\n2|Lê Thị Ba|Thủ kho',
+    ['Trần Văn An', 'Lê Thị Ba'],
+  ],
+])('takes %s', (_, list, names) => {
+  expect(take(list).people?.map((values) => values.split('|')[0])).toEqual(names);
 });
 
 it('takes the people of a group whose line names a post that also signs', () => {

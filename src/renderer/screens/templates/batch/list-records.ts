@@ -163,9 +163,8 @@ export function findRecords(
     if (name.endsWith(':') || isMerged) return false;
     if (isSomebody(row)) return index <= last || isFull(row);
     if (!isFull(row) || textOf(row.cells[counter])) return false;
-    // "Tổ 1 | Số người: 2"
-    const saysMore = GROUP.test(name) && row.cells.some((cell) => textOf(cell).includes(':'));
-    return !hasPeople || (isNumbered ? mayBePerson(name) : !saysMore);
+    // "Tổ 1" stands between people, but "Ban Chấp hành Đoàn xã" among them.
+    return !hasPeople || (isNumbered ? mayBePerson(name) : !GROUP.test(name) || !/\d/.test(name));
   }
 
   function reasonOf(row: ReadRow, index: number): Reason | null {

@@ -100,7 +100,7 @@ const DETAILS = Object.entries({
     'đơn vị(?: công tác)?$',
   ],
   company: ['công ty|company', 'đơn vị|cơ quan|name'],
-  address: ['địa chỉ|address', 'thường trú|tạm trú|nhà'],
+  address: ['địa chỉ|address', 'thường trú|tạm trú|nhà|giao|nhận|hàng'],
   tax: ['mst|mã (?:số )?thuế', 'tncn|doanh nghiệp|dn|cty|công ty|số'],
   job: ['nghề(?: nghiệp)?'],
   sex: ['giới(?: tính)?|nam nữ|gt$'],
