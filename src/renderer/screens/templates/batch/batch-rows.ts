@@ -18,8 +18,14 @@ import { dayKindOf, readTypedDay, readTypedMoment } from '@qor/core/typed-moment
 import { readFigure } from '@qor/core/typed-numbers';
 import type { ReadCell, ReadRow, ReadSheet } from '@qor/office/tables/read-table';
 import { uiTexts } from '../../../texts/ui-texts';
-import type { Doubt } from './list-columns';
-import { type Doubts, findHeadings, MOST_ROWS_ABOVE, type Places, separateLists } from './list-headings';
+import {
+  type Doubts,
+  findHeadings,
+  type ListHeadings,
+  MOST_ROWS_ABOVE,
+  type Places,
+  separateLists,
+} from './list-headings';
 import { findRecords, type LeftOut, type Named, textOf } from './list-records';
 
 /** The table of a batch, in which every row is one document, and how other tables get into it. */
@@ -280,9 +286,9 @@ interface FoundList {
   records: readonly ReadRow[];
   places: Places;
   left: Partial<LeftOut>;
-  named: readonly Named[];
-  foreign: readonly BatchColumn[];
-  doubts: Doubts;
+  named?: readonly Named[];
+  foreign?: readonly BatchColumn[];
+  doubts?: Doubts;
   isSure: boolean;
 }
 
@@ -304,8 +310,7 @@ function findOwnTable({ name, rows, hidden }: SheetRows, columns: readonly Batch
     const isPart = name === texts.sample && places.size > 0 && !headings.some(Boolean);
     if (places.size < columns.length && !isPart) continue;
     const left = { hidden: hidden.filter((row) => row > number).length };
-    const doubts = new Map();
-    return { records: rows.slice(index + 1), places, left, named: [], foreign: [], doubts, isSure: true };
+    return { records: rows.slice(index + 1), places, left, isSure: true };
   }
   return null;
 }
@@ -313,11 +318,8 @@ function findOwnTable({ name, rows, hidden }: SheetRows, columns: readonly Batch
 /** A long list repeats its headings on a hundred pages. */
 const MOST_HEADING_ROWS = 5;
 
-interface SheetList extends ReturnType<typeof findRecords> {
-  places: Places;
-  doubts: Doubts;
-  /** How many of its rows are headings, and the number of the last. */
-  end: number;
+interface SheetList extends ListHeadings, ReturnType<typeof findRecords> {
+  /** The number of the last row of its headings. */
   top: number;
 }
 
@@ -349,7 +351,7 @@ function findList({ rows, hidden }: SheetRows, columns: readonly BatchColumn[]):
     const found = findRecords(own.slice(end), texts, unseen, headings?.places.get(people));
     if (headings?.places.has(people)) {
       const places = ownPlaces(headings.places, texts, found.records);
-      taken.push({ ...found, places, doubts: headings.doubts, end, top: own[end - 1]!.number });
+      taken.push({ ...headings, ...found, places, top: own[end - 1]!.number });
     } else others += found.records.length;
   }
   const [first, ...further] = taken;
@@ -378,15 +380,11 @@ interface TakenRows {
   note: string;
 }
 
-interface Taking {
+interface Taking extends FoundList {
+  columns: readonly BatchColumn[];
   /** Those that were written. */
   taken: readonly BatchRow[];
   sheet: string;
-  /** The columns of the batch that the list lacks. */
-  missing: readonly BatchColumn[];
-  doubts: Doubts;
-  left: Partial<LeftOut>;
-  named: readonly Named[];
   /** How many records there is no room for, and the row of the sheet in which the first of them stands. */
   cut: number;
   next: number | undefined;
@@ -395,16 +393,9 @@ interface Taking {
 /** A whole second list may stand below the first. */
 const MOST_NAMES_LENGTH = 300;
 
-function describe({
-  taken,
-  sheet,
-  missing = [],
-  doubts = new Map(),
-  left = {},
-  named = [],
-  cut = 0,
-  next,
-}: Partial<Taking>): string {
+function describe(taking: Partial<Taking>): string {
+  const { taken, sheet, columns = [], places, left = {}, named = [], cut = 0, next } = taking;
+  const missing = columns.filter((column) => !places?.has(column));
   const headers = (list: readonly BatchColumn[]) => list.map(({ header }) => header).join(', ');
   const own = missing.filter((column) => taken?.some((row) => isFromProfile(row, column)));
   const reasons = Object.entries(left).filter(([, rows]) => rows > 0) as [keyof LeftOut, number][];
@@ -416,9 +407,9 @@ function describe({
     taken && texts.loaded(taken.length),
     missing.length > 0 && texts.missing(headers(missing)),
     own.length > 0 && texts.fromProfile(headers(own)),
-    ...(Object.keys(texts.doubts) as Doubt[]).map((reason) => {
-      const doubtful = [...doubts.keys()].filter((column) => doubts.get(column) === reason);
-      return doubtful.length > 0 && texts.doubts[reason](headers(doubtful));
+    ...(['owner', 'name'] as const).map((doubt) => {
+      const doubtful = columns.filter((column) => taking.doubts?.get(column) === doubt);
+      return doubtful.length > 0 && texts.doubts[doubt](headers(doubtful));
     }),
     sheet && texts.sheet(sheet),
     reasons.length > 0 &&
@@ -432,9 +423,6 @@ function describe({
   return sentences.filter(Boolean).join(' ');
 }
 
-const without = (places: Places, columns: readonly BatchColumn[]) =>
-  columns.filter((column) => !places.has(column));
-
 /** The records of the first sheet that has a list with any of the columns. */
 export function rowsFromTable(
   sheets: readonly ReadSheet[],
@@ -445,18 +433,17 @@ export function rowsFromTable(
     const list = find(sheet, columns);
     // A cover sheet may name the department.
     if (!list || (!list.isSure && list.records.length === 0)) continue;
-    const { records, places, left, named, foreign, doubts } = list;
+    const { records, places, left, foreign } = list;
     const filled = fillRows(records.map(newBatchRow), records, places, foreign).flatMap((row, index) =>
       isBlankBatchRow(row) ? [] : [{ row, number: records[index]!.number }],
     );
     const rows = filled.slice(0, MAX_BATCH_ROWS).map(({ row }) => row);
     const note = describe({
+      ...list,
+      columns,
       taken: rows,
       sheet: sheet.name,
-      missing: without(places, columns),
-      doubts,
       left: { ...left, blank: (left.blank ?? 0) + records.length - filled.length },
-      named,
       cut: filled.length - rows.length,
       next: filled[rows.length]?.number,
     });
@@ -521,14 +508,10 @@ export function pasteIntoBatch(
   const copy = { rows: filled, hidden: table.hidden };
   const list = findOwnTable(copy, columns) ?? findList(copy, columns);
   if (list?.isSure) {
-    const { records, places, left, named, doubts } = list;
-    const written = writeOver(targetsOf(records), list);
-    const { rows: all, cut } = withRows(written, places);
+    const written = writeOver(targetsOf(list.records), list);
+    const { rows: all, cut } = withRows(written, list.places);
     const taken = written.slice(0, written.length - cut);
-    return {
-      rows: all,
-      note: describe({ taken, missing: without(places, columns), doubts, left, named, cut }),
-    };
+    return { rows: all, note: describe({ ...list, columns, taken, cut }) };
   }
 
   const width = Math.max(0, ...copied.map(({ cells }) => cells.length));

@@ -25,7 +25,7 @@ export type Places = Map<BatchColumn, readonly number[]>;
 /** The columns of the batch that may have been misunderstood. */
 export type Doubts = ReadonlyMap<BatchColumn, Doubt>;
 
-interface ListHeadings {
+export interface ListHeadings {
   /** How many rows of the list stand above its first record. */
   end: number;
   /** What heads each column of the list. */
