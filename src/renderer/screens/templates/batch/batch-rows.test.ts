@@ -557,11 +557,11 @@ it.each([
 it('asks for a look at columns that may mean something else', () => {
   const labels = ['Họ và tên', 'Số điện thoại', 'Phòng'];
   const made = labels.map((label) => newField({ id: label, sheet: 'Word', label }));
-  const lines = ['Họ và tên trẻ|Số phòng|Họ tên mẹ|Số điện thoại', 'An|12|Hoa|0912 000 111'];
+  const lines = ['Họ và tên trẻ|Số phòng|Tổ|Họ tên mẹ|Số điện thoại', 'An|12|3|Hoa|0912 000 111'];
   const rows = lines.map((text, index) => ({ number: index + 1, cells: text.split('|') }));
   const taken = rowsFromTable([{ name: '', rows, hidden: [] }], batchColumns(made, DEFAULT_PROFILE));
   expect(taken?.note).toContain(
-    'Hãy xem lại: Số điện thoại (có thể là của người khác trong danh sách). Hãy xem lại: Phòng (',
+    'Không có cột: Tên tờ trình, Số / ký hiệu. Hãy xem lại: Số điện thoại (có thể là của người khác trong danh sách). Hãy xem lại: Phòng (',
   );
 });
 

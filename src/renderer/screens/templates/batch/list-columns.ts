@@ -183,7 +183,7 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
     const main = people.get(asked[last]!)?.places[0] ?? 0;
     const called = possible.find((column) => column.places[0]! > main && isCalledSo(column));
     if (called) return { ...called, doubt: 'owner' };
-    const near = onlyOf(possible, NEARLY.map(isTitledBy(names)));
+    const near = batch[index]!.field && onlyOf(possible, NEARLY.map(isTitledBy(names)));
     return near && { ...near, doubt: 'name' };
   });
   return new Map(

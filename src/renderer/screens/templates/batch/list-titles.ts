@@ -211,7 +211,9 @@ export function titlesOf(heading: string): Title[] {
   const isBilingual = halves.length === 2 && halves.filter(isEnglish).length === 1;
   const titles = [heading, ...(isBilingual ? halves : [])].map(titleOf);
   const usual = titleOf(heading.replace(USUAL_END, ' ($1)'));
-  return isKnown(usual) && usual.text !== heading ? [...titles, usual] : titles;
+  // "Số điện" is what was used between the old and the new one.
+  const isOther = usual.text === heading || (/mới$/i.test(heading) && !isKnown(usual));
+  return isOther ? titles : [...titles, usual];
 }
 
 const lettersOf = (text: string) => markName(text).replace(/[^\p{L}\d]/gu, '');
