@@ -425,6 +425,12 @@ it('takes every row of the table that the program saves, whatever it says', () =
     '|12|Cộng:||7/1',
   ]);
   expect(taken?.note).toBe('Đã lấy 3 dòng. Trang tính: Dữ liệu.');
+
+  const part = ['Đơn vị|Ngày', 'Phòng Kho', 'Cộng|5/1'].map((text, number) => ({
+    number,
+    cells: text.split('|'),
+  }));
+  expect(rowsFromTable([{ name: 'Dữ liệu', rows: part, hidden: [] }], own)?.rows).toHaveLength(2);
 });
 
 it('finds the list behind a cover sheet that names one of its columns', () => {

@@ -307,7 +307,7 @@ function findOwnTable({ name, rows, hidden }: SheetRows, columns: readonly Batch
         return place < 0 ? [] : [[column, [place]]];
       }),
     );
-    const isPart = name === texts.sample && places.size > 0 && !headings.some(Boolean);
+    const isPart = name === texts.sample && index === 0 && !headings.some(Boolean);
     if (places.size < columns.length && !isPart) continue;
     const left = { hidden: hidden.filter((row) => row > number).length };
     return { records: rows.slice(index + 1), places, left, isSure: true };

@@ -61,14 +61,10 @@ function onlyOf<Item>(items: readonly Item[], kinds: readonly ((item: Item) => b
 /** How a field, which may have several names, and the heading of a column are compared. */
 type Comparison<Named> = (own: Named, title: Named) => boolean;
 const isTitled =
-  <Named>(names: readonly Named[], areAlike: Comparison<Named>) =>
-  ({ titles }: { titles: readonly Named[] }) =>
-    titles.some((title) => names.some((own) => areAlike(own, title)));
-
-const isTitledBy =
   <Named>(names: readonly Named[]) =>
   (areLike: Comparison<Named>) =>
-    isTitled(names, areLike);
+  ({ titles }: { titles: readonly Named[] }) =>
+    titles.some((title) => names.some((own) => areLike(own, title)));
 
 type Names = readonly Title[];
 
@@ -83,11 +79,11 @@ interface People {
  */
 function peopleOf(fields: readonly Names[], columns: readonly ListColumn[]): People {
   const named = fields.filter((names) => {
-    const called = columns.filter(isTitled(names, saySame));
+    const called = columns.filter(isTitled(names)(saySame));
     return called.length > 0 ? called.some(holdsPeople) : names.some(isName);
   });
   const [first = []] = fields;
-  const thing = columns.find(isTitled(first, saySame));
+  const thing = columns.find(isTitled(first)(saySame));
   const people = new Map<Names, ListColumn | undefined>();
   // "Đại lý" and "Nghệ sĩ" have details, too.
   if (named.length === 0 && thing && !first.some(isPersonal)) return { people: people.set(first, thing) };
@@ -96,7 +92,7 @@ function peopleOf(fields: readonly Names[], columns: readonly ListColumn[]): Peo
   const main = persons.find((names) => names.some(isWholeName)) ?? persons[0]!;
   const others = () => columns.filter((one) => holdsPeople(one) && ![...people.values()].includes(one));
   const kinds: Comparison<Title>[] = [saySame, (own, { whose }) => isCalled(own.whose, whose)];
-  const seek = (names: Names) => people.set(names, onlyOf(others(), kinds.map(isTitledBy(names))));
+  const seek = (names: Names) => people.set(names, onlyOf(others(), kinds.map(isTitled(names))));
   for (const names of persons.filter((one) => one !== main)) seek(names);
   // Those whom the whole form is about may be called otherwise in the list.
   kinds.push((_, { whose }) => !whose);
@@ -176,14 +172,14 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
     const possible = batch[index]!.field
       ? listed
       : listed.map((column) => ({ ...column, titles: column.titles.slice(0, 1) }));
-    const same = onlyOf(possible, kinds.map(isTitledBy(own)));
+    const same = onlyOf(possible, kinds.map(isTitled(own)));
     if (same) return same;
-    const isCalledSo = isTitled(names, (own, title) => areAlike(own, title) && own.whose === title.whose);
+    const isCalledSo = isTitled(names)((own, title) => areAlike(own, title) && own.whose === title.whose);
     // Between somebody else and those whom the form is about it is surely the other's.
     const main = people.get(asked[last]!)?.places[0] ?? 0;
     const called = possible.find((column) => column.places[0]! > main && isCalledSo(column));
     if (called) return { ...called, doubt: 'owner' };
-    const near = batch[index]!.field && onlyOf(possible, NEARLY.map(isTitledBy(names)));
+    const near = batch[index]!.field && onlyOf(possible, NEARLY.map(isTitled(names)));
     return near && { ...near, doubt: 'name' };
   });
   return new Map(
@@ -191,7 +187,7 @@ export function columnsFor(batch: readonly BatchColumn[], columns: readonly List
       const own = found[index];
       // Where two would take a column, it goes to the one that is called so, or surely means it.
       const rivals = asked.filter((_, at) => own && found[at]?.places === own.places);
-      const isCalledSo = (names: Names) => isTitled(names, areAlike)({ titles: own!.titles.slice(0, 1) });
+      const isCalledSo = (names: Names) => isTitled(names)(areAlike)({ titles: own!.titles.slice(0, 1) });
       const isSure = (names: Names) => !found[asked.indexOf(names)]?.doubt;
       return own && onlyOf(rivals, [isCalledSo, isSure, () => true]) === asked[index] ? [[column, own]] : [];
     }),
