@@ -546,7 +546,7 @@ it.each([
   ['Họ và tên, Lớp, Học phí', 'Ho ten|Lop|Tiền học phí', 'a b c'],
   ['Họ và tên, Số điện mới, Số điện', 'Họ tên|Số điện cũ|Số điện mới', 'a c -'],
   ['Họ và tên, Nội dung công tác, Số tiền', 'Họ tên|Nội dung|Tiền ăn|Tổng cộng', 'a b d'],
-  ['Họ và tên, Đơn vị, Ngày vào Hội', 'Họ tên|Đơn vị tính|Ngày vào làm', 'a - -'],
+  ['Họ và tên, Đơn vị, Ngày vào Hội, Lớp', 'Họ tên|Đơn vị tính|Ngày vào làm|Lớp cũ', 'a - - -'],
 ])('fills the marks %s below %s from %s', (marks, headings, expected) => {
   const places = marks.split(', ').map((token, index) => ({ sheet: 'Word', cell: `P${index + 1}`, token }));
   const made = fieldsFromPlaceholders(places, () => crypto.randomUUID()).map((field) =>

@@ -261,7 +261,8 @@ function isMoreOf(long: Title, short: Title): boolean {
 export const NEARLY = [
   sayNearlySame,
   isMoreOf,
-  (own: Title, title: Title) => !isKnown(title) && isMoreOf(title, own),
+  // An old one is never meant.
+  (own: Title, title: Title) => !isKnown(title) && !title.said.endsWith(' cu') && isMoreOf(title, own),
 ].map((areNear) => (own: Title, title: Title) => {
   const areOwn = [own, title].some((one) => isName(one) || isPersonal(one));
   // "Tiền thuê" is no "Tiền thuế".
