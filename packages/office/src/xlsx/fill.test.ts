@@ -131,9 +131,9 @@ test.each([
   ],
   [
     ['15/6', '18/6'],
-    ['15/6', '18/6', '#VALUE!'],
+    ['15/06/2026', '18/06/2026', '4'],
   ],
-])('a leave from and to %j gets the years that only can be meant', (typed, shown) => {
+])('a leave from and to %j goes on over New Year, or stays in this one', (typed, shown) => {
   const workbook = workbookOf({ Sheet1: { B2: '', B3: '', B4: '=B3-B2+1' } });
   const { styles, sheets, archive, stylesPart } = workbook;
   for (const cell of ['B2', 'B3']) sheets[0]!.setStyle(at(cell), styles.withNumberFormat(0, 'dd/mm/yyyy'));

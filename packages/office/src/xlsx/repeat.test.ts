@@ -766,7 +766,7 @@ describe('the report of an earlier month as the form', () => {
       { C5: 'Xong', B6: 'Tình hình nhân sự', C6: '', C7: 'Đã in' },
       ['5–7 (“Tình hình nhân sự”)'],
     ],
-    ['no work that says how far it went', { C5: 'Xong', C6: '38 chuyến', C7: 'Chờ ký' }, ['5–7']],
+    ['no work that says how far it went', { C5: 'Xong', C6: 'Đang in', C7: 'Chờ ký' }, ['5–7']],
     ['no steps', { C5: 'Xong', A6: '-', B6: 'Lập biểu', C6: '', C7: 'Xong' }, ['5–7']],
     [
       'what stood in the first blank line',

@@ -49,7 +49,7 @@ type FilledField = Pick<TemplateField, 'id' | 'type' | 'time' | 'placement' | 't
 /** What says how a typed text is meant. */
 export interface Setting {
   readers: CellReaders;
-  /** Those of days which were typed without one, as far as only one can be meant. */
+  /** Those of days which were typed without one. */
   years: ReadonlyMap<FillItem, number>;
   /** The fields in some line of which thousands stand apart. */
   grouped: ReadonlySet<string>;
@@ -59,24 +59,28 @@ interface TargetedItem extends FillItem {
   target: FieldTarget;
 }
 
-/** Into cells for days, too, days are typed without their year. They are read as in fields for days, or stay texts. */
+/**
+ * Spreadsheet programs take a day that was typed without its year for one of this year. But a span may begin or end in the next
+ * one, as in fields for days.
+ */
 function yearsOf(items: readonly TargetedItem[], now: Date): Map<FillItem, number> {
   const years = new Map<FillItem, number>();
-  let before = { label: '', day: '' as string | null, offset: 0 };
-  for (const item of items) {
-    const { field, value, offset, target } = item;
-    const { styles } = target.sheet.workbook;
-    const format = target.sheet.styleIndex(target.address);
-    if (field.type !== 'dateTime' && !(styles.isDate(format) && showsDay(styles.formatCode(format))))
-      continue;
-    const [typed = ''] = /^[\d/.-]+/.exec(value.trim()) ?? [];
-    const isEnd = offset === before.offset && areSpan(before.label, field.label);
-    const earliest = isEnd ? before.day : '';
-    // Of a span, both days are known or none.
-    const day =
-      earliest === null ? null : readTypedDay(typed, earliest, dayKindOf(field.label), toDateKey(now));
-    if (day && lacksYear(typed)) years.set(item, Number(day.slice(0, 4)));
-    before = { label: field.label, day: typed && day, offset };
+  const days = items.filter(({ field, target: { sheet, address } }) => {
+    const { styles } = sheet.workbook;
+    const format = sheet.styleIndex(address);
+    return field.type === 'dateTime' || (styles.isDate(format) && showsDay(styles.formatCode(format)));
+  });
+  const goesOn = (first: FillItem | undefined, last: FillItem | undefined) =>
+    first?.offset === last?.offset && areSpan(first?.field.label ?? '', last?.field.label ?? '');
+  let start = '';
+  for (const [index, item] of days.entries()) {
+    const [typed = ''] = /^[\d/.-]+/.exec(item.value.trim()) ?? [];
+    const isEnd = goesOn(days[index - 1], item);
+    const isOfSpan = isEnd || goesOn(item, days[index + 1]);
+    const meant =
+      isOfSpan && readTypedDay(typed, isEnd ? start : '', dayKindOf(item.field.label), toDateKey(now));
+    start = meant || (readTypedMoment(typed, now.getFullYear()).date ?? '');
+    if (start && lacksYear(typed)) years.set(item, Number(start.slice(0, 4)));
   }
   return years;
 }

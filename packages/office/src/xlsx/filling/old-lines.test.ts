@@ -3,21 +3,16 @@ import { type ListRow, sortRows } from './old-lines';
 
 const KINDS = { '-': 'step', '.': 'plain', T: 'title' } as const;
 
-/**
- * "2+" is the second line, with what came of it, "2" has nothing but its name, and "_" is an empty row. "2!" says a state,
- * and "2#" a figure.
- */
+/** "2+" is the second line, with what came of it, "2" has nothing but its name, and "_" is an empty row. */
 function rowOf(text: string, index: number): ListRow {
-  const mark = text.replace(/[+!#]/, '');
+  const mark = text.replace('+', '');
   return {
     row: index + 1,
     name: text,
     kind: KINDS[mark as keyof typeof KINDS] ?? 'numbered',
     number: Number(mark) || 0,
-    hasResult: /[+!#]/.test(text),
-    hasState: /[!#]/.test(text),
-    isFigure: text.endsWith('#'),
-    ...{ isOfWork: false, isFramed: true, isSure: true },
+    hasResult: text.endsWith('+'),
+    ...{ isOfWork: false, hasState: false, saysWork: false, isFramed: true, isSure: true },
   };
 }
 
@@ -41,10 +36,6 @@ test.each<[string, old: number[], left: number[], duties?: number[]]>([
   ['. .+ . .+', [2], [1, 3, 4]],
   ['.+ T .+', [1], [3]],
   ['-+ 2 -+ -', [1], [2, 3, 4]],
-  ['1! 2+ 3! 4 5+', [1, 2, 3], [4, 5]],
-  ['1! 2# 3+ 4#', [1, 2], [3, 4]],
-  ['1# 2# 3 4#', [1, 2, 3, 4], []],
-  ['1 2+ 3# 4+', [1, 2, 3], [4]],
 ])('sorts the rows %s', (texts, old, left, duties = []) => {
   const rows = texts.split(' ').flatMap((text, index) => (text === '_' ? [] : rowOf(text, index)));
   const sorted = Object.entries(sortRows(rows));

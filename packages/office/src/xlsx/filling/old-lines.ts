@@ -48,10 +48,10 @@ export interface ListRow {
   hasResult: boolean;
   /** Whether a total counts it, or it has a day where the first line has one. */
   isOfWork: boolean;
-  /** Whether it says a state of work. */
+  /** Whether it says a state that new work has, too. */
   hasState: boolean;
-  /** Whether nothing but a figure says that it is work. */
-  isFigure: boolean;
+  /** Whether it says a day or any state of work. */
+  saysWork: boolean;
   isFramed: boolean;
   /** Whether its frame, its day or the next number shows that it is of the list. */
   isSure: boolean;
@@ -92,24 +92,6 @@ function groupsOf(rows: readonly ListRow[]): ListRow[][] {
   return groups;
 }
 
-const saysWork = ({ isOfWork, hasState }: ListRow) => isOfWork || hasState;
-
-/**
- * The index of the last line among rows that go on. Where work says its day or its state, what says neither may be the answer
- * to a question of the superior, and so may the figures below that.
- */
-function lastLineOf(rows: readonly ListRow[]): number {
-  const isLine = ({ kind }: ListRow) => kind === 'step' || kind === rows[0]!.kind;
-  const isTold = (row: ListRow) => isLine(row) && saysWork(row);
-  const first = rows.findIndex(isTold);
-  if (first < 0) return rows.findLastIndex((row) => isLine(row) && row.hasResult);
-  const sure = rows.findLastIndex((row) => isTold(row) && !row.isFigure);
-  const isAnswer = (row: ListRow, index: number) =>
-    index > Math.max(first, sure) && isLine(row) && row.hasResult && !saysWork(row);
-  const answer = rows.findIndex(isAnswer);
-  return rows.slice(0, answer < 0 ? rows.length : answer).findLastIndex(isTold);
-}
-
 /** Sorts the rows from the first line to the end of its list. */
 export function sortRows(rows: readonly ListRow[]): SortedRows {
   const [first = [], next = []] = groupsOf(rows);
@@ -117,7 +99,13 @@ export function sortRows(rows: readonly ListRow[]): SortedRows {
     group.some(({ kind, hasResult }) => hasResult && kind === group[0]!.kind);
   // Right below duties the work of last month counts from 1 again.
   const work = isWork(first) ? first : isWork(next) && next[0]!.isSure ? next : [];
-  const old = work.slice(0, lastLineOf(work) + 1);
+  // Where work has its days, what has none and no state of work may be the answer to a question.
+  const hasDays = work.some(({ isOfWork }) => isOfWork);
+  const last = work.findLastIndex(
+    ({ kind, hasResult, isOfWork, hasState }) =>
+      (kind === 'step' || kind === work[0]!.kind) && (hasDays ? isOfWork || hasState : hasResult),
+  );
+  const old = work.slice(0, last + 1);
   const known = new Set(old);
   const isLeft = (row: ListRow) =>
     !known.has(row) && row.kind !== 'title' && (row.isFramed || !rows[0]!.isFramed);
@@ -202,8 +190,6 @@ const GROUP = /^(?:\p{Lu}|[IVX]+)[.)] /u;
 
 /** How people say the state of work. "nt" is that of the work above. */
 const STATE = /^\P{L}*(?:xong|hoàn (?:thành|tất)|đã|đang|chưa|chờ|đạt|đủ|nt)(?!\p{L})/iu;
-/** How much was done: "38 chuyến", "4/5 lớp". */
-const COUNT = /^\P{L}*\d/u;
 /** What reports say of work once it has begun. */
 const STATES = /^task\.(?:status|progress|done|delay|lateDays)$/;
 
@@ -266,13 +252,11 @@ export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[
       answers.includes(cell.column) && FIGURE.test(sheet.displayText(cell));
     const isResult = (cell: CellAddress) =>
       tellsResult(cell.column) && isSaid(sheet, cell) && !isAnswer(cell);
-    const said = cells.filter((cell) => states.includes(cell.column) && isResult(cell));
-    const says = (pattern: RegExp) => said.some((cell) => pattern.test(textOf(sheet, cell)));
-    const isStated = cells.some((cell) => newStates.has(textOf(sheet, cell))) || says(STATE);
-    const hasState = isStated || says(COUNT);
+    const hasState = cells.some((cell) => newStates.has(textOf(sheet, cell)));
+    const saysState = (cell: CellAddress) => states.includes(cell.column) && STATE.test(textOf(sheet, cell));
     rows.push({
       ...{ row, name, kind, number: number ?? 0, isOfWork, hasState },
-      isFigure: hasState && !isStated && !isOfWork,
+      saysWork: isOfWork || hasState || cells.some(saysState),
       hasResult: kind !== 'title' && (cells.some(isResult) || (isOfWork && states.length === 0)),
       isFramed: isFramed(row),
       isSure: isFramed(row) || isOfWork || hasState || ((number === 1 || number === count + 1) && !isApart),
@@ -291,8 +275,8 @@ const MOST_NAMED = 5;
  * begins with work, and steps belong to theirs.
  */
 export function doubtfulNames(old: readonly ListRow[]): string[] {
-  const doubtful = old.slice(1).filter((row) => row.kind !== 'step' && !saysWork(row));
-  const isTold = old.some(saysWork) && doubtful.length <= MOST_NAMED;
+  const doubtful = old.slice(1).filter((row) => row.kind !== 'step' && !row.saysWork);
+  const isTold = old.some(({ saysWork }) => saysWork) && doubtful.length <= MOST_NAMED;
   return isTold ? doubtful.map(({ name }) => name) : [];
 }
 
