@@ -400,6 +400,14 @@ it.each([
   expect(guessFieldFromText({ kind: 'blank', text: `${before}……`, before }).label).toBe(label);
 });
 
+it('reads a very long word in time', () => {
+  const before = 'a'.repeat(32_000);
+  const start = performance.now();
+  guessFieldFromText({ kind: 'blank', text: `${before}……`, before });
+  guessFieldIn(`Tên: ${before} ……`);
+  expect(performance.now() - start).toBeLessThan(1000);
+});
+
 it('names the parts of a day by the words before it', () => {
   const text = 'Tôi là …, sinh ngày …/…/……';
   const labels = ['Tôi là ', ', sinh ngày ', ', sinh ngày …/', ', sinh ngày …/…/'].map(

@@ -31,7 +31,7 @@ const DATE_WORD = /(?:ngày|tháng|năm)\s*\d*$/i;
 const REST =
   /^(?:(?:(?!\p{Lu}\p{Ll})[^(])*\((?=[^)\p{L}]*\p{L}[^)]*$)|\s?(?!ngày,)\p{Ll}[^,;.]*[,;]\s|[\s,;.•+–-]+)/u;
 /** "Tôi là An, sinh ngày ……" has two clauses, "Họ, chữ đệm và tên ……" one. */
-const CLAUSE_END = /[;.]\s|(?<=(?:\p{Lu}|[^\s,;.]\s)\S*\s[^,;.:]+),\s/u;
+const CLAUSE_END = /[;.]\s|,\s(?<=(?:\p{Lu}|[^\s,;.]\s)\S*\s[^,;.:]+,\s)/u;
 /** A caption with a colon keeps its commas, but not behind another value: "Ông/Bà: An, bộ phận: ……". */
 const CAPTION_END = /[;.]\s/;
 const INNER_END = /[,;.]\s|\s[-–]\s/;
@@ -63,7 +63,7 @@ function cleanFieldLabel(text: string): string {
   const words = text
     .slice(0, MAX_READ)
     .replace(LEADER, ' ')
-    .replace(/[\s:.(]+$/, '');
+    .replace(/[\s:.(–-]+$/, '');
   return cutText(words.replace(/\s+/g, ' ').trim(), MAX_LABEL);
 }
 
@@ -103,8 +103,9 @@ const OTHER_PIECES = new RegExp(`[${BOXES}]|\\t|\\s{3,}|…|[._]{2,}`);
  * "mắt phải" of "Không kính: mắt phải: ……", but "Kính gửi" of "Kính gửi: ông ……". A caption with a colon keeps its commas; without
  * one it is the last clause of a sentence.
  */
-function labelOf(caption: string): string {
-  const named = caption.slice(-MAX_READ).split(/:(?!\d)/);
+function labelOf(text: string): string {
+  const caption = text.slice(-MAX_READ);
+  const named = caption.split(/:(?!\d)/);
   // "Địa chỉ: tổ 5, khu phố ……", "Số CCCD: 084094002233 cấp tại ……"
   const isLater = named.length > 1 && /[,;]\s.*\p{L}|\S\s+\S+\s+\S/u.test(named.at(-1)!);
   const pieces = ((isLater ? named.at(-1) : named.at(-2)) ?? caption).split(OTHER_PIECES);
