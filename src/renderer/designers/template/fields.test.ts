@@ -13,6 +13,7 @@ import {
   withoutField,
   withPlace,
 } from './field-drafts';
+import { isSentenceOfForm } from './pressed-cell';
 import { guessFieldFromCell, guessFieldFromText, guessFieldIn, unboundBlanks } from './proposals';
 
 const SENTENCE = 'Chúng tôi xin cam đoan rằng mọi điều ghi sau đây';
@@ -406,6 +407,16 @@ it('reads a very long word in time', () => {
   guessFieldFromText({ kind: 'blank', text: `${before}……`, before });
   guessFieldIn(`Tên: ${before} ……`);
   expect(performance.now() - start).toBeLessThan(1000);
+});
+
+it('takes a sentence in a table or beside a label for what an earlier paper says, and no other', () => {
+  const text = 'Em rất ngoan và học tốt các môn.';
+  const grid = sheetPreview({
+    ...{ A1: 'Tên', B1: 'Nhận xét', A2: 'An', B2: text },
+    ...{ A3: text, 'A4:B4': text, A6: text, A8: 'Ý kiến:', B8: text, A9: 'Đề nghị:', A10: text },
+  });
+  const alone = grid.cells.filter((cell) => isSentenceOfForm(grid, cell)).map(({ ref }) => ref);
+  expect(alone).toEqual(['A4', 'A6']);
 });
 
 it('names the parts of a day by the words before it', () => {

@@ -13,7 +13,7 @@ import { PageColumn } from '../../ui/pages/page-viewer';
 import { isBlank, type PlaceMarks, withSpareCells } from '../sheet/grid';
 import { mergedCellRef } from '../sheet/selection';
 import { SheetGridView } from '../sheet/sheet-grid-view';
-import { cellShownAt, EARLIER_VALUE, meantCell } from './pressed-cell';
+import { cellShownAt, EARLIER_VALUE, isSentenceOfForm, meantCell } from './pressed-cell';
 import {
   dayBeside,
   guessFieldFromCell,
@@ -121,12 +121,13 @@ function CellPicker({
     const pressed = mergedCellRef(grid, name);
     const shown = cellShownAt(grid, parseCell(pressed)!);
     const at = shown && pressedIn(shown, event);
-    if (shown && at !== undefined) {
-      const field = guessFieldIn(shown.text, at);
-      if (field) return onPick({ sheet: grid.name, cell: shown.ref, ...field });
-      if (!marks.has(shown.ref)) return onMiss();
-    }
+    const field = shown && at !== undefined && guessFieldIn(shown.text, at);
+    if (field) return onPick({ sheet: grid.name, cell: shown.ref, ...field });
     const cell = meantCell(grid, pressed, marks, view.columns.length);
+    if (shown && !marks.has(shown.ref)) {
+      const isOther = at !== undefined && placesIn(shown.text).length > 0;
+      if (isOther || (cell === shown.ref && isSentenceOfForm(grid, shown))) return onMiss();
+    }
     onPick({ sheet: grid.name, cell, ...guessFieldFromCell(grid, cell) });
   }
   return <SheetGridView sheet={grid} marks={marks} tabIndex={0} onPick={pick} />;

@@ -6,6 +6,7 @@ import {
   parseRange,
   rangeContains,
 } from '@qor/core/cells';
+import { isSentence } from '@qor/core/placement';
 import type { GridCell, SheetGrid } from '@qor/office/xlsx/sheet-grid';
 import { isNumeric, textAlignOf, textWidth, wrapsText } from '../sheet/cell-css';
 import { cellCovering, isBlank, isMerged, type PlaceMarks, styleOf } from '../sheet/grid';
@@ -195,6 +196,22 @@ function cellOfLabel(grid: SheetGrid, label: GridCell, marks: PlaceMarks, used: 
   const isFigure = (cell: GridCell) => cell.row === row && isNumeric(cell) && !cell.isFormula;
   const isListed = !hasColon && found && guessFieldFromCell(grid, found).column && grid.cells.some(isFigure);
   return isListed ? undefined : (found ?? cellOfHeading(grid, label));
+}
+
+/**
+ * Whether a sentence stands alone, so that a value would take the form's own words away. In a column of a table, or behind
+ * or below its label, it is what an earlier paper says.
+ */
+export function isSentenceOfForm(grid: SheetGrid, cell: GridCell): boolean {
+  const { row, column, columnSpan, text } = cell;
+  if (!isSentence(text) || !/\.\s*$/.test(text)) return false;
+  const isBeside = grid.cells.some((other) => other.row === row && other.column < column && textIn(other));
+  const isBelow = textIn(cellCovering(grid, { row: row - 1, column })).endsWith(':');
+  // An empty row ends a table, and words below it may have its whole width.
+  const isNext = grid.cells.some((other) => other.row === row - 1 && textIn(other));
+  const run = isNext ? columnHeading(grid, cell, false)?.run : undefined;
+  const isListed = run !== undefined && columnSpan <= run.to - run.from;
+  return !isBeside && !isBelow && !isListed;
 }
 
 /** The cell that a press on the one of that name means; `used` is the number of columns that the sheet has. */
