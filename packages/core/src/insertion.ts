@@ -1,5 +1,14 @@
 import { OPEN_BOXES, TICKED_BOXES } from './cell-content';
-import { DATE_PHRASE, lineEnd, NUMBER_WORD, placeNamed, placesIn, type TextRange, TICKS } from './placement';
+import {
+  DATE_PHRASE,
+  lineEnd,
+  NUMBER_WORD,
+  type Place,
+  placeNamed,
+  placesIn,
+  type TextRange,
+  TICKS,
+} from './placement';
 import type { TemplateField } from './template-fields';
 
 /*
@@ -38,8 +47,9 @@ const SAID_BEFORE = [
 const SAID_WHOLE = [
   // "PT……" with "PT0315", "TP.……" with "TP.HCM", "UBND ……" with "UBND xã"
   /(?<!\S)(?<begun>(?:[A-ZĐ]{2,}|[^\s\d]*[/:.-]) ?)\n(?=\k<begun>)/u,
-  // "20……" with 2026, "sinh năm 19……" and "…/…/19……" with 2003
+  // "20……" with 2026, "202…" with 26, "sinh năm 19……" and "…/…/19……" with 2003
   /(?<!\d)(?<begun>(?:19|20)\d?)\n(?=\k<begun>)(?=\d{4}(?![\d.,]))/,
+  /(?<=(?<!\d)20)(?<begun>\d)\n(?=\k<begun>\d(?![\d.,]))/,
   /(?<=(?:năm|[/-])\s*)(?<begun>(?:19|20)\d? ?)\n(?=(?:19|20)\d\d$)/i,
   // "09……" with 0912345678, 0382 123 456 or 0236 3888 999
   /(?<!\d)(?<begun>0\d*)\n(?=0(?:[ .-]?\d){9,11}(?!\d))/,
@@ -125,7 +135,7 @@ export function writtenAmong(text: string, place: TextRange, typed: string, limi
 
 /** Figures stand close to what they belong to: "09……", "…:30", "…,5", "1m65", "3x4", "Ø16", "10A2", "Số: PT0315", "Lớp K45", … */
 const CLOSE_BEHIND =
-  /(?:\+\d*|(?<!\d)0\d*|[.…_][:,g]|[\d.…_][hm]|[^\p{L}\p{M}\s]x|[ØΦ]|\d\p{Lu}|(?:: ?|[/-])[A-ZĐ]{1,4}|(?<![Bb]ên) [A-ZĐ])\n\d|(?<!\d)(?:19|20)\n\d\d(?=$| ?[/–-])|\d\n[A-ZĐ]\d/u;
+  /(?:\+\d*|(?<!\d)0\d*|[.…_][:,g]|[\d.…_][hm]|[^\p{L}\p{M}\s]x|[ØΦ]|\d\p{Lu}|(?:: ?|[/-])[A-ZĐ]{1,4}|(?<![Bb]ên) [A-ZĐ])\n\d|(?<!\d)(?:19|20)(?:\n\d|\d\n)\d(?=$| ?[/–-])|\d\n[A-ZĐ]\d/u;
 /** … and before it: "9A", "5m²", "30.000đ", "8h…", "120x…" */
 const CLOSE_BEFORE =
   /\d\n(?:(?:[A-ZĐ]\d?|[cdkm]?m[23]?|mmHg|k?g|m?l|ha|[hkpđ])(?![\p{L}\p{M}\d])|[hx](?=[\d.…_]))/u;
@@ -179,8 +189,6 @@ export function isMarkGone(
 
 /** A number of a person or an account takes its day, place or bank with it: those of somebody else would stay. */
 const OF_PERSON = /^(?:0\d\d|\d{9})\d* /;
-/** Words, units and codes behind figures, but not the rest of "12/5|/2026", "7|B", "1900| 1234" or "38|/2026/GM-THKĐ" */
-const OTHER_WORDS = /^(?:\s\D|[%‰°]|\p{Ll}|\p{Lu}{2}|[/-]\p{L})/u;
 /** What says the figures again, without the unit: " (mười hai)| tháng", " đồng - năm trăm nghìn| đồng/lần", " bản / hai| bản" */
 const IN_WORDS = new RegExp(
   String.raw`(?<!\s)\s*\(${NUMBER_WORD}(?!\p{L})[^()\d]*\)|^\s?(?<unit>\p{L}+(?: \p{L}+)?)(?:\s*[-–/=])?\s*(?:${NUMBER_WORD} )+?(?=(?:đồng|\k<unit>)(?!\p{L}))`,
@@ -189,21 +197,35 @@ const IN_WORDS = new RegExp(
 /** "3 tỷ" keeps it with 4, but not with 4.000.000.000. */
 const MULTIPLE = /[\d.]{4}\n\s?(?:nghìn|ngàn|triệu|tỷ)/;
 
-/**
- * What of an earlier value stays where its figures are typed anew, alone or with their unit: all behind them but the words
- * that say them again.
- */
+/** Neither figures nor names nor dots, but "m2", "8%" and "VAT". */
+const PLAIN_WORDS = String.raw`(?:(?!(?<!\p{L})\p{Lu}\p{M}*\p{Ll})[^\d.,;()…_]|(?<=m)[23]|\d+%)+`;
+/** What stays behind new figures: "/2026/QĐ-MA", " đồng (đã bao gồm thuế)", but neither " (chị Hoa)" nor " (từ … đến …)" */
+const UNIT = new RegExp(
+  String.raw`^(?:[/-](?:20\d\d[/-])?\p{L}\S*|\s?(?=\p{Ll}|[A-ZĐ]{2}|[%‰°])${PLAIN_WORDS}(?:\(${PLAIN_WORDS}\))?)(?=\s*(?:[.,;(]|$))`,
+  'u',
+);
+
+/** What of an earlier value stays where its figures are typed anew; where that is done with their unit, only "/tháng". */
 function restOf(value: string, typed: string): string {
   const [, number = '', unit = ''] = /^(\d[\d.,/]*)(.*)$/s.exec(typed.normalize('NFC')) ?? [];
   // "112/2026/HĐMB" with "5/2027", "120/80 mmHg" with "130/85"
   const count = number.split('/').length;
   const [figures = ''] = /^\d(?:[\d.,/]*\d)?/.exec(value.split('/').slice(0, count).join('/')) ?? [];
-  if (!number || !figures || figures.split('/').length !== count) return '';
+  if (!number || !figures || figures.split('/').length !== count || OF_PERSON.test(value)) return '';
   const words = value.slice(figures.length).normalize('NFC').replace(IN_WORDS, '');
-  const rest = words.slice(unit.length);
-  if (!words.startsWith(unit) || (unit && /^[\p{L}\d]/u.test(rest))) return '';
-  const isOther = OTHER_WORDS.test(words) && !OF_PERSON.test(value);
-  return isOther && !MULTIPLE.test(`${number}\n${words}`) ? rest : '';
+  if (unit) return (words.startsWith(unit) && /^\/\S+/.exec(words.slice(unit.length))?.[0]) || '';
+  return MULTIPLE.test(`${number}\n${words}`) ? '' : (UNIT.exec(words)?.[0].trimEnd() ?? '');
+}
+
+/** The end of the places behind an earlier value that the new one names itself: "048090001234 cấp ngày … tại …" */
+function endOfSaid(text: string, from: number, value: string, places: readonly Place[], limit: number) {
+  let end = from;
+  for (const place of places.filter(({ start }) => start >= from)) {
+    const words = text.slice(end, place.start).trim();
+    if (place.end > limit || !/\p{L}/u.test(words) || words.endsWith(':') || !value.includes(words)) break;
+    end = place.end;
+  }
+  return end;
 }
 
 /** They end the line of an earlier value, "- Như Điều 3;", and would stand alone where nothing is typed. */
@@ -233,22 +255,25 @@ export function insertionRange(
   const box = type === 'checkbox' ? text.search(TICKS) : -1;
   if (box >= 0) return { ...alone, start: box, end: box + 1 };
 
-  const blank = placement === 'colon' && placeNamed(text, token, placesIn(text, blanks));
+  const places = placement === 'colon' ? placesIn(text, blanks) : [];
+  const blank = placement === 'colon' && placeNamed(text, token, places);
   // Where nothing is typed, boxes stay to be ticked by hand, but not with the tick of an earlier paper.
   const place = blank || { start: 0, end };
   if (value === '' && ALL_OPEN.test(text.slice(place.start, place.end))) return { ...alone, start: end, end };
   if (blank) {
     const isWhole = token === '' && limit === end;
     const range = { start: blank.start, end: isWhole ? lineEnd(text, blank) : blank.end };
+    const isValue = blank.kind === 'value';
+    if (isValue) range.end = endOfSaid(text, range.end, value, places, limit);
+    // Of the words behind an earlier value none belong to it: "Từ: 8h00 giờ ra: …"
+    const until = isValue ? Math.min(limit, range.end + text.slice(range.end).search(/[\p{L}\d]|$/u)) : limit;
     const earlier = text.slice(range.start, range.end);
     const rest = restOf(earlier, value.trim());
     // In "5.000 đồng/giờ (năm nghìn đồng)" other words stand behind it.
-    if (!earlier.endsWith(rest)) return writtenInto(text, range, value.trim() + rest, limit);
+    if (!earlier.endsWith(rest)) return writtenInto(text, range, value.trim() + rest, until);
     range.end -= rest.length;
-    if (value === '' && blank.kind === 'value') {
-      range.end += LAST_SIGNS.exec(text.slice(range.end))?.[0].length ?? 0;
-    }
-    return writtenInto(text, range, value, limit);
+    if (value === '' && isValue) range.end += LAST_SIGNS.exec(text.slice(range.end))?.[0].length ?? 0;
+    return writtenInto(text, range, value, until);
   }
   // "Hà Nội, ngày ... tháng ... năm ..." keeps its place name.
   const phrase = type === 'dateTime' && time.dateStyle === 'words' ? DATE_PHRASE.exec(text) : null;

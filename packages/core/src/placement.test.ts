@@ -21,6 +21,13 @@ it.each<[Partial<TemplateField>, string, string]>([
   [{ placement: 'colon' }, 'Số 12', 'An'],
   [{ placement: 'colon', token: '- Cháu:2' }, 'Con:\n- Cháu: A\n- Cháu: B', 'Con:\n- Cháu: A\n- Cháu: An'],
   [{ placement: 'colon', token: 'Tên:' }, 'Tên: Lê Nam Bảo hành: 5', 'Tên: An Bảo hành: 5'],
+  // Stored when these had places
+  [{ placement: 'colon', token: 'tuổi:' }, 'tuổi: 6 mạch: 78 lần áp: 9', 'tuổi: An mạch: 78 lần áp: 9'],
+  [
+    { placement: 'colon', token: 'nghề:' },
+    'nghề: Kế toán trưởng trình độ: Đại học',
+    'nghề: An trình độ: Đại học',
+  ],
   [{ type: 'checkbox' }, '❑ Tiền mặt', 'An Tiền mặt'],
   [{ placement: 'placeholder', token: 'họ tên' }, 'Gửi {{họ tên}}.', 'Gửi An.'],
   [{ placement: 'placeholder', token: 'họ tên' }, 'Gửi ông', 'Gửi ông An'],
@@ -104,6 +111,8 @@ const TYPED = [
   ['Số: PT……', 'PT0315', 'Số: PT0315'],
   ['TP.……', 'TP.HCM', 'TP.HCM'],
   ['Năm 20……', '26', 'Năm 2026'],
+  ['Năm 202……', '26', 'Năm 2026'],
+  ['Năm 202……', '6', 'Năm 2026'],
   ['Năm 20……', '2026-2027', 'Năm 2026-2027'],
   ['năm 20 ……', '2026', 'năm 2026'],
   ['Sinh năm 19……', '2003', 'Sinh năm 2003'],
@@ -169,14 +178,23 @@ it.each([
   ['Huyết áp: 120/80 mmHg', '130/85', 'Huyết áp: 130/85 mmHg'],
   ['Số: 38/GM-THKĐ', '41', 'Số: 41/GM-THKĐ'],
   ['Số: 38/2026/GM-THKĐ', '01/2027', 'Số: 01/2027/GM-THKĐ'],
-  ['Số: 38/2026/GM-THKĐ', '01', 'Số: 01'],
+  ['Số: 38/2026/GM-THKĐ', '01', 'Số: 01/2026/GM-THKĐ'],
   ['Nhiệt độ: 37 độ C', '38', 'Nhiệt độ: 38 độ C'],
   ['Lớp: 7B', '8', 'Lớp: 8'],
-  ['Số CCCD: 048 cấp ngày 10/05/2021 tại Huế', '079', 'Số CCCD: 079'],
+  ['Số CCCD: 048 cấp ngày 10/05/2021 tại Huế', '079', 'Số CCCD: 079 cấp ngày 10/05/2021 tại Huế'],
+  [
+    'Số CCCD: 048 cấp ngày 10/05/2021 tại Huế',
+    '079 cấp ngày 1/2/2022 tại Vinh',
+    'Số CCCD: 079 cấp ngày 1/2/2022 tại Vinh',
+  ],
   ['ĐT: 0903 123 456', '0912345678', 'ĐT: 0912345678'],
   ['STK: 0071001234567 VCB', '190123456789', 'STK: 190123456789'],
   ['Lương: 8.000.000 đồng/tháng', '9.000.000 đồng', 'Lương: 9.000.000 đồng/tháng'],
   ['Phí: 85.000 đồng (đã gồm thuế 8%)', '90.000', 'Phí: 90.000 đồng (đã gồm thuế 8%)'],
+  ['Nghỉ: 3 ngày (từ 5/1 đến 7/1)', '2', 'Nghỉ: 2 ngày'],
+  ['Dự: 5 người (chị Hoa)', '6', 'Dự: 6 người'],
+  ['Phí: 5.000 đồng/kg (đã gồm thuế)', '6.000 đồng', 'Phí: 6.000 đồng/kg'],
+  ['Tạm ứng (Bằng chữ: Năm đồng), trả trước Tết', 'Sáu đồng', 'Tạm ứng (Bằng chữ: Sáu đồng), trả trước Tết'],
   ['Tiền: 500.000 đồng - năm trăm nghìn đồng/lần', '600.000', 'Tiền: 600.000 đồng/lần'],
   [
     'Tiền: 500.000 đồng - mỗi hộ một trăm nghìn đồng',
@@ -213,10 +231,16 @@ it('reads long texts in time', () => {
     '. ',
     'Á',
     ': □ a',
+    'A',
+    '8 giờ ',
   ];
   const texts = [...units.map((unit) => unit.repeat(32_000 / unit.length)), `STK: 5${' '.repeat(1000)}---`];
   const start = performance.now();
-  for (const text of texts) pressStarts(text);
+  const field = newField({ id: '', sheet: 'S', placement: 'colon', token: 'Tên:' });
+  for (const text of texts) {
+    pressStarts(text);
+    written(field, text, '5 đồng');
+  }
   expect(performance.now() - start).toBeLessThan(3000);
 });
 

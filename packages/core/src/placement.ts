@@ -1,3 +1,4 @@
+import { endOfLast, GAP, nextCaption } from './captions';
 import { BOXES } from './cell-content';
 import { MAX_TOKEN_LENGTH } from './template-fields';
 
@@ -44,6 +45,8 @@ const COLON = /:(?!\/\/|(?<=\d:)\d)/g;
  */
 const DOTS =
   /\|(?:[_.…]+\|){2,}|(?:[._…][^\S\t]?){3,}[._…]*|…[.…]*|_{2,}|(?<=\S\s|[/(-]|[.…][h:]|(?<!\d)(?:19|20)\d?)\.{2}|\.{2}(?=\/)/g;
+
+const NEXT_LABEL = new RegExp(`^\\s*${LABEL}`, 'u');
 
 const SPACES = String.raw`[^\S\n\t]`;
 const TABS = String.raw`${SPACES}*\t[^\S\n]*`;
@@ -115,7 +118,6 @@ const wordsBefore = (text: string, end: number) => text.slice(Math.max(0, end - 
 const endsInColon = (words: string) => words.trimEnd().endsWith(':');
 /** Whether a bracket is open at the end of some words: "5 đồng (Bằng chữ" */
 const isEnclosed = (words: string) => words.lastIndexOf('(') > words.lastIndexOf(')');
-const hasCapital = (words: string) => words !== words.toLowerCase();
 /** Where the words begin behind an offset. */
 const skipSpace = (text: string, from: number) => text.length - text.slice(from).trimStart().length;
 
@@ -126,8 +128,8 @@ const HOUR = new RegExp(
   String.raw`(?:\d+ ?(?:giờ|[h:]) ?\d*(?: ?\p{L}+)?(?:,? ${WEEKDAY})?|${WEEKDAY})(?=,? $)`,
   'iu',
 );
-/** "Quyết định số 45/QĐ-UBND ngày …", "Số: 15/HĐ ngày …" */
-const PAPER_NUMBER = /(?<=số:? )\S*\d\S*?(?=,? $)/i;
+/** "Quyết định số 45/QĐ-UBND ngày …", "Số: 15/HĐ ngày …", "CCCD số: 048090001234 cấp ngày …" */
+const NUMBER_WITH_DAY = /(?<=(?:số|CCCD|CMND):? )\S*\d\S*?(?=,? (?:(?:do .*)?cấp )?$)/i;
 /** "Hôm nay, ngày …", "hôm nay, vào hồi … giờ … phút, ngày …" */
 const TODAY = /hôm nay(?:[^:;]*(?:giờ|phút))?[^\p{L}]*$/iu;
 /** Otherwise the paper's own day has its line for itself, or only the place before it: "Lập tại Hòa Minh, ngày …". */
@@ -145,7 +147,7 @@ function daysIn(text: string): Sign[] {
     const isOwn = isAlone || TODAY.test(before);
     const day: Sign = { kind: isOwn ? 'own day' : 'day', start, end };
     if (isOpenDay(phrase)) return [day];
-    const number = PAPER_NUMBER.exec(before);
+    const number = NUMBER_WITH_DAY.exec(before);
     const hour = HOUR.exec(before);
     // "Thời gian: 8 giờ 00, ngày …" and "Hạn nộp: trước ngày 15/10/2026" have no place but the whole value.
     const isInValue = !isOwn && !number && /:(?!\d)[^…_]*$/.test(before);
@@ -161,15 +163,41 @@ function daysIn(text: string): Sign[] {
 
 /** Words of a form that only begin what is to be written: "Công ty……", "PT……", "09……". */
 const BEGINS_VALUE = String.raw`:\s*(?:[A-ZĐ]{2,4}|0\d{0,3}|(?:19|20)\d?)|(?<!\p{L})(?:[Cc]ông ty|[Tt]rường|[Pp]hòng|[Ss]ố|[Xx]ã|[Pp]hường|[Ôô]ng|[Bb]à|[Nn]gày|[Tt]ại|www)`;
-/** Others that touch the dots of a blank were typed over them: "Nguyễn Thị Hằng……", "……12/5 Lê Lợi……". */
+/**
+ * Others that touch the dots of a blank were typed over them: "Nguyễn Thị Hằng……", "……12/5 Lê Lợi……". Names and figures may
+ * have a space before them.
+ */
 const TYPED_OVER = new RegExp(
-  String.raw`:(?:\s*[.…_]{2,}(?=[\p{Lu}\d]))?(?:[^:.…_]|\.(?!\.))*[\p{L}\d](?<!${BEGINS_VALUE})[.…_]{2,}`,
+  String.raw`:(?:\s*[.…_]{2,}(?=[\p{Lu}\d]))?(?:[^:.…_]|\.(?!\.))*[\p{L}\d](?<!${BEGINS_VALUE})(?: (?<=\p{Lu}\p{Ll}* \p{Lu}\p{Ll}* |\d\d ))?[.…_]{2,}`,
   'gu',
 );
 
-/** A value without a colon: a name behind "1. Ông", and whatever fills the first column: "1. Giấy A4     Số lượng: …". */
-const FIRST_VALUE =
-  /(?<=^[^\p{L}\n]*(?:Ông|Bà|Anh|Chị)) (?=\p{Lu}[^:\n]*:)|(?<=^\s*(?:\d+[.)]|[-–+•])) (?=[^:\n]*:)(?=[^:]*?\S(?:\t|\s{3})\s*\p{L})/gmu;
+/** What stands in place of a colon before an earlier value: the space behind its words. */
+const WITHOUT_COLON = new RegExp(
+  [
+    // "1. Ông Trần Văn Nam - Chức vụ: …"
+    String.raw`(?<=^[^\p{L}\n]*(?:Ông|Bà|Anh|Chị)) (?=\p{Lu}[^:\n]*:)`,
+    // "1. Giấy A4     Số lượng: …"
+    String.raw`(?<=^\s*(?:\d+[.)]|[-–+•])) (?=[^:\n]*:)(?=[^:]*?\S(?:\t|\s{3})\s*\p{L})`,
+    // "cấp ngày 12/04/2021 tại Công an tỉnh Nghệ An"
+    String.raw`(?<=cấp ngày \d\d?/\d\d?/\d{4},? (?:bởi|do|tại)) (?=\p{Lu}[^,;.:\n]{0,${MAX_BEFORE}}$)`,
+    // "Năm học 2025 - 2026"
+    String.raw`(?<=^\s*(?:Năm học|Niên khóa)) (?=\d{4}[\s\d–-]*$)`,
+  ].join('|'),
+  'gmu',
+);
+
+/** Who stands in a list, and as what: "1. Ông Trần Văn Nam - Trưởng ban". */
+const LISTED_PERSON =
+  /(?<=^\s*(?:\d+[.)]|[-–+•])\s*(?:Ông|Bà|Anh|Chị) )\p{Lu}[^:\n–-]*(?= [–-] [^:\n]*$)|(?<=^\s*(?:\d+[.)]|[-–+•])\s*(?:Ông|Bà|Anh|Chị) [^:\n–-]* [–-] )[^\s:][^:\n]*?(?=[\s.,;]*$)/gmu;
+
+/** Whether white space only parts an earlier value from the next caption: "tên: An      lớp: 5A". */
+function isBetweenCaptions(text: string, start: number, end: number): boolean {
+  const isValue = /:[^:…_\n]*[^:\s]$/.test(wordsBefore(text, start));
+  return (
+    isValue && text.slice(start, end).trim() === '' && NEXT_LABEL.test(text.slice(end, end + MAX_BEFORE))
+  );
+}
 
 function signsIn(text: string, blanks: readonly TextRange[]): Sign[] {
   const find = (kind: Sign['kind'], pattern: RegExp) =>
@@ -180,12 +208,15 @@ function signsIn(text: string, blanks: readonly TextRange[]): Sign[] {
     }));
   const typedOver = find('value', TYPED_OVER);
   const open = blanks.filter(
-    ({ start }) => !typedOver.some((value) => value.start < start && start < value.end),
+    ({ start, end }) =>
+      !typedOver.some((value) => value.start < start && start < value.end) &&
+      !isBetweenCaptions(text, start, end),
   );
   const signs: Sign[] = [
     ...daysIn(text),
     ...find('colon', COLON),
-    ...find('colon', FIRST_VALUE),
+    ...find('colon', WITHOUT_COLON),
+    ...find('value', LISTED_PERSON),
     ...open.map(({ start, end }) => ({ kind: 'blank' as const, start, end })),
   ];
   signs.sort((one, other) => one.start - other.start);
@@ -199,34 +230,8 @@ function signsIn(text: string, blanks: readonly TextRange[]): Sign[] {
   return [...apart, { kind: 'end', start: text.length, end: text.length }];
 }
 
-/** What parts an earlier value from the caption behind it: rather a wide gap than a sign. */
-const GAP = /(?<!\s)(?:\s{2,}|[\n\t])(?=\S)/g;
-const SEPARATOR = /(?:[,;]|(?<=\p{Ll}{2}|\d)\.(?=\s+\p{Lu})|\s[-–/|+•])\s+(?=\p{L})|\s(?=\([^)]*$)/gu;
-/** A caption has no capitals but its first and those of abbreviations: "Số CCCD". */
-const REST = String.raw`(?:[^\p{Lu}\d:,;]|(?<!\p{L})[A-ZĐ]{2,})*$`;
-const IS_CAPTION = new RegExp(String.raw`^(?:\S*[^\p{L}\s]\s|\()?\p{Lu}?${REST}`, 'u');
-/** Few have commas of their own: "Ngày, tháng, năm sinh:". */
-const WITH_COMMAS = /(?<=\S\s+)(?:[Nn]gày|Họ|Tên|Số)(?=[\s,])[^\d\p{Lu}]*,[^\d\p{Lu}]*$/u;
-/** What captions of office forms begin with. No given names are among them, which may as well end a value. */
-const FIRST_WORDS = `
-Bác|Bằng|Bậc|Bên|Biển|Bộ|Buổi|Cách|Căn|Cân|Câu|Cấp|Cha|Cháu|Chất|Chẩn|Chế|Chiều|Chỗ|Chủ|Chúng|Chuyên|Chức|Chứng|Còn|
-Cơ|Cửa|Dân|Diện|Dự|Đã|Đại|Đến|Đề|Địa|Điểm|Điện|Độ|Đơn|Đợt|Đường|Email|Fax|Ghi|Giá|Giáo|Giấy|Giờ|Giới|Giường|Hạn|Hệ|
-Hình|Họ|Học|Hộ|Hồ|Huyện|Huyết|Kèm|Kết|Khách|Kho|Khoa|Khóa|Khối|Khu|Kích|Kỳ|Ký|Lãi|Lịch|Loại|Lớp|Lý|Mã|Màu|Mắt|Mẫu|Mẹ|
-Môn|Mục|Mức|Năm|Ngành|Ngày|Nghề|Ngoại|Nguồn|Nguyên|Người|Nhãn|Nhập|Nhiệt|Nhịp|Nhóm|Nơi|Nội|Nợ|Phân|Phí|Phòng|Phụ|
-Phường|Quan|Quận|Quê|Quốc|Quyển|Sản|Sĩ|Sinh|Số|Tại|Tạm|Tên|Tháng|Thân|Thẻ|Thời|Thuế|Thường|Tiền|Tình|Tỉnh|Tổ|Tổng|Tồn|
-Tôi|Tôn|Trình|Trọng|Tuần|Tuổi|Từ|Tỷ|Vắng|Vị|Viết|Website|Xã|Xếp|Xuất|Yêu|Ý`.replaceAll('\n', '');
-/** In small letters only what ends no other caption, as "lớp" does in "Nhóm lớp:". */
-const FIRST_IN_SMALL = `
-cấp|chỗ ở|chức|công tác|cư|dân tộc|đại diện|địa chỉ|điện thoại|email|giới tính|hạng|hộ khẩu|làm việc|mã|
-năm sinh|ngày (?:cấp|sinh|tháng)|nghề|ngụ|nơi|quê|quốc tịch|sinh|số (?:[A-ZĐ]+|điện thoại|tài khoản)|sống|
-tạm trú|tại|thường trú|tôn giáo|trú|tuổi`.replaceAll('\n', '');
-const KNOWN_CAPTION = new RegExp(
-  String.raw`(?<=\S\s+)(?:${FIRST_WORDS}|${FIRST_IN_SMALL}|[A-ZĐ]{2,}(?: số)?\s*$)(?!\p{L})${REST}`,
-  'u',
-);
-
 /** Where the caption of the next sign begins behind an earlier value; undefined where that can't be told. */
-function nextCaption(text: string, colon: Sign, next: Sign): number | undefined {
+function captionOfNext(text: string, own: string, colon: Sign, next: Sign): number | undefined {
   if (next.kind === 'end') return next.start;
   const words = text.slice(colon.end, next.start);
   // "1. Họ và tên: … 2. Giới tính: …"
@@ -235,18 +240,12 @@ function nextCaption(text: string, colon: Sign, next: Sign): number | undefined 
   if (numbered >= 0) return colon.end + numbered + 1;
 
   const last = wordsBefore(words, words.length);
-  const behind = (pattern: RegExp) => {
-    const part = [...last.matchAll(pattern)].at(-1);
-    return part ? part.index + part[0].length : 0;
-  };
-  const at = (start: number) => (start > 0 ? next.start - last.length + start : undefined);
-  const gap = behind(GAP);
-  const clause = gap || behind(SEPARATOR);
+  const found = next.kind === 'blank' ? undefined : nextCaption(last, own);
   // "Bên A: Công ty An Phát, đại diện bởi ông:" is one sentence.
-  if (next.kind === 'blank' || (endsInColon(text) && !hasCapital(last[clause] ?? ''))) return at(gap);
-  const listed = WITH_COMMAS.exec(last);
-  if (!listed && clause > 0 && IS_CAPTION.test(last.slice(clause))) return at(clause);
-  return at((listed ?? KNOWN_CAPTION.exec(last))?.index ?? gap);
+  const isSentence =
+    next.kind === 'colon' && text.slice(next.end).trim() === '' && /^\p{Ll}/u.test(last.slice(found));
+  const start = found && !isSentence ? found : endOfLast(GAP, last);
+  return start ? next.start - last.length + start : undefined;
 }
 
 /** "Nam □  Nữ □" is to be ticked. */
@@ -276,7 +275,7 @@ function beforeBoxes(value: string): string {
   return box > 0 && !TICKS.test(value.trimEnd().at(-1)!) ? value.slice(0, box).trimEnd() : value;
 }
 
-const CLOSING = /\)[\s.;]*$/;
+const INSIDE = /^(?:[^()]|\([^()]*\))*(?=\))/;
 
 /** What stands behind a colon. Without a kind it has no place; the words from `next` on belong to the next one. */
 interface Found extends TextRange {
@@ -284,23 +283,31 @@ interface Found extends TextRange {
   next: number;
 }
 
-/** The earlier value between a colon and the next sign, or the end behind the last colon. */
-function valueBehind(text: string, colon: Sign, sign: Sign): Found | undefined {
+/**
+ * The earlier value between a colon and the next sign, or the end behind the last colon. The caption of the colon begins at
+ * `caption`.
+ */
+function valueBehind(text: string, caption: number, colon: Sign, sign: Sign): Found | undefined {
   const words = text.slice(colon.end, sign.start);
   const isLast = sign.kind === 'end';
-  const next = nextCaption(text, colon, sign);
+  const before = text.slice(caption, Math.min(colon.start, caption + MAX_BEFORE)).trimStart();
+  const next = captionOfNext(text, before, colon, sign);
   if (next === undefined) {
-    // The next caption hardly begins before the last capital. In "Thời gian: Sáng: 7h30" nothing stands before it.
-    const length = words.search(/(?<!\p{Lu})\p{Lu}+\P{Lu}*$|$/u);
-    const isLost = sign.kind === 'colon' && !endsInColon(text) && words.slice(0, length).trim() !== '';
-    return isLost ? { start: colon.end, end: colon.end + length, next: colon.end + length } : undefined;
+    // Only its last word surely belongs to the next caption. "Thời gian: Sáng: 7h30" has nothing but captions.
+    const isValue =
+      /^\p{Ll}/u.test(before) ||
+      /^\s*(?:\S+\s+){3}\S|^\P{Lu}*(?:\d|\p{Lu}.*\s\p{Lu}|\p{Lu}.*\d)/su.test(words);
+    const last = words.search(/(?<!\S)\p{L}\S*\s*$|$/u);
+    const end = colon.end + last;
+    const isLost = sign.kind === 'colon' && !endsInColon(text) && isValue && words.slice(0, last).trim();
+    return isLost ? { start: colon.end, end, next: end } : undefined;
   }
   const start = Math.min(skipSpace(text, colon.end), next);
   const value = beforeBoxes(valueIn(text.slice(start, next)));
   if (!isLast && (value === '' || TICKS.test(value))) return undefined;
-  // "(Bằng chữ: Hai triệu đồng)"
-  const [closing = ''] = (isEnclosed(wordsBefore(text, colon.start)) && CLOSING.exec(value)) || [];
-  const end = start + value.length - closing.length;
+  // "(Bằng chữ: Hai triệu đồng), trả trước ngày …"
+  const [inner = value] = (isEnclosed(wordsBefore(text, colon.start)) && INSIDE.exec(value)) || [];
+  const end = start + inner.length;
   return { kind: value ? 'value' : 'end', start, end, next };
 }
 
@@ -309,7 +316,10 @@ function valueBehind(text: string, colon: Sign, sign: Sign): Found | undefined {
  * other columns. It keeps its own commas, "Ngày, tháng, năm sinh:".
  */
 const BEFORE_CAPTION =
-  /^.*(?:[^\s–-] [-–]\s|\p{Ll}{2}\.\s|\p{L} \p{Lu}\p{Ll}*,\s|:\s*\n(?=.*:)|\S(?:\t|\s{3})\s*(?=\p{L}))/su;
+  /^.*(?:[^\s–-] [-–]\s|\p{Ll}{2}\.\s|\p{L} \p{Lu}\p{Ll}*,\s|:\s*\n(?=.*:)|\S(?:\t|\s{3})\s*(?=\p{L})|\s(?=\([^()]*$))/su;
+/** In a sentence only the last words are about its day or its end: "Xin nghỉ 3 ngày, từ ngày …" */
+const BEFORE_CLAUSE =
+  /^.*(?:(?<!^\s*\S*)[,;.)]\s|\p{L}\s(?!Đảng )\S*[\p{Lu}\d]\S*\s|\s(?=(?:\S+\s){8}\S+$))/su;
 
 /** Where each character of a text stood before its accents, characters of their own, became part of their letters. */
 function typedOffsets(text: string): number[] {
@@ -340,15 +350,18 @@ export function placesIn(text: string, blanks = blanksIn(text)): Place[] {
   /** Where the words begin that are no other place's. */
   let free = 0;
   const add = (kind: Place['kind'], { start, end }: TextRange) => {
-    const words = text.slice(free, start);
+    const first = Math.max(free, start - MAX_BEFORE);
+    const words = text.slice(first, start);
+    const isClause =
+      kind === 'end' ? free > 0 : kind === 'day' && !endsInColon(words) && !isOpenDay(text.slice(start, end));
     const isOwn = kind === 'blank' || kind === 'own day';
-    const others = isOwn ? 0 : (BEFORE_CAPTION.exec(words)?.[0].length ?? 0);
-    places.push({ kind, from: skipSpace(text, free + others), start, end });
+    const others = isOwn ? 0 : ((isClause ? BEFORE_CLAUSE : BEFORE_CAPTION).exec(words)?.[0].length ?? 0);
+    places.push({ kind, from: skipSpace(text, isOwn ? free : first + others), start, end });
   };
   const signs = signsIn(text, blanks);
   for (const [index, sign] of signs.entries()) {
     const before = signs[index - 1];
-    const value = before?.kind === 'colon' ? valueBehind(text, before, sign) : undefined;
+    const value = before?.kind === 'colon' ? valueBehind(text, free, before, sign) : undefined;
     if (value?.kind) add(value.kind, value);
     // "Thành phần: Tổng số: ……" has an outer caption.
     if (value?.kind || signs[index + 1]?.kind !== 'blank') free = value?.next ?? free;
@@ -369,8 +382,10 @@ export function placeAt(places: readonly Place[], at: number): Place | undefined
 const MAX_SMALL_WORDS = 4;
 const smallWordsIn = (text: string) => text.match(/(?<!\S)\p{Ll}/gu)?.length ?? 0;
 
-/** "Quyết định này có hiệu lực kể từ ngày ký." Values of that length hardly have a full stop. */
-const isFormSentence = (text: string) => text.trimEnd().endsWith('.') && smallWordsIn(text) > MAX_SMALL_WORDS;
+/** A sentence about its paper and who signs it is the form's: "Quyết định này có hiệu lực kể từ ngày ký." */
+const OF_FORM = /(?<!\p{L})(?:này|kính|(?:chúng )?tôi|(?:các|hai|mỗi) bên|cùng ngày)(?!\p{L})/iu;
+const isFormSentence = (text: string) =>
+  text.trimEnd().endsWith('.') && smallWordsIn(text) > MAX_SMALL_WORDS && OF_FORM.test(text);
 
 /** A sentence of the paper, whose words a value would take away. "Trần Quốc Bảo" and "V/v mua máy" are values themselves. */
 export function isSentence(text: string): boolean {
@@ -404,11 +419,16 @@ const COUNTED = /\d+$/;
 const withoutDash = (caption: string) => caption.trim().replace(/^[-–+•]\s*/, '');
 const captionOf = (text: string, { from, start }: Place) => withoutDash(text.slice(from, start));
 
-/** What a stored field fills where nobody can tell for sure that the value ends there: "Họ tên: Trần Văn Nam Bảo hành: …". */
+/**
+ * What a stored field fills where nobody can tell for sure that the value ends there: its figures, or all but the last two
+ * words before the next colon, which are most captions.
+ */
 function valueWithoutPlace(text: string, caption: number, next: Place | undefined) {
   const start = skipSpace(text, caption);
-  const isValue = next && next.from > start && !TICKS.test(text.slice(start, next.from));
-  return isValue ? { kind: 'value' as const, start, end: next.from } : undefined;
+  if (!next || next.from <= start || TICKS.test(text.slice(start, next.from))) return undefined;
+  const [words = ''] = text.slice(start, next.start).split(COLON, 1);
+  const [value = ''] = /^(?=\S*\d)\S+(?: \d\S*)*(?= )|^\S+(?: \S+)*(?= \S+ \S+\s*$)|^\S+/.exec(words) ?? [];
+  return { kind: 'value' as const, start, end: Math.min(next.from, start + value.length) };
 }
 
 /**
@@ -446,7 +466,7 @@ const LINE_END = /\n|(?<!\s)(?:\s{2,}|\t)(?=\p{L}[^:\n]{0,200}?(?::|…|[._]{2})
 /** A field that was stored without a caption takes all that an earlier paper says up to the end of its line or column. */
 export function lineEnd(text: string, { kind, start, end }: Omit<Place, 'from'>): number {
   // "Lê Thị Hằng……" ends with its dots, and "(Bằng chữ: Hai triệu đồng)" with its bracket.
-  const isWhole = ENDS_IN_DOTS.test(text.slice(start, end)) || CLOSING.exec(text.slice(end))?.index === 0;
+  const isWhole = ENDS_IN_DOTS.test(text.slice(start, end)) || text[end] === ')';
   if (kind !== 'value' || !endsInColon(wordsBefore(text, start)) || isWhole) return end;
   return Math.max(end, start + text.slice(start).search(LINE_END));
 }
