@@ -20,6 +20,7 @@ export const templateBatch = {
   doubts: {
     owner: (columns: string) => `Hãy xem lại: ${columns} (có thể là của người khác trong danh sách).`,
     name: (columns: string) => `Hãy xem lại: ${columns} (tên cột trong danh sách chỉ gần giống).`,
+    rows: (texts: string) => `Hãy xem lại các dòng: ${texts}.`,
   },
   sheet: (name: string) => `Trang tính: ${name}.`,
   left: (count: number, reasons: string) => `Không lấy ${count} dòng: ${reasons}.`,

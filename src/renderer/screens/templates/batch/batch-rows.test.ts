@@ -403,13 +403,14 @@ it('takes somebody of whom little is known from below a hidden row', () => {
   expect([countWith([3]), countWith([])]).toEqual([2, 1]);
 });
 
-it('takes every row of the table that the program saves, whatever it says', () => {
+it('takes every row of the table that the program saves, but for totals, groups and headings', () => {
   const labels = ['Đơn vị', 'Ngày', 'Ngày'];
   const made = labels.map((label, index) => newField({ id: `${index}`, sheet: 'Word', label }));
   const own = batchColumns(made, DEFAULT_PROFILE);
   const heading = own.map(({ header }) => header).join('|');
   const lines = ['Dữ liệu', heading, '||Tổng công ty|5/1|6/1', '||Phòng Kho', '|12|Cộng:||7/1'];
-  const rows = lines.map((text, index) => ({ number: index + 1, cells: text.split('|') }));
+  const added = ['||Tổng cộng|2', 'Ghi chú', heading];
+  const rows = [...lines, ...added].map((text, index) => ({ number: index + 1, cells: text.split('|') }));
   const cover = {
     name: 'Bìa',
     rows: [
@@ -424,7 +425,10 @@ it('takes every row of the table that the program saves, whatever it says', () =
     '||Phòng Kho||',
     '|12|Cộng:||7/1',
   ]);
-  expect(taken?.note).toBe('Đã lấy 3 dòng. Trang tính: Dữ liệu.');
+  expect(taken?.note).toBe(
+    'Đã lấy 3 dòng. Hãy xem lại các dòng: Phòng Kho, 12. Trang tính: Dữ liệu. ' +
+      'Không lấy 3 dòng: 1 dòng tổng cộng, 2 dòng tên nhóm hoặc tiêu đề.',
+  );
 
   const part = ['Đơn vị|Ngày', 'Phòng Kho', 'Cộng|5/1'].map((text, number) => ({
     number,

@@ -26,7 +26,8 @@ import {
   type Places,
   separateLists,
 } from './list-headings';
-import { findRecords, type LeftOut, type Named, textOf } from './list-records';
+import { findRecords, isSureTotal, type LeftOut, type Named, textOf } from './list-records';
+import { isName, titleOf } from './list-titles';
 
 /** The table of a batch, in which every row is one document, and how other tables get into it. */
 
@@ -289,12 +290,14 @@ interface FoundList {
   named?: readonly Named[];
   foreign?: readonly BatchColumn[];
   doubts?: Doubts;
+  /** What begins the records that may be notes or signatures. */
+  unlikely?: readonly string[];
   isSure: boolean;
 }
 
 /**
- * The table that the program saves for a batch has all of its columns, or on its own sheet nothing but some of them. Every row
- * is a record there, whatever it says.
+ * The table that the program saves for a batch has all of its columns, or on its own sheet nothing but some of them. Its rows
+ * are records there, whatever they say, but for totals, groups and headings that somebody added.
  */
 function findOwnTable({ name, rows, hidden }: SheetRows, columns: readonly BatchColumn[]): FoundList | null {
   for (const [index, { number, cells }] of rows.slice(0, MOST_ROWS_ABOVE).entries()) {
@@ -309,8 +312,28 @@ function findOwnTable({ name, rows, hidden }: SheetRows, columns: readonly Batch
     );
     const isPart = name === texts.sample && index === 0 && !headings.some(Boolean);
     if (places.size < columns.length && !isPart) continue;
-    const left = { hidden: hidden.filter((row) => row > number).length };
-    return { records: rows.slice(index + 1), places, left, isSure: true };
+    const filled = [...places].filter(([{ field }]) => field);
+    const isEntry = ({ cells }: ReadRow) => filled.some(([, [place]]) => textOf(cells[place!]));
+    const heads = cells.map(textOf);
+    const isHeading = (row: ReadRow) => row.cells.every((cell, place) => textOf(cell) === heads[place]);
+    const below = rows.slice(index + 1).filter(({ cells }) => cells.some(textOf));
+    const totals = below.filter(({ cells }) => isSureTotal(cells.map(textOf)));
+    const records = below.filter((row) => isEntry(row) && !isHeading(row) && !totals.includes(row));
+    const [, people] = filled.find(([{ names }]) => names.map(titleOf).some(isName)) ?? filled[0] ?? [];
+    const likely = new Set(findRecords(records, heads, new Set(hidden), people).records);
+    return {
+      records,
+      places,
+      left: {
+        hidden: hidden.filter((row) => row > number).length,
+        totals: totals.length,
+        groups: below.length - records.length - totals.length,
+      },
+      unlikely: records.flatMap((row) =>
+        likely.has(row) ? [] : (row.cells.map(textOf).find(Boolean) ?? []),
+      ),
+      isSure: true,
+    };
   }
   return null;
 }
@@ -394,15 +417,17 @@ interface Taking extends FoundList {
 const MOST_NAMES_LENGTH = 300;
 
 function describe(taking: Partial<Taking>): string {
-  const { taken, sheet, columns = [], places, left = {}, named = [], cut = 0, next } = taking;
+  const { taken, sheet, columns = [], places, left = {}, named = [], unlikely = [], cut = 0, next } = taking;
   const missing = columns.filter((column) => !places?.has(column));
   const headers = (list: readonly BatchColumn[]) => list.map(({ header }) => header).join(', ');
   const own = missing.filter((column) => taken?.some((row) => isFromProfile(row, column)));
   const reasons = Object.entries(left).filter(([, rows]) => rows > 0) as [keyof LeftOut, number][];
-  function namesOf(reason: keyof LeftOut): string {
-    const names = named.flatMap((one) => (one.reason === reason ? one.name : [])).join(', ');
-    return names.length > MOST_NAMES_LENGTH ? `${cutText(names, MOST_NAMES_LENGTH)}…` : names;
+  function listed(names: readonly string[]): string {
+    const all = names.join(', ');
+    return all.length > MOST_NAMES_LENGTH ? `${cutText(all, MOST_NAMES_LENGTH)}…` : all;
   }
+  const namesOf = (reason: keyof LeftOut) =>
+    listed(named.flatMap((one) => (one.reason === reason ? one.name : [])));
   const sentences = [
     taken && texts.loaded(taken.length),
     missing.length > 0 && texts.missing(headers(missing)),
@@ -411,6 +436,7 @@ function describe(taking: Partial<Taking>): string {
       const doubtful = columns.filter((column) => taking.doubts?.get(column) === doubt);
       return doubtful.length > 0 && texts.doubts[doubt](headers(doubtful));
     }),
+    unlikely.length > 0 && texts.doubts.rows(listed(unlikely)),
     sheet && texts.sheet(sheet),
     reasons.length > 0 &&
       texts.left(

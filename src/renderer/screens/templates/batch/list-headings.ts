@@ -1,3 +1,4 @@
+import { markName } from '@qor/core/placeholders';
 import { isCounterHeading } from '@qor/core/report-suggestions';
 import { readFigure } from '@qor/core/typed-numbers';
 import type { ReadRow } from '@qor/office/tables/read-table';
@@ -76,12 +77,19 @@ function headingRow(rows: readonly ReadRow[], batch: readonly BatchColumn[]): nu
 
 /**
  * Whether two rows are one heading: they share the first cell, or the lower one has texts only below the merged cells of the
- * other, or several and none below the number and the name. A single one is that of a group.
+ * other, or several and none below the number and the name. A single one is that of a group. `mostlyEmpty` are the columns in
+ * which few records say anything.
  */
-function isOneHeading(above: ReadRow | undefined, below: ReadRow | undefined): boolean {
+function isOneHeading(
+  above: ReadRow | undefined,
+  below: ReadRow | undefined,
+  mostlyEmpty: readonly string[],
+): boolean {
   if (!above || !below) return false;
   const [upper, lower] = [above, below].map(({ cells }) => cells.map(textOf)) as [string[], string[]];
-  const filled = upper.flatMap((text, place) => (text ? [place] : []));
+  const filled = upper.flatMap((text, place) =>
+    text && !mostlyEmpty.includes(markName(text)) ? [place] : [],
+  );
   if (lower[filled[0]!] === upper[filled[0]!]) return true;
   const texts = lower.filter(Boolean);
   if (lower[filled[0]!] || !texts.every((text) => /^\D/.test(text))) return false;
@@ -177,8 +185,10 @@ export function findHeadings(rows: readonly ReadRow[], batch: readonly BatchColu
   const row = headingRow(rows, batch);
   if (row < 0) return null;
   let [start, end] = [row, row + 1];
-  while (isOneHeading(rows[start - 1], rows[start])) start -= 1;
-  while (isOneHeading(rows[end - 1], rows[end])) end += 1;
+  // The titles and numbers of the documents themselves.
+  const own = batch.flatMap(({ field, header }) => (field ? [] : markName(header)));
+  while (isOneHeading(rows[start - 1], rows[start], own)) start -= 1;
+  while (isOneHeading(rows[end - 1], rows[end], own)) end += 1;
 
   const headings = rows.slice(start, end);
   const above = textsAbove(headings);

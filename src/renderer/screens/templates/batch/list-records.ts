@@ -94,6 +94,12 @@ function fullness(rows: readonly ReadRow[], counter: number): (row: ReadRow) => 
   };
 }
 
+/** "Tổng cộng | 12 | 4.500.000" */
+export function isSureTotal(texts: readonly string[]): boolean {
+  const words = texts.filter((text) => text && readFigure(text) === null);
+  return words.length === 1 && SURE_TOTAL.test(words[0]!);
+}
+
 /**
  * `rows` stand below the headings, `hidden` are the rows that nobody sees, and `places` the columns of the names.
  *
@@ -172,7 +178,7 @@ export function findRecords(
     const words = texts.filter((text) => readFigure(text) === null);
     const [label = ''] = words;
     if (VACANT.test(nameOf(row))) return 'blank';
-    if (words.length === 1 && SURE_TOTAL.test(label)) return 'totals';
+    if (isSureTotal(texts)) return 'totals';
     if (index >= end) return 'below';
     if (counted.has(row)) return texts.every((text) => readFigure(text)?.value === 0) ? 'blank' : null;
     const isSum = texts.length > 0 && words.length === 0 && nameOf(row) === '';
