@@ -197,24 +197,30 @@ const IN_WORDS = new RegExp(
 /** "3 tỷ" keeps it with 4, but not with 4.000.000.000. */
 const MULTIPLE = /[\d.]{4}\n\s?(?:nghìn|ngàn|triệu|tỷ)/;
 
-/** Neither figures nor names nor dots, but "m2", "8%" and "VAT". */
-const PLAIN_WORDS = String.raw`(?:(?!(?<!\p{L})\p{Lu}\p{M}*\p{Ll})[^\d.,;()…_]|(?<=m)[23]|\d+%)+`;
-/** What stays behind new figures: "/2026/QĐ-MA", " đồng (đã bao gồm thuế)", but neither " (chị Hoa)" nor " (từ … đến …)" */
-const UNIT = new RegExp(
-  String.raw`^(?:[/-](?:20\d\d[/-])?\p{L}\S*|\s?(?=\p{Ll}|[A-ZĐ]{2}|[%‰°])${PLAIN_WORDS}(?:\(${PLAIN_WORDS}\))?)(?=\s*(?:[.,;(]|$))`,
-  'u',
-);
+/** Words, units and codes behind figures: " đồng", "/2026/QĐ-MA", but not the rest of "12/5|/2026", "7|B" or "1900| 1234" */
+const OTHER_WORDS = /^(?:\s\D|[%‰°]|\p{Ll}|\p{Lu}{2}|[/-](?:20\d\d[/-])?\p{L})/u;
+/** What was true of the old figures alone: " (từ 05/01/2026 đến 07/01/2026)", " (chị Hoa)", ", đến ngày 5/7/2028" */
+const OF_OLD_FIGURES =
+  /(?<!\s)\s*(?:\((?=[^()]*(?:\d\/\d|(?<!\p{L})(?:[Aa]nh|[Cc]hị|[Ôô]ng|[Bb]à|[Cc]ô|[Tt]hầy|[Ee]m) \p{Lu}))[^()]*\)|,(?=[^(),]*\d\/\d)[^(),]*)/gu;
 
-/** What of an earlier value stays where its figures are typed anew; where that is done with their unit, only "/tháng". */
+/**
+ * What of an earlier value stays where its figures are typed anew, alone or with their unit: all behind them but what says them
+ * again or belongs to them.
+ */
 function restOf(value: string, typed: string): string {
   const [, number = '', unit = ''] = /^(\d[\d.,/]*)(.*)$/s.exec(typed.normalize('NFC')) ?? [];
   // "112/2026/HĐMB" with "5/2027", "120/80 mmHg" with "130/85"
   const count = number.split('/').length;
   const [figures = ''] = /^\d(?:[\d.,/]*\d)?/.exec(value.split('/').slice(0, count).join('/')) ?? [];
   if (!number || !figures || figures.split('/').length !== count || OF_PERSON.test(value)) return '';
-  const words = value.slice(figures.length).normalize('NFC').replace(IN_WORDS, '');
-  if (unit) return (words.startsWith(unit) && /^\/\S+/.exec(words.slice(unit.length))?.[0]) || '';
-  return MULTIPLE.test(`${number}\n${words}`) ? '' : (UNIT.exec(words)?.[0].trimEnd() ?? '');
+  const words = value
+    .slice(figures.length)
+    .normalize('NFC')
+    .replace(IN_WORDS, '')
+    .replace(OF_OLD_FIGURES, '');
+  const rest = words.slice(unit.length);
+  if (!words.startsWith(unit) || (unit && /^[\p{L}\d]/u.test(rest))) return '';
+  return OTHER_WORDS.test(words) && !MULTIPLE.test(`${number}\n${words}`) ? rest : '';
 }
 
 /** The end of the places behind an earlier value that the new one names itself: "048090001234 cấp ngày … tại …" */

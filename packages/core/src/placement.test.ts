@@ -193,7 +193,7 @@ it.each([
   ['Phí: 85.000 đồng (đã gồm thuế 8%)', '90.000', 'Phí: 90.000 đồng (đã gồm thuế 8%)'],
   ['Nghỉ: 3 ngày (từ 5/1 đến 7/1)', '2', 'Nghỉ: 2 ngày'],
   ['Dự: 5 người (chị Hoa)', '6', 'Dự: 6 người'],
-  ['Phí: 5.000 đồng/kg (đã gồm thuế)', '6.000 đồng', 'Phí: 6.000 đồng/kg'],
+  ['Phí: 5.000 đồng/kg (đã gồm thuế)', '6.000 đồng', 'Phí: 6.000 đồng/kg (đã gồm thuế)'],
   ['Tạm ứng (Bằng chữ: Năm đồng), trả trước Tết', 'Sáu đồng', 'Tạm ứng (Bằng chữ: Sáu đồng), trả trước Tết'],
   ['Tiền: 500.000 đồng - năm trăm nghìn đồng/lần', '600.000', 'Tiền: 600.000 đồng/lần'],
   [
@@ -204,6 +204,8 @@ it.each([
   ['Tiền: 500.000đ\tNăm trăm nghìn đồng', '600.000', 'Tiền: 600.000 đồng'],
   ['Món: Bún bò     Năm mươi nghìn đồng', 'Phở', 'Món: Phở     Năm mươi nghìn đồng'],
   ['Thời hạn: 12 (mười hai) tháng', '24', 'Thời hạn: 24 tháng'],
+  ['Bảo hành: 12 tháng kể từ ngày giao hàng', '24 tháng', 'Bảo hành: 24 tháng kể từ ngày giao hàng'],
+  ['Hạn: 12 tháng, đến ngày 05/7/2027', '24', 'Hạn: 24 tháng'],
   ['Lương: 8.000.000 đồng/tháng (tám triệu đồng)', '9.000.000', 'Lương: 9.000.000 đồng/tháng'],
   ['Số bản: 02 bản / hai bản', '3', 'Số bản: 3 bản'],
   ['Nơi nhận:\n- Như Điều 3;\n- Lưu: VT', '', 'Nơi nhận:\n\n- Lưu: VT'],

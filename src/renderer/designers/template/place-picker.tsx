@@ -125,8 +125,9 @@ function CellPicker({
     if (field) return onPick({ sheet: grid.name, cell: shown.ref, ...field });
     const cell = meantCell(grid, pressed, marks, view.columns.length);
     if (shown && !marks.has(shown.ref)) {
-      const isOther = at !== undefined && placesIn(shown.text).length > 0;
-      if (isOther || (cell === shown.ref && isSentenceOfForm(grid, shown))) return onMiss();
+      const hasPlaces = placesIn(shown.text).length > 0;
+      const isSentence = !hasPlaces && cell === shown.ref && isSentenceOfForm(grid, shown);
+      if (isSentence || (hasPlaces && at !== undefined)) return onMiss();
     }
     onPick({ sheet: grid.name, cell, ...guessFieldFromCell(grid, cell) });
   }
