@@ -301,14 +301,19 @@ it('has a field for each caption of a cell, the one that is pressed', async () =
 
 it('fills a sentence of a table as a whole, and says that one of the form has no place', async () => {
   const [own, form] = ['Tôi thấy em rất ngoan và chăm học.', 'Giấy này có hiệu lực kể từ khi được ký.'];
-  const grid = sheetPreview({ A1: 'Tên', B1: 'Nhận xét', A2: 'An', B2: own, A4: form });
+  const sum = 'Số tiền: 5.000.000 đồng.';
+  const grid = sheetPreview({ A1: 'Tên', B1: 'Nhận xét', A2: 'An', B2: own, A4: form, A6: sum });
   bridge.answer({ templates: { preview: () => ({ kind: 'grid', ...grid }) } });
   await open();
-  for (const name of ['A4', 'B2']) await userEvent.click(document.querySelector(`[data-cell="${name}"]`)!);
+  for (const name of ['A4', 'B2', 'A6'])
+    await userEvent.click(document.querySelector(`[data-cell="${name}"]`)!);
   await expect.poll(toasts).toEqual([texts.noPlace]);
   await button(texts.save).click();
   await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
-  expect(saved().fields).toMatchObject([{ cell: 'B2', placement: 'replace' }]);
+  expect(saved().fields).toMatchObject([
+    { cell: 'B2', placement: 'replace' },
+    { cell: 'A6', placement: 'colon' },
+  ]);
 });
 
 it('leaves a field no source that its type or its row no longer offers', async () => {
