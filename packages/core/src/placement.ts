@@ -312,11 +312,11 @@ function valueBehind(text: string, caption: number, colon: Sign, sign: Sign): Fo
 }
 
 /**
- * What a caption with a colon doesn't hold: "Ông An - " of "Ông An - Chức vụ:", "Cho ông An, " of "Cho ông An, chức vụ:", and
- * other columns. It keeps its own commas, "Ngày, tháng, năm sinh:".
+ * What a caption with a colon doesn't hold: "Ông An - " of "Ông An - Chức vụ:", "Cho ông An, " of "Cho ông An, chức vụ:",
+ * "Nghỉ 3 ngày, " of "Nghỉ 3 ngày, lý do:", and other columns. It keeps its own commas, "Ngày, tháng, năm sinh:".
  */
 const BEFORE_CAPTION =
-  /^.*(?:[^\s–-] [-–]\s|\p{Ll}{2}\.\s|\p{L} \p{Lu}\p{Ll}*,\s|:\s*\n(?=.*:)|\S(?:\t|\s{3})\s*(?=\p{L})|\s(?=\([^()]*$))/su;
+  /^.*(?:[^\s–-] [-–]\s|\p{Ll}{2}\.\s|\p{L} \p{Lu}\p{Ll}*,\s|\p{L}\s\d[^\d,:]*,\s|:\s*\n(?=.*:)|\S(?:\t|\s{3})\s*(?=\p{L})|\s(?=\([^()]*$))/su;
 /** In a sentence only the last words are about its day or its end: "Xin nghỉ 3 ngày, từ ngày …" */
 const BEFORE_CLAUSE =
   /^.*(?:(?<!^\s*\S*)[,;.)]\s|\p{L}\s(?!Đảng )\S*[\p{Lu}\d]\S*\s|\s(?=(?:\S+\s){8}\S+$))/su;
