@@ -43,7 +43,8 @@ const BEHIND_FIGURES = new RegExp(
   String.raw`(?<=(?:\d[/:h]\d|\d{5}|(?:19|20)\d\d|\p{Lu}\S*\d\d)\S*\s+|\d\s?${UNIT}\s+)(?!${UNIT})\p{Ll}[^\d\p{Lu}:,;]*$`,
   'u',
 );
-const LAST_CAPITAL = /(?<!\S)\p{Lu}\S*(?:\s+[^\s\p{Lu}]\S*)*\s*$/u;
+/** Not the "B" of "BÊN MUA (BÊN B):" */
+const LAST_CAPITAL = /(?<!\S|\([^)]*)\p{Lu}\S*(?:\s+[^\s\p{Lu}]\S*)*\s*$/u;
 
 /** Where a caption begins that no sign parts from the value. */
 function unpartedCaption(words: string, own: string): number | undefined {

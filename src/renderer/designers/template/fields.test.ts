@@ -349,6 +349,7 @@ it.each<[text: string, ...filled: string[]]>([
   ['1. Ông Lê An - Trưởng ban;', '1. Ông @ - Trưởng ban;', '1. Ông Lê An - @;'],
   ['Năm học 2025 - 2026', 'Năm học @'],
   ['Xin nghỉ 3 ngày, từ ngày 5/1/2027', 'nothing', 'day: Xin nghỉ 3 ngày, từ ngày@'],
+  ['Số: 4/HĐ, BÊN MUA (BÊN B): CÔNG TY AN', 'nothing', 'Số: 4/HĐ, BÊN MUA (BÊN B): @'],
   ['Xin nghỉ 3 ngày, lý do: Việc nhà', 'nothing', 'Xin nghỉ 3 ngày, lý do: @'],
   [
     'Hôm nay, ngày 5/1/2027, tại Huế, chúng tôi gồm:',
