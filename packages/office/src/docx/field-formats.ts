@@ -2,7 +2,6 @@ import { isYearAlone, parseMoment, type TimeSetting } from '@qor/core/moments';
 import type { TemplateField } from '@qor/core/template-fields';
 import { readTypedDay } from '@qor/core/typed-moments';
 import { readFigure } from '@qor/core/typed-numbers';
-import { formatNumber } from '../formula/format';
 import { attribute, first, type XmlElement } from '../xml';
 import type { WordField } from './fields';
 import { valOf } from './reading/values';
@@ -26,7 +25,12 @@ const LETTERS = /\\\*\s*"?(upper|lower|firstcap|caps)\b/i;
 /** The codes of a date format, in which "M" is a month and "m" a minute, and its quoted words. */
 const DATE_CODES = /'([^']*)'|am\/pm|AM\/PM|[dD]{1,4}|M{1,4}|yyyy|YYYY|yy|YY|[hH]{1,2}|m{1,2}|s{1,2}/g;
 const NOON = 12;
-const PERCENT = 100;
+
+const hasClock = (format: string) => /[hs]/i.test(format.replace(/'[^']*'/g, ''));
+
+/** Many write "dd/mm/yyyy". Minutes without their hour say nothing. */
+const withMonths = (format: string) =>
+  hasClock(format) ? format : format.replace(/'[^']*'|m/g, (piece) => (piece === 'm' ? 'M' : piece));
 
 export function dateInFormat(format: string, date: Date, isEnglish = false): string {
   const named = (options: Intl.DateTimeFormatOptions) =>
@@ -47,7 +51,7 @@ export function dateInFormat(format: string, date: Date, isEnglish = false): str
     s: date.getSeconds(),
     a: isEnglish ? (isMorning ? 'AM' : 'PM') : isMorning ? 'SA' : 'CH',
   };
-  return format.replace(DATE_CODES, (written: string, words?: string) => {
+  return withMonths(format).replace(DATE_CODES, (written: string, words?: string) => {
     const code = written.replace(/^(?:D+|Y+|AM)/, (upper) => upper.toLowerCase());
     return (
       words ??
@@ -79,16 +83,17 @@ export function formatOfControl(control: XmlElement): FieldFormat {
 }
 
 /** What an English Windows puts in without being asked. Here 4/5/2026 is a day in May. */
-const MONTH_FIRST = /^M{1,2}[^\w']d/;
+const MONTH_FIRST = /^m{1,2}[^\w']d/i;
 
 /** "ngày 5 tháng 3 năm 2026" */
 export const isInWords = (format: string) => /tháng|MMMM/i.test(format);
 
-function dayOf({ type }: Pick<TemplateField, 'type'>, value: string): Date | undefined {
+function dayOf({ type }: Pick<TemplateField, 'type'>, value: string, format: string): Date | undefined {
   // A text without its year is no whole day.
   const day = type === 'dateTime' || !/\d{4}\s*$/.test(value) ? null : readTypedDay(value);
   const moment = parseMoment(day ?? value);
-  if (!moment?.date) return undefined;
+  // Nobody typed the "00:00" that the format would add.
+  if (!moment?.date || (!moment.clock && hasClock(format))) return undefined;
   const { hour = '00', minute = '00', second = '00' } = moment.clock ?? {};
   return new Date(`${moment.date}T${hour}:${minute}:${second}`);
 }
@@ -103,19 +108,31 @@ function isLeftToFormat(format: string, { parts, dateStyle }: TimeSetting): bool
   );
 }
 
-/** Formats have the signs between thousands and before decimals as the computer had them on which they were written. */
-function numberInFormat(format: string, value: string): string | undefined {
+/** The digits of a number format, between its words: "#.##0", "đồng". */
+const NUMBER_FORMAT = /^([^#0]*?)([.,]?[#0](?:[#0.,\s]*[#0])?)(.*)$/s;
+/** Those of amounts, with the sign that the computer had between thousands on which they were written. */
+const AMOUNT = /^#([.,])##0(?:(?!\1)[.,](00))?$/;
+const DONG = /đ|₫|vnd/i;
+
+/** Sets the thousands of an amount apart. Nothing for one that was typed with other signs: it stays as it is. */
+function amountInFormat(format: string, typed: string): string | undefined {
+  const [, sign, zeros = ''] = AMOUNT.exec(format) ?? [];
+  const [, whole, point, decimals = ''] = /^(-?\d+)(?:([.,])(\d+))?$/.exec(typed) ?? [];
+  if (!sign || !whole || point === sign) return undefined;
+  const fraction = decimals.padEnd(zeros.length, '0');
+  const grouped = whole.replace(/\B(?=(?:\d{3})+$)/g, sign);
+  return fraction ? grouped + (sign === '.' ? ',' : '.') + fraction : grouped;
+}
+
+/** The words of the format stay around a number, unless it was typed with another unit. */
+function numberInFormat(format: string, value: string, text: string): string {
   const figure = readFigure(value);
-  const digits = /[#0][#0.,]*/.exec(format);
-  if (!figure || !digits) return undefined;
-  const isVietnamese = /[#0]\.[#0]{3}(?![#0])|,[#0]{1,2}(?![#0])/.test(digits[0]);
-  const swapped = (text: string) =>
-    isVietnamese ? text.replace(/[.,]/g, (sign) => (sign === '.' ? ',' : '.')) : text;
-  const number = figure.isRate ? figure.value * PERCENT : figure.value;
-  const written = swapped(formatNumber(number, swapped(digits[0])));
-  const words = (text: string) => text.replace(/["']|;.*/g, '');
-  const unit = words(format.slice(digits.index + digits[0].length));
-  return words(format.slice(0, digits.index)) + written + (unit || (figure.isRate ? '%' : figure.unit));
+  const [, before = '', digits, after = ''] = NUMBER_FORMAT.exec(format.replace(/["']|;.*/g, '')) ?? [];
+  if (!figure || figure.isRate || !digits) return text;
+  const { unit } = figure;
+  const [typed, number] = [value, text].map((own) => own.trim().slice(0, own.trim().length - unit.length));
+  const written = amountInFormat(digits, typed!) ?? number;
+  return unit && !DONG.test(before + after) ? written + unit : before + written + after;
 }
 
 /** "Upper" of a field, "UPPERCASE" of a form field. */
@@ -136,10 +153,10 @@ export function inFormat(
   text: string,
 ): string {
   if (date && !MONTH_FIRST.test(date) && !isYearAlone(value, field.time)) {
-    const day = dayOf(field, value);
+    const day = dayOf(field, value, date);
     const isLeft = field.type !== 'dateTime' || isLeftToFormat(date, field.time);
     return day && isLeft ? dateInFormat(date, day, isEnglish) : text;
   }
-  if (number) return numberInFormat(number, value) ?? text;
+  if (number) return numberInFormat(number, value, text);
   return lettersInFormat(letters, text);
 }

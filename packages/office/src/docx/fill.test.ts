@@ -359,6 +359,14 @@ describe('filling a Word template', () => {
       [input('<w:type w:val="number"/><w:format w:val="#,##0"/>'), '1500000 đ', '1,500,000 đ'],
       [complex('MERGEFIELD x \\# "#.##0 VND"', run('«x»')), '1500000đ', '1.500.000 VND'],
       [complex('MERGEFIELD x \\# 0,0%', run('«x»')), '8,5%', '8,5%'],
+      [complex('MERGEFIELD x \\# "#.##0.-"', run('«x»')), '1500000', '1.500.000.-'],
+      [complex('MERGEFIELD x \\# "$#,##0.00"', run('«x»')), '1.500.000 đồng', '1.500.000 đồng'],
+      // Nothing that was typed is rounded, or written with signs that mean something else.
+      [complex('MERGEFIELD x \\# "#.##0"', run('«x»')), '1234,75', '1.234,75'],
+      [complex('MERGEFIELD x \\# "#,##0"', run('«x»')), '12,75', '12,75'],
+      [complex('MERGEFIELD x \\# "#,##0"', run('«x»')), '1.500.000', '1.500.000'],
+      [complex('MERGEFIELD x \\# ,0', run('«x»')), '1500000', '1500000'],
+      [complex('MERGEFIELD x \\# "# ##0 m3"', run('«x»')), '2,5', '2,5 m3'],
       [
         control('<w:date w:fullDate="x"><w:dateFormat w:val="MM/yyyy"/></w:date>', '03/2025'),
         '5/4/2026',
@@ -366,6 +374,9 @@ describe('filling a Word template', () => {
       ],
       [complex('MERGEFIELD x \\@ "dd.MM"', run('«x»')), '2026-04-05', '05.04'],
       [complex('MERGEFIELD x \\@ "M/d/yyyy"', run('«x»')), '5/4/2026', '5/4/2026'],
+      [complex(`MERGEFIELD x \\@ "dd 'tháng' mm, yyyy"`, run('«x»')), '5/4/2026', '05 tháng 04, 2026'],
+      [complex('MERGEFIELD x \\@ "dd.MM.yyyy HH:mm"', run('«x»')), '5/4/2026', '5/4/2026'],
+      [complex('MERGEFIELD x \\@ "dd.MM.yyyy HH:mm"', run('«x»')), '2026-04-05T08:30', '05.04.2026 08:30'],
       [complex('MERGEFIELD x \\* Upper', run('«x»')), 'an', 'AN'],
       // Without a value nothing stays of an earlier paper, but dots do.
       [input(''), '', ''],
