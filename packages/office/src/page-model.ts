@@ -238,7 +238,7 @@ export type WarningPlaces = Partial<Record<WarningCode, string[]>>;
 export interface FileWarnings {
   warnings: WarningCode[];
   warningPlaces?: WarningPlaces;
-  /** The tokens of the template's marks that no field fills, which are gone. */
+  /** The tokens of the template's marks that no field fills, and earlier answers without a new one. All are gone. */
   unfilledMarks?: string[];
 }
 

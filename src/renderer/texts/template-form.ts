@@ -13,7 +13,7 @@ export const templateForm = {
   fullPreview: 'Xem toàn màn hình',
   unfilledMarks: (tokens: readonly string[]) => {
     const shown = tokens.slice(0, 10).map((token) => `{{${token}}}`);
-    return `Mẫu có chỗ chưa có ô nhập nên để trống trên giấy tờ: ${shown.join(', ')}${tokens.length > 10 ? '…' : '.'}`;
+    return `Mẫu có chỗ chưa có ô nhập hoặc chưa điền nên để trống trên giấy tờ: ${shown.join(', ')}${tokens.length > 10 ? '…' : '.'}`;
   },
   generalInfo: 'Thông tin chung',
   hovered: (cell: string) => `Ô ${cell}`,

@@ -323,7 +323,10 @@ export function findBlanks(paragraph: XmlElement): Blank[] {
 
 /** What a merge or a content control has put into the text: an earlier value, whose end is known there. */
 export const answersIn = (paragraph: XmlElement): TextRange[] =>
-  findBlanks(paragraph).filter(({ start, end, form }) => form?.isCleared && end > start);
+  findBlanks(paragraph).filter(({ start, end, form }) => {
+    const isText = form?.kind === 'text' && form.control !== undefined;
+    return (form?.isCleared || isText) && end > start;
+  });
 
 /** For each blank the words between it and the blank before it, and for each box the words beside it. */
 export function wordsBefore(text: string, blanks: readonly Blank[]): string[] {

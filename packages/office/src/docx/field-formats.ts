@@ -15,6 +15,8 @@ export interface FieldFormat {
   date?: string | undefined;
   number?: string | undefined;
   letters?: string | undefined;
+  /** What a form field says before anybody writes in it (`w:default`): words of the form. */
+  initial?: string | undefined;
   isEnglish?: boolean;
 }
 
@@ -73,6 +75,7 @@ export function formatOfField({ node, instruction }: WordField, run: XmlElement 
     date: kind === 'date' ? format : inSwitch(DATE),
     number: kind === 'number' ? format : inSwitch(NUMBER),
     letters: kind === 'regular' && format ? format : inSwitch(LETTERS),
+    initial: valOf(input, 'default'),
     isEnglish: isEnglishRun(run),
   };
 }

@@ -280,12 +280,15 @@ describe('filling a Word template', () => {
 
     it('leaves the words before and behind a merge field or a control to the form', () => {
       const form = docxOf(
-        [merged('Họ_tên'), control('<w:text/>', 'Công ty Cũ')]
+        [merged('Họ_tên'), control('<w:text/>', 'Công ty Cũ'), control('', 'Lê Cũ')]
           .map((answer) => paragraph(run('Gửi: Ông/Bà ') + answer + run(', tại Huế')))
           .join(''),
       );
-      const items = ['P1', 'P2'].map((cell) => ({ field: field(cell, { placement: 'colon' }), value: 'An' }));
-      expect(textsOf(fillWordMarked(form, items).bytes)).toEqual(Array(2).fill('Gửi: Ông/Bà An, tại Huế'));
+      const items = ['P1', 'P2', 'P3'].map((cell) => ({
+        field: field(cell, { placement: 'colon' }),
+        value: 'An',
+      }));
+      expect(textsOf(fillWordMarked(form, items).bytes)).toEqual(Array(3).fill('Gửi: Ông/Bà An, tại Huế'));
     });
 
     it('says the same in the copy of a text box that older programs show', () => {
@@ -384,10 +387,24 @@ describe('filling a Word template', () => {
       [run('Ông ') + control('', 'Lê Cũ') + run(' ký'), 'An', 'Ông An ký'],
       [control('<w:date w:fullDate="x"/>', '01/03/2025'), '', ''],
       [control('<w:text/>', '………'), '', '………'],
+      // So do words of the form.
+      [run('Theo ') + control('', 'Luật') + run(' số 45'), '', 'Theo Luật số 45'],
+      [input('<w:default w:val="Cũ"/>'), '', 'Cũ'],
     ])('writes a value as its place asks for it %#', (content, value, written) => {
       const { texts, markup } = fillFile([content], { 'P1.1': value });
       expect(texts).toEqual([written]);
       expect(markup).not.toContain('fullDate');
+    });
+
+    it('tells which earlier answers are gone without a new one', () => {
+      const answers = [
+        control('<w:text/>', 'Công ty Cũ'),
+        input(''),
+        control('<w:showingPlcHdr/><w:text/>', 'Tên'),
+      ];
+      const unfilled = (value: string) =>
+        fillFile(answers, { 'P1.1': value, 'P2.1': value, 'P3.1': value }).found.unfilledMarks;
+      expect([unfilled(''), unfilled('An')]).toEqual([['SỐ HĐ', 'Công ty Cũ', 'Cũ'], ['SỐ HĐ']]);
     });
 
     it('leaves the style of a day to its control unless the field has another', () => {

@@ -56,6 +56,8 @@ interface Place extends InsertionRange {
   form?: FormPlace;
   /** Without a value it stays as it is: dots to be filled in by hand, a box to be ticked. */
   isKept: boolean;
+  /** What an earlier paper says there, which goes without a value, too. */
+  earlier?: string | undefined;
 }
 
 interface Change extends Insertion {
@@ -106,8 +108,11 @@ class WordPlaces {
       if (!blank) return 'address';
       const { form } = blank;
       const written = writtenInForm(blank, value) ?? writtenInto(text, blank, value, limit);
-      const isKept = form ? !form.isCleared : !isAnswer(text.slice(blank.start, blank.end));
-      return { ...found, form, isKept, ...written };
+      const words = text.slice(blank.start, blank.end);
+      const isOfForm = !isAnswer(words) || formatAt(paragraph, blank).initial === words;
+      const isKept = form ? !form.isCleared : isOfForm;
+      const earlier = isKept || form?.isPrompt ? undefined : words;
+      return { ...found, form, isKept, earlier, ...written };
     }
     if (isMarkGone(field, text, this.#texts())) return 'placeholder';
     const blanks = [...textBlanks(paragraph), ...answersIn(paragraph)];
@@ -313,7 +318,8 @@ function marksOf(marked: readonly Replacement[], changes: readonly Change[]): Te
 
 /**
  * Makes a document of a template. Only the text of the places and, when `date` is given, that of Word's date fields
- * changes, and the marks that no field fills are gone: `unfilledMarks` has their tokens.
+ * changes, and the marks that no field fills are gone: `unfilledMarks` has their tokens, and the earlier answers that gave
+ * way to nothing.
  */
 export function fillWordMarked(
   bytes: Uint8Array,
@@ -338,7 +344,11 @@ export function fillWordMarked(
   for (const { field, place } of marked) {
     if (field.align !== 'keep') places.align(place, field.align);
   }
-  const unfilled = [...others.flatMap((mark) => mark.unfilled ?? []), ...texts.flatMap(columnsAskedIn)];
+  const unfilled = [
+    ...others.flatMap((mark) => mark.unfilled ?? []),
+    ...texts.flatMap(columnsAskedIn),
+    ...marked.flatMap(({ place }) => (place.value === '' && place.earlier) || []),
+  ];
   const unfilledMarks = [...new Set(unfilled)];
   const found: FileWarnings = { warnings: keepsResults ? ['tableFormulas'] : [], unfilledMarks };
   return { bytes: places.save(), marks: marksOf(marked, changes), found };

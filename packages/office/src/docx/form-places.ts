@@ -162,7 +162,10 @@ const OTHER_KINDS =
   /^(?:text|date|dropDownList|comboBox|checkbox|picture|group|equation|citation|bibliography|docPart\w+|repeating\w+)$/;
 const MAX_RICH_ANSWER = 100;
 
-/** Rich text may be any part of a document, but a few words of it in the middle of a line are an answer. */
+/**
+ * Rich text may be any part of a document, but a few words of it in the middle of a line may be an answer. They may as well be
+ * words of the form, and stay without a value.
+ */
 function richAnswers(items: readonly CharacterItem[], text: string): FormPlace[] {
   const ranges = rangesIn(items, ({ control }) => control);
   return [...ranges].flatMap(([control, range]): FormPlace[] => {
@@ -178,7 +181,7 @@ function richAnswers(items: readonly CharacterItem[], text: string): FormPlace[]
     );
     if (isOther || isWhole || !isShort || isLocked || holdsOthers) return [];
     if (isOn(first(properties, 'showingPlcHdr')) || placeholdersIn(words).length > 0) return [];
-    return [{ ...range, kind: 'text', control, isCleared: true }];
+    return [{ ...range, kind: 'text', control }];
   });
 }
 
