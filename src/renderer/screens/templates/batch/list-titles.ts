@@ -32,7 +32,7 @@ export const ROLES = [
 ].map((people) => normalizeSearchText(people).split('|'));
 /** Others of whom lists say something, by how they are called at the beginning or at the end. */
 const isOther = says(
-  '^\\P{L}*(?:tên )?(?:(?:người|bên|cán bộ|nhân viên|giáo viên|giảng viên|cô giáo|thầy giáo|chủ(?! (?:đề|nhật|trương|đầu tư))|trưởng|phó|giám đốc|bí thư|lái xe|tài xế|phụ xe|sales?|cha|bố|ba|mẹ|vợ|chồng|con|phụ huynh|thân nhân|đại diện|trợ lý|môi giới|giám thị|thợ|shipper|cố vấn|quản lý|kế toán|thủ kho|thủ quỹ|thư ký|bảo vệ|gv|nv|cb|bs|ph)(?:cn|kd|hs)?|(?!mã|số|đảng)\\p{L}+ (?:\\p{L}+ )?(?:viên|sĩ|sư|trưởng)\\P{L}*$)',
+  '^\\P{L}*(?:tên )?(?:(?:người|bên|cán bộ|nhân viên|giáo viên|giảng viên|cô giáo|thầy giáo|chủ(?! (?:đề|nhật|trương|đầu tư))|trưởng|phó|giám đốc|bác sĩ|bí thư|lái xe|tài xế|phụ xe|sales?|cha|bố|ba|mẹ|vợ|chồng|con|phụ huynh|thân nhân|đại diện|trợ lý|môi giới|giám thị|thợ|shipper|cố vấn|quản lý|kế toán|thủ kho|thủ quỹ|thư ký|bảo vệ|gv|nv|cb|bs|ph)(?:cn|kd|hs)?|(?!mã|số|đảng)\\p{L}+ (?:\\p{L}+ )?(?:viên|sĩ|sư|trưởng)\\P{L}*$)',
 );
 
 /**
