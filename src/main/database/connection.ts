@@ -35,8 +35,6 @@ interface Transaction<Parameters extends unknown[], Result> {
 
 /** One open connection. Everything on it is synchronous. */
 export interface Database {
-  /** The path of its file. */
-  readonly name: string;
   readonly inTransaction: boolean;
   prepare<Row = unknown>(sql: string): Statement<Row>;
   /** Runs several statements without parameters. */
@@ -162,14 +160,15 @@ export function schemaVersion(db: Database): number {
 export async function copyDatabase(db: Database, key: Uint8Array, destination: string): Promise<void> {
   const [state] = db.pragma('wal_checkpoint(PASSIVE)') as { log: number; checkpointed: number }[];
   if (state?.log !== state?.checkpointed) throw new Error('The write-ahead log is still read');
-  const reader = openDatabase(db.name, key, { fileMustExist: true });
+  const [{ file }] = db.pragma('database_list') as [{ file: string }];
+  const reader = openDatabase(file, key, { fileMustExist: true });
   try {
     reader.exec('BEGIN; SELECT count(*) FROM sqlite_master');
     // A checkpoint that waits for the reader holds up this thread, and so the reader's end.
     db.pragma('busy_timeout = 0');
     // On Linux and macOS this gives up the locks of the whole process on the file (`fcntl`). They would only keep other
     // programs away, and no second QOR opens this vault.
-    await copyFile(db.name, destination);
+    await copyFile(file, destination);
   } finally {
     reader.close();
     db.pragma(`busy_timeout = ${BUSY_TIMEOUT_MS}`);
