@@ -130,10 +130,22 @@ test.each([
     ['22/12/2026', '31/12/2026', '10'],
   ],
   [
-    ['15/6', '18/6'],
-    ['15/06/2026', '18/06/2026', '4'],
+    ['2/1', '5/1'],
+    ['02/01/2027', '05/01/2027', '4'],
   ],
-])('a leave from and to %j goes on over New Year, or stays in this one', (typed, shown) => {
+  [
+    ['1/1', '31/12'],
+    ['01/01/2026', '31/12/2026', '365'],
+  ],
+  [
+    ['1/9', '31/5'],
+    ['01/09/2026', '31/05/2027', '273'],
+  ],
+  [
+    ['15/12', '12/12'],
+    ['15/12/2026', '12/12/2026', '-2'],
+  ],
+])('a span from and to %j has the years that bring it nearest to today', (typed, shown) => {
   const workbook = workbookOf({ Sheet1: { B2: '', B3: '', B4: '=B3-B2+1' } });
   const { styles, sheets, archive, stylesPart } = workbook;
   for (const cell of ['B2', 'B3']) sheets[0]!.setStyle(at(cell), styles.withNumberFormat(0, 'dd/mm/yyyy'));

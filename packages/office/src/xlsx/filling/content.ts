@@ -1,5 +1,6 @@
 import { cellValue, groupedFormat, rateFormat } from '@qor/core/cell-content';
-import { toDateKey } from '@qor/core/dates';
+import { daysBetween, toDateKey } from '@qor/core/dates';
+import { grouped } from '@qor/core/item-lists';
 import { parseMoment, usesClock, usesDate } from '@qor/core/moments';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
@@ -59,28 +60,51 @@ interface TargetedItem extends FillItem {
   target: FieldTarget;
 }
 
+/** A span over New Year that is nearly a year long is a slip: "15/12" to "12/12". But "1/7" to "30/6" is a whole one. */
+const isSlip = (from: string, to: string) => {
+  const days = daysBetween(from, to);
+  return from.slice(0, 4) !== to.slice(0, 4) && days > 300 && days < 364;
+};
+
+/** The days of a span whose years may be missing: those that bring the whole of it nearest to today, which stands for a slip. */
+function nearestSpan(first: string, last: string, today: string): { from: string; to: string } {
+  const thisYear = Number(today.slice(0, 4));
+  const spans = [thisYear, thisYear - 1, thisYear + 1].flatMap((year) => {
+    const from = readTypedMoment(first, year).date;
+    if (!from) return [];
+    const ends = [0, 1].map((years) => readTypedMoment(last, Number(from.slice(0, 4)) + years).date);
+    const to = ends.find((day) => day && day >= from);
+    const distance = Math.max(0, daysBetween(today, from), to ? daysBetween(to, today) : 0);
+    return to && !isSlip(from, to) ? { from, to, distance } : [];
+  });
+  return spans.sort((one, other) => one.distance - other.distance)[0] ?? { from: today, to: today };
+}
+
 /**
- * Spreadsheet programs take a day that was typed without its year for one of this year. But a span may begin or end in the next
- * one, as in fields for days.
+ * Spreadsheet programs take a day that was typed without its year for one of this year. But a span may go on over New Year, and
+ * in January people write of December.
  */
 function yearsOf(items: readonly TargetedItem[], now: Date): Map<FillItem, number> {
   const years = new Map<FillItem, number>();
-  const days = items.filter(({ field, target: { sheet, address } }) => {
+  const today = toDateKey(now);
+  const isDay = ({ field, target: { sheet, address } }: TargetedItem) => {
     const { styles } = sheet.workbook;
     const format = sheet.styleIndex(address);
     return field.type === 'dateTime' || (styles.isDate(format) && showsDay(styles.formatCode(format)));
-  });
-  const goesOn = (first: FillItem | undefined, last: FillItem | undefined) =>
-    first?.offset === last?.offset && areSpan(first?.field.label ?? '', last?.field.label ?? '');
-  let start = '';
-  for (const [index, item] of days.entries()) {
-    const [typed = ''] = /^[\d/.-]+/.exec(item.value.trim()) ?? [];
-    const isEnd = goesOn(days[index - 1], item);
-    const isOfSpan = isEnd || goesOn(item, days[index + 1]);
-    const meant =
-      isOfSpan && readTypedDay(typed, isEnd ? start : '', dayKindOf(item.field.label), toDateKey(now));
-    start = meant || (readTypedMoment(typed, now.getFullYear()).date ?? '');
-    if (start && lacksYear(typed)) years.set(item, Number(start.slice(0, 4)));
+  };
+  const spanOf = (first: FillItem | undefined, last: FillItem | undefined) =>
+    first && last && areSpan(first.field.label, last.field.label)
+      ? nearestSpan(first.value, last.value, today)
+      : undefined;
+  for (const [, row] of grouped(items.filter(isDay), ({ offset }) => offset)) {
+    for (const [index, item] of row.entries()) {
+      const [typed = ''] = /^[\d/.-]+/.exec(item.value.trim()) ?? [];
+      if (!lacksYear(typed)) continue;
+      const near = readTypedDay(typed, '', dayKindOf(item.field.label), today);
+      const past = near !== null && near < today ? near : today;
+      const ofSpan = spanOf(row[index - 1], item)?.to ?? spanOf(item, row[index + 1])?.from;
+      years.set(item, Number((ofSpan ?? past).slice(0, 4)));
+    }
   }
   return years;
 }

@@ -544,6 +544,7 @@ it.each([
   ['Họ và tên, Điện thoại', 'Họ tên|Sale|SĐT NV', 'a -'],
   ['Họ và tên, Họ tên chồng, Điện thoại', 'Họ tên|Họ tên chồng|SĐT chồng|SĐT', 'a b -'],
   ['Bên nhận, Chức vụ', 'TT|Bên giao|Bên nhận|</TT|Họ tên|Họ tên|Chức vụ', 'c d'],
+  ['Phụ huynh, Học sinh, Lớp', 'STT|Họ và tên|Lớp', '- b c'],
   ['Họ và tên, Số điện thoại', 'Họ và tên trẻ|Họ tên mẹ|Số điện thoại', 'a c'],
   ['Họ và tên, Điện thoại', 'STT|Biển số|Lái xe|Điện thoại', 'c d'],
   ['Lái xe, Biển số xe, Mã nhân viên', 'MSNV|Tài xế|Biển kiểm soát', 'b c a'],

@@ -89,7 +89,10 @@ function peopleOf(fields: readonly Names[], columns: readonly ListColumn[]): Peo
   if (named.length === 0 && thing && !first.some(isPersonal)) return { people: people.set(first, thing) };
 
   const persons = named.length > 0 ? named : [[titleOf('Họ và tên')]];
-  const main = persons.find((names) => names.some(isWholeName)) ?? persons[0]!;
+  const main =
+    persons.find(([own]) => own && isWholeName(own)) ??
+    persons.find((names) => names.some(({ whose }) => roleOf(whose) >= 0)) ??
+    persons[0]!;
   const others = () => columns.filter((one) => holdsPeople(one) && ![...people.values()].includes(one));
   const kinds: Comparison<Title>[] = [saySame, (own, { whose }) => isCalled(own.whose, whose)];
   const seek = (names: Names) => people.set(names, onlyOf(others(), kinds.map(isTitled(names))));
@@ -99,6 +102,10 @@ function peopleOf(fields: readonly Names[], columns: readonly ListColumn[]): Peo
   for (const role of ROLES.keys())
     kinds.push((own, { whose }) => (!own.whose || roleOf(own.whose) === role) && roleOf(whose) === role);
   seek(main);
+  const addressed = people.get(main);
+  // "Kính gửi" may be any of several.
+  if (addressed && !isName(main[0]!) && others().length > 0 && !isTitled(main)(saySame)(addressed))
+    return { people, unsure: addressed };
   const [foremost, ...further] = others();
   const isAnybody = main.some(({ whose }) => !whose);
   if (people.get(main) || !foremost || (further.length > 0 && !isAnybody)) return { people };
