@@ -183,6 +183,8 @@ const WITHOUT_COLON = new RegExp(
     String.raw`(?<=cấp ngày \d\d?/\d\d?/\d{4},? (?:bởi|do|tại)) (?=\p{Lu}[^,;.:\n]{0,${MAX_BEFORE}}$)`,
     // "Năm học 2025 - 2026"
     String.raw`(?<=^\s*(?:Năm học|Niên khóa)) (?=\d{4}[\s\d–-]*$)`,
+    // "PHIẾU LƯƠNG THÁNG 10/2025"
+    String.raw` (?=(?:\d\d?|[IVX]+)(?:(?:[/-]| NĂM )\d{4})?\s*$)(?<=^[^\p{Ll}:…_\n]*(?:THÁNG|QUÝ|TUẦN) )`,
   ].join('|'),
   'gmu',
 );

@@ -348,6 +348,7 @@ it.each<[text: string, ...filled: string[]]>([
   ['Tên: Lê Văn An ...... Lớp: 5A ......', 'Tên: @ Lớp: 5A ......', 'Tên: Lê Văn An ...... Lớp: 5A @'],
   ['1. Ông Lê An - Trưởng ban;', '1. Ông @ - Trưởng ban;', '1. Ông Lê An - @;'],
   ['Năm học 2025 - 2026', 'Năm học @'],
+  ['BẢNG LƯƠNG THÁNG 10 NĂM 2025', 'BẢNG LƯƠNG THÁNG @'],
   ['Xin nghỉ 3 ngày, từ ngày 5/1/2027', 'nothing', 'day: Xin nghỉ 3 ngày, từ ngày@'],
   ['Số: 4/HĐ, BÊN MUA (BÊN B): CÔNG TY AN', 'nothing', 'Số: 4/HĐ, BÊN MUA (BÊN B): @'],
   ['Xin nghỉ 3 ngày, lý do: Việc nhà', 'nothing', 'Xin nghỉ 3 ngày, lý do: @'],
