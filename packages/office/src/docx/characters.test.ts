@@ -51,6 +51,12 @@ describe('blanks', () => {
     expect(found.map(({ start, end }) => text.slice(start, end))).toEqual(blanks);
   });
 
+  it('are found at once behind thousands of line breaks', () => {
+    const text = `a${'\n'.repeat(4000)}b □ Nam`;
+    const [box] = findBlanks(parseXml(paragraph(run(text))));
+    expect(text.slice(box?.form?.words?.start, box?.form?.words?.end)).toBe('Nam');
+  });
+
   it('keep the numbers that fields have stored when others are found besides', () => {
     const line = (text: string) => run(text, '<w:u w:val="single"/>');
     const underlinedTab = '<w:r><w:rPr><w:u w:val="single"/></w:rPr><w:tab/></w:r>';

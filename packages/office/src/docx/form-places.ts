@@ -256,7 +256,7 @@ function wordsBehind(text: string, start: number, end: number): TextRange {
 
 /** Of "Có: □     Không: □" without the colon. */
 function wordsAhead(text: string, start: number, end: number): TextRange {
-  const room = text.slice(start, end).replace(/\s*:?\s*$/, '');
+  const room = text.slice(start, end).trimEnd().replace(/:$/, '').trimEnd();
   const words = room.split(WORDS_END).at(-1)!.trimStart();
   return { start: start + room.length - words.length, end: start + room.length };
 }
