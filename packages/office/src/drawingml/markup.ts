@@ -32,13 +32,16 @@ export function cropOf(blipFill: XmlElement | undefined): Crop | null {
   return Object.values(crop).some(Boolean) ? crop : null;
 }
 
-/** The picture of a `blipFill`, unless it is only linked or the package has lost it. */
+/** The `blipFill` of a picture, or of a shape or background that has one for its fill. */
+export const pictureFillOf = (node: XmlElement) => first(node, 'blipFill') ?? first(node, 'spPr', 'blipFill');
+
+/** The picture in a node, unless it is only linked or the package has lost it. */
 export function embeddedPicture(
-  blipFill: XmlElement | undefined,
+  node: XmlElement,
   archive: OfficeArchive,
   relationships: ReadonlyMap<string, Relationship>,
 ): Picture | null {
-  const relationship = relationships.get(attribute(first(blipFill, 'blip'), 'embed') ?? '');
+  const relationship = relationships.get(attribute(first(pictureFillOf(node), 'blip'), 'embed') ?? '');
   if (!relationship || relationship.isExternal) return null;
   const bytes = archive.bytes(relationship.target);
   return bytes ? { name: relationship.target, bytes } : null;

@@ -196,6 +196,10 @@ export function rectOf(offset: XmlElement | undefined, extent: XmlElement | unde
   };
 }
 
+/** The `xfrm` of a shape, a group or a frame. */
+export const transformOf = (node: XmlElement) =>
+  first(node, 'spPr', 'xfrm') ?? first(node, 'grpSpPr', 'xfrm') ?? first(node, 'xfrm');
+
 /** A box as the `xfrm` of its shape turns and flips it. */
 export function turnedBox(rect: PageRect, transform: XmlElement | undefined): Box {
   return {

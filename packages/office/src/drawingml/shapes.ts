@@ -1,7 +1,7 @@
 /** What shapes and pictures look like by their DrawingML, on slides, in sheets and in Word documents. */
 import type { Border, Picture, Warnings } from '../page-items';
 import { attribute, elements, first, numberAttribute, type XmlElement } from '../xml';
-import { cropOf, DEFAULT_LINE_POINTS, pointsAt, shareAt } from './markup';
+import { cropOf, DEFAULT_LINE_POINTS, pictureFillOf, pointsAt, shareAt } from './markup';
 import { type Box, connectorPath, outlineOf } from './outlines';
 import { type Chain, nearest } from './paragraphs';
 import { type Graphic, lineAlong, type Shape, strokeOf } from './placed-drawing';
@@ -53,26 +53,26 @@ function fillOf(shape: XmlElement, { theme, inherited = [] }: ShapeSource): Pick
   return { fill, opacity: own && isStated ? fillOpacity(properties) : undefined };
 }
 
-/** What a shape shows beside its text; nothing for one without a fill and an outline. */
-export function shapeGraphic(shape: XmlElement, box: Box, source: ShapeSource): Graphic | null {
+/** What a shape shows beside its text and pictures; nothing for one without a fill and an outline. */
+export function shapeGraphics(shape: XmlElement, box: Box, source: ShapeSource): Graphic[] {
   const line = lineOf(shape, source);
   const path = connectorPath(shape, box);
   if (path) {
     const hasHead = (end: string) =>
       ARROW_HEADS.has(attribute(first(shape, 'spPr', 'ln', end), 'type') ?? '');
     const heads = { hasStartHead: hasHead('headEnd'), hasEndHead: hasHead('tailEnd') };
-    return { line: lineAlong(path, line ?? { color: BLACK, points: DEFAULT_LINE_POINTS }, heads) };
+    return [{ line: lineAlong(path, line ?? { color: BLACK, points: DEFAULT_LINE_POINTS }, heads) }];
   }
   const { fill, opacity } = fillOf(shape, source);
-  if (!fill && !line) return null;
+  if (!fill && !line) return [];
   const { isGuess, ...outline } = outlineOf(first(shape, 'spPr'), box);
   if (isGuess) source.warnings.add('shapes');
-  return { shape: { fill, opacity, outline: line && strokeOf(line), ...outline } };
+  return [{ shape: { fill, opacity, outline: line && strokeOf(line), ...outline } }];
 }
 
 /** A picture in its frame, as the `a:blip` changes it: cropped, faded, or with one colour see-through. */
 export function pictureGraphics(node: XmlElement, picture: Picture, theme: Theme): Graphic[] {
-  const fill = first(node, 'blipFill') ?? first(node, 'spPr', 'blipFill');
+  const fill = pictureFillOf(node);
   const frame = lineOf(node, { theme });
   const shown = { picture, crop: cropOf(fill), ...inkOf(first(fill, 'blip')) };
   return frame ? [shown, { shape: { fill: null, outline: strokeOf(frame), geometry: 'rect' } }] : [shown];

@@ -3,7 +3,7 @@ import { embeddedPicture } from '../drawingml/markup';
 import { type Box, boxOf, rectOf, stretch, textRectOf } from '../drawingml/outlines';
 import { nearest, type TextStyles } from '../drawingml/paragraphs';
 import { type Graphic, pictureItems, turned } from '../drawingml/placed-drawing';
-import { pictureGraphics, shapeGraphic } from '../drawingml/shapes';
+import { pictureGraphics, shapeGraphics } from '../drawingml/shapes';
 import { TextBox } from '../drawingml/text-box';
 import { Theme } from '../drawingml/theme';
 import type { FontMetrics } from '../font-metrics';
@@ -168,9 +168,8 @@ export class SlideRenderer {
     const box = scope.map(stated);
     const pictures = this.#pictures(shape, scope.part);
     const { warnings } = this.#deck;
-    const graphic =
-      pictures.length === 0 && shapeGraphic(shape, box, { theme: this.#theme, warnings, inherited });
-    this.#place(graphic ? [graphic] : pictures, box);
+    const source = { theme: this.#theme, warnings, inherited };
+    this.#place(pictures.length > 0 ? pictures : shapeGraphics(shape, box, source), box);
 
     const plain = this.#plainStyles();
     const text = this.#text.items(body, textRectOf(shape, box), {
@@ -191,8 +190,7 @@ export class SlideRenderer {
 
   /** The picture that a node is filled with, unless the package has lost it. */
   #pictures(node: XmlElement, part: DeckPart): Graphic[] {
-    const fill = first(node, 'blipFill') ?? first(node, 'spPr', 'blipFill');
-    const picture = embeddedPicture(fill, this.#deck.archive, part.relationships);
+    const picture = embeddedPicture(node, this.#deck.archive, part.relationships);
     return picture ? pictureGraphics(node, picture, this.#theme) : [];
   }
 

@@ -1,16 +1,16 @@
-import { EMU_PER_POINT } from '../../drawingml/markup';
+import { EMU_PER_POINT, pictureFillOf } from '../../drawingml/markup';
 import {
   type Box,
   boxOf,
   liesOnItsSide,
   onItsSide,
   rectOf,
-  stretch,
   textRectOf,
+  transformOf,
   turnedBox,
 } from '../../drawingml/outlines';
 import { readParagraphs } from '../../drawingml/paragraphs';
-import { pictureGraphics, shapeGraphic } from '../../drawingml/shapes';
+import { pictureGraphics, shapeGraphics } from '../../drawingml/shapes';
 import { sidewaysAngle } from '../../drawingml/text-box';
 import type { Theme } from '../../drawingml/theme';
 import type { Warnings } from '../../page-items';
@@ -21,6 +21,7 @@ import type {
   DrawingPart,
   DrawingSource,
   FloatingDrawing,
+  GraphicPart,
   Size,
   TextBoxPart,
   WordBlock,
@@ -28,8 +29,8 @@ import type {
   WrapSettings,
 } from './blocks';
 import type { WordFont } from './properties';
-import { limited, type Node, pointsOf } from './values';
-import { PLAIN_LINE, readVml, shifted, TEXT_BOX_INSETS } from './vml';
+import { type Node, pointsOf } from './values';
+import { memberBox, PLAIN_LINE, placed, readVml, shifted, TEXT_BOX_INSETS } from './vml';
 
 const WRAP_TYPES: ReadonlyMap<string, string> = new Map([
   ['wrapSquare', 'square'],
@@ -46,8 +47,6 @@ interface DrawingOptions extends DrawingSource {
 }
 
 const emu = (node: Node, name: string) => pointsOf(attribute(node, name), EMU_PER_POINT);
-
-const transformOf = (node: XmlElement) => first(node, 'spPr', 'xfrm') ?? first(node, 'grpSpPr', 'xfrm');
 
 /** A position in percent comes as alternative content, whose older form gives it as a length. */
 function readAxis(anchor: XmlElement, name: string): AnchorAxis {
@@ -201,22 +200,15 @@ export class DrawingReader {
     return elements(group).flatMap((member) => {
       const own = boxOf(transformOf(member));
       if (!own) return [];
-      const { x, y, width, height } = stretch(own, inner, outer);
-      const box = { width: limited(width), height: limited(height) };
-      return shifted(this.#parts(member, box), limited(x), limited(y));
+      const { x, y, width, height } = memberBox(own, inner, outer);
+      return shifted(this.#parts(member, { width, height }), x, y);
     });
   }
 
-  #picture(node: XmlElement, size: Size): DrawingPart[] {
-    const blip = first(node, 'blipFill', 'blip') ?? first(node, 'spPr', 'blipFill', 'blip');
-    const picture = this.#options.image(attribute(blip, 'embed'));
+  #picture(node: XmlElement, size: Size): GraphicPart[] {
+    const picture = this.#options.image(attribute(first(pictureFillOf(node), 'blip'), 'embed'));
     if (!picture) return [];
-    const { angle } = this.#box(node, size);
-    return pictureGraphics(node, picture, this.#options.theme).map((graphic) => ({
-      ...{ x: 0, y: 0, ...size },
-      ...graphic,
-      ...(angle && { angle }),
-    }));
+    return placed(pictureGraphics(node, picture, this.#options.theme), this.#box(node, size));
   }
 
   #box(node: XmlElement, size: Size): Box {
@@ -227,11 +219,9 @@ export class DrawingReader {
     const { theme, warnings } = this.#options;
     const box = this.#box(node, size);
     const pictures = this.#picture(node, size);
-    const graphic =
-      pictures.length > 0 ? null : shapeGraphic(node, box, { theme, warnings, plainLine: PLAIN_LINE.color });
-    const angle = box.angle && { angle: box.angle };
-    const drawn = graphic ? [{ x: 0, y: 0, ...size, ...graphic, ...angle }] : pictures;
-    if (graphic?.line) return drawn;
+    const source = { theme, warnings, plainLine: PLAIN_LINE.color };
+    const drawn = pictures.length > 0 ? pictures : placed(shapeGraphics(node, box, source), box);
+    if (drawn.some(({ line }) => line)) return drawn;
     const color = theme.color(first(node, 'style', 'fontRef'));
     const content = first(node, 'txbx', 'txbxContent');
     if (content) return [...drawn, this.#textBox(node, inColor(this.#options.blocks(content), color), box)];

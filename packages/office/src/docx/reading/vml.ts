@@ -3,8 +3,9 @@ import { type Box, onItsSide, presetConnector, presetOutline, stretch } from '..
 import { type Graphic, lineAlong, strokeOf } from '../../drawingml/placed-drawing';
 import { tinted } from '../../drawingml/theme';
 import type { Border, Warnings } from '../../page-items';
+import type { PageRect } from '../../page-model';
 import { attribute, elements, first, isNamed, localName, type XmlElement } from '../../xml';
-import type { DrawingPart, DrawingSource, FloatingDrawing, Insets, WordDrawing } from './blocks';
+import type { DrawingPart, DrawingSource, FloatingDrawing, GraphicPart, Insets, WordDrawing } from './blocks';
 import { limited, numberOf } from './values';
 
 export const PLAIN_LINE: Border = Object.freeze({ color: '000000', points: 0.75 });
@@ -84,6 +85,16 @@ type Style = ReadonlyMap<string, string>;
 
 interface VmlSource extends DrawingSource {
   warnings: Warnings;
+}
+
+/** Graphics that fill a box. */
+export const placed = (graphics: readonly Graphic[], { x, y, width, height, angle }: Box): GraphicPart[] =>
+  graphics.map((graphic) => ({ x, y, width, height, ...graphic, ...(angle && { angle }) }));
+
+/** Where a member of a group stands: its `own` box, in the group's coordinates, as they are stretched onto `outer`. */
+export function memberBox(own: Box, inner: PageRect, outer: PageRect): Box {
+  const { x, y, width, height, ...turn } = stretch(own, inner, outer);
+  return { ...turn, x: limited(x), y: limited(y), width: limited(width), height: limited(height) };
 }
 
 export function shifted(parts: DrawingPart[], dx: number, dy: number): DrawingPart[] {
@@ -254,8 +265,7 @@ function textBoxPart(shape: XmlElement, content: XmlElement, box: Box, source: V
 function shapeParts(shape: XmlElement, box: Box, source: VmlSource): DrawingPart[] {
   if (isNamed(shape, 'group')) return groupParts(shape, box, source);
   const graphic = pictureGraphic(shape, source) ?? shapeGraphic(shape, box, source.warnings);
-  const { x, y, width, height, angle } = box;
-  const parts: DrawingPart[] = graphic ? [{ x, y, width, height, ...graphic, ...(angle && { angle }) }] : [];
+  const parts: DrawingPart[] = placed(graphic ? [graphic] : [], box);
   const content = first(shape, 'textbox', 'txbxContent');
   if (content && !graphic?.picture) parts.push(textBoxPart(shape, content, box, source));
   return parts;
@@ -271,14 +281,7 @@ function groupParts(group: XmlElement, outer: Box, source: VmlSource): DrawingPa
     const hasPlace = isNamed(member, 'line') || readStyle(member).has('width');
     if (!SHAPES.has(localName(member)) || !hasPlace) return [];
     const own = boxOf(member, (value) => numberOf(value) ?? 0);
-    const box = stretch(own, { x, y, width, height }, outer);
-    const limits = {
-      x: limited(box.x),
-      y: limited(box.y),
-      width: limited(box.width),
-      height: limited(box.height),
-    };
-    return shapeParts(member, { ...box, ...limits }, source);
+    return shapeParts(member, memberBox(own, { x, y, width, height }, outer), source);
   });
 }
 

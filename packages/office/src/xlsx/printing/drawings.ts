@@ -10,10 +10,11 @@ import {
   rectOf,
   stretch,
   textRectOf,
+  transformOf,
   turnedBox,
 } from '../../drawingml/outlines';
 import { type Graphic, type PlacedDrawing, pictureItems, turned } from '../../drawingml/placed-drawing';
-import { pictureGraphics, shapeGraphic } from '../../drawingml/shapes';
+import { pictureGraphics, shapeGraphics } from '../../drawingml/shapes';
 import { TextBox } from '../../drawingml/text-box';
 import { Theme } from '../../drawingml/theme';
 import type { Font, FontMetrics } from '../../font-metrics';
@@ -108,9 +109,6 @@ const place = (graphic: Graphic, { x, y, width, height }: PageRect, angle?: numb
   ...{ x0: x, y0: y, x1: x + width, y1: y + height, width, height },
   ...(angle && { angle }),
 });
-
-const transformOf = (node: XmlElement) =>
-  first(node, 'spPr', 'xfrm') ?? first(node, 'grpSpPr', 'xfrm') ?? first(node, 'xfrm');
 
 /** A line of text that a `textlink` such as "$B$4" takes from a cell stands in the file as it was when that was saved. */
 function linkedBody(shape: XmlElement, sheet: Sheet): XmlElement | undefined {
@@ -217,20 +215,20 @@ class DrawingReader {
   }
 
   #pictures(node: XmlElement, box: Box): SheetDrawing[] {
-    const fill = first(node, 'blipFill') ?? first(node, 'spPr', 'blipFill');
-    const picture = embeddedPicture(fill, this.#sheet.workbook.archive, this.#relationships);
+    const picture = embeddedPicture(node, this.#sheet.workbook.archive, this.#relationships);
     const graphics = picture ? pictureGraphics(node, picture, this.#theme) : [];
     return graphics.map((graphic) => place(graphic, box, box.angle));
   }
 
   #shape(shape: XmlElement, box: Box): SheetDrawing[] {
-    const [theme, { warnings }] = [this.#theme, this.#tools];
+    const source = { theme: this.#theme, warnings: this.#tools.warnings, plainLine: BLACK };
     const pictures = this.#pictures(shape, box);
-    const graphic =
-      pictures.length > 0 ? null : shapeGraphic(shape, box, { theme, warnings, plainLine: BLACK });
+    const drawn =
+      pictures.length > 0
+        ? pictures
+        : shapeGraphics(shape, box, source).map((graphic) => place(graphic, box, box.angle));
     // Its rows or columns are hidden.
-    if (!graphic?.line && (box.width <= 0 || box.height <= 0)) return [];
-    const drawn = graphic ? [place(graphic, box, box.angle)] : pictures;
+    if (!drawn.some(({ line }) => line) && (box.width <= 0 || box.height <= 0)) return [];
     const texts = this.#texts(shape, textRectOf(shape, box));
     return texts.length > 0 ? [...drawn, { ...place({}, box), texts: turned(texts, box, box.angle) }] : drawn;
   }
