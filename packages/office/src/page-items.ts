@@ -104,7 +104,7 @@ export class ImageTable {
 const OFF_PAGE = 1_000_000;
 
 /** To hundredths of a point: finer than any printer, and the pages stay short on their way to the window. */
-function roundPoints(value: number): number {
+export function roundPoints(value: number): number {
   const rounded = Math.round(value * 100) / 100;
   return Number.isFinite(rounded) ? rounded : OFF_PAGE;
 }

@@ -66,7 +66,7 @@ export interface TextStyles {
   points?: number;
 }
 
-export interface TextContext extends TextStyles {
+interface TextContext extends TextStyles {
   theme: Theme;
   slideNumber: number;
   /** The shrinking that the file recorded for a text that had to fit its box. */

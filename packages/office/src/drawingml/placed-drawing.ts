@@ -33,7 +33,7 @@ export interface Shape {
 }
 
 /** A line from the top-left to the bottom-right corner of its box; a flipped one joins the other two corners. */
-export interface Diagonal extends Border, ArrowHeads {
+interface Diagonal extends Border, ArrowHeads {
   isFlipped?: boolean;
   /** How it really runs, where it has bends or arrow heads. */
   path?: readonly PathStep[];
@@ -107,11 +107,10 @@ const pointIn = ({ x, y, width, height }: PageRect, [across, down]: Corner): [x:
   y + down * height,
 ];
 
+const svgPoint = (point: readonly number[]) => point.map((value) => value.toFixed(2)).join(' ');
+
 function svgPath(path: readonly PathStep[], box: PageRect): string {
-  const written = (corner: Corner) =>
-    pointIn(box, corner)
-      .map((value) => value.toFixed(2))
-      .join(' ');
+  const written = (corner: Corner) => svgPoint(pointIn(box, corner));
   return path.map(([command, ...points]) => [command, ...points.map(written)].join(' ')).join(' ');
 }
 
@@ -147,8 +146,7 @@ function headItems(
     [x - dx - dy / 2, y - dy + dx / 2],
     [x - dx + dy / 2, y - dy - dx / 2],
   ];
-  const written = corners.map((corner) => corner.map((value) => value.toFixed(2)).join(' '));
-  return [pathItem(`M ${written.join(' L ')} Z`, color)];
+  return [pathItem(`M ${corners.map(svgPoint).join(' L ')} Z`, color)];
 }
 
 function lineItems(line: Diagonal, box: PageRect, isBehind: boolean | undefined): PageItem[] {

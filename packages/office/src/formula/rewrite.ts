@@ -23,20 +23,26 @@ function movedPart(value: number | null, isFixed: boolean, distance: number): nu
   return value === null || isFixed ? value : value + distance;
 }
 
-const isOutside = (value: number | null, max: number) => value !== null && (value < 1 || value > max);
-
-function movedCorner(corner: Corner, rows: number, columns: number): Corner | null {
-  const row = movedPart(corner.row, corner.isRowFixed, rows);
-  const column = movedPart(corner.column, corner.isColumnFixed, columns);
-  return isOutside(row, MAX_ROW) || isOutside(column, MAX_COLUMN) ? null : { ...corner, row, column };
+/** That many rows and columns away, maybe outside the sheet; what is fixed by "$" stays. */
+export function movedReference(reference: CellReference, rows: number, columns: number): CellReference {
+  const move = (corner: Corner): Corner => ({
+    ...corner,
+    row: movedPart(corner.row, corner.isRowFixed, rows),
+    column: movedPart(corner.column, corner.isColumnFixed, columns),
+  });
+  return { ...reference, from: move(reference.from), to: reference.to && move(reference.to) };
 }
 
-/** The formula as it reads that many rows and columns away; what is fixed by "$" stays. */
+const isOutside = (value: number | null, max: number) => value !== null && (value < 1 || value > max);
+
+/** The formula as it reads that many rows and columns away. */
 export function moveFormula(formula: string, rows: number, columns: number): string {
   return mapReferences(formula, (reference) => {
-    const from = movedCorner(reference.from, rows, columns);
-    const to = reference.to && movedCorner(reference.to, rows, columns);
-    return from && (to || !reference.to) ? { ...reference, from, to } : null;
+    const moved = movedReference(reference, rows, columns);
+    const isLost = [moved.from, moved.to].some(
+      (corner) => corner && (isOutside(corner.row, MAX_ROW) || isOutside(corner.column, MAX_COLUMN)),
+    );
+    return isLost ? null : moved;
   });
 }
 

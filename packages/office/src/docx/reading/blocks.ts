@@ -129,7 +129,7 @@ export interface WordSection extends Size, Insets {
 }
 
 /** A box inside its drawing. */
-export interface PartBox extends Size {
+interface PartBox extends Size {
   x: number;
   y: number;
 }

@@ -1,7 +1,7 @@
 import type { CellAddress, CellRange } from '@qor/core/cells';
 import type { Font } from '../../font-metrics';
 import { formatNumber, isDateCode } from '../../formula/format';
-import { lineTextItems } from '../../page-items';
+import { lineTextItems, roundPoints } from '../../page-items';
 import type { PageRect, TextItem } from '../../page-model';
 import {
   type LayoutLine,
@@ -290,14 +290,12 @@ function laidFlat(cell: CellText, scale: number): CellText {
   };
 }
 
-const inHundredths = (points: number) => Math.round(points * 100) / 100;
-
 /** Puts a piece of a text that was laid flat at its place in the cell. */
 function turned(item: TextItem, { rotation }: CellStyle, { x, y, width, height }: PageRect): TextItem {
   const isUpwards = rotation === UPWARDS;
   const start = {
-    x: inHundredths(isUpwards ? x + item.y : x + width - item.y),
-    y: inHundredths(isUpwards ? y + height - item.x : y + item.x),
+    x: roundPoints(isUpwards ? x + item.y : x + width - item.y),
+    y: roundPoints(isUpwards ? y + height - item.x : y + item.x),
   };
   return { ...item, ...start, turn: { ...start, angle: isUpwards ? -90 : 90 } };
 }

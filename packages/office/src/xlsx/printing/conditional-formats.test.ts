@@ -43,6 +43,7 @@ it.each<[string, string, string]>([
   ['a fixed column', on('A1:D3', rule('expression', ['$A1="quá hạn"'])), 'A2 B2 C2 D2'],
   ['the place of the cell', on('A1:D3', rule('expression', ['MOD(ROW()+COLUMN(),4)=0'])), 'C1 B2 A3'],
   ['several ranges', on('D1:D3 A1:A3', rule('expression', ['A$1>3'])), 'D1 D2 D3'],
+  ['the last row, which lies above the first', on('A2:A3 B1', rule('expression', ['ISBLANK(A1)'])), 'B1'],
   ['a list of values', on('A1:D1', rule('expression', ['OR(A1=$C$1:$D$1)'])), 'C1 D1'],
   ['a comparison', on('A1:D1', rule('cellIs', ['$B$1+1'], 'operator="greaterThanOrEqual"')), 'C1 D1'],
   ['two bounds', on('A1:D1', rule('cellIs', ['2', '3'], 'operator="notBetween"')), 'A1 D1'],

@@ -10,10 +10,12 @@ import {
 import { FormulaError } from '../../formula/formula-error';
 import { type FormulaNode, nodesOf, parseFormula } from '../../formula/parse';
 import type { Corner } from '../../formula/references';
+import { movedReference } from '../../formula/rewrite';
 import type { Warnings } from '../../page-items';
 import { attribute, elements, first, isYes, numberAttribute, textOf, type XmlElement } from '../../xml';
 import { type CellBorder, readBorder } from '../borders';
 import { formulaReader } from '../calculation/calculate';
+import { readable } from '../calculation/cell-readers';
 import type { CellFont } from '../fonts';
 import type { Sheet } from '../sheet';
 import type { CellStyle } from '../styles';
@@ -106,7 +108,7 @@ function readRules(sheet: Sheet, warnings: Warnings): Rule[] {
     if (!base) continue;
     for (const node of elements(group, 'cfRule')) {
       const formula = conditionOf(node, cellName(base));
-      const condition = formula === undefined ? null : readFormula(formula);
+      const condition = formula === undefined ? null : readable(() => parseFormula(formula));
       if (!condition) {
         warnings.add('conditions');
         continue;
@@ -120,25 +122,11 @@ function readRules(sheet: Sheet, warnings: Warnings): Rule[] {
   return rules.sort((a, b) => a.priority - b.priority).map(({ rule }) => rule);
 }
 
-function readFormula(text: string): FormulaNode | null {
-  try {
-    return parseFormula(text);
-  } catch (error) {
-    if (error instanceof FormulaError) return null;
-    throw error;
-  }
-}
-
 /** Beyond the end of the sheet references go on at its beginning. */
-const wrapped = (value: number, max: number) => ((value - 1 + max) % max) + 1;
-
-function movedCorner(corner: Corner, rows: number, columns: number): Corner {
-  const { row, column, isRowFixed, isColumnFixed } = corner;
-  return {
-    ...corner,
-    row: row === null || isRowFixed ? row : wrapped(row + rows, MAX_ROW),
-    column: column === null || isColumnFixed ? column : wrapped(column + columns, MAX_COLUMN),
-  };
+function wrapped(corner: Corner): Corner {
+  const within = (value: number | null, max: number) =>
+    value === null ? null : ((value - 1 + max) % max) + 1;
+  return { ...corner, row: within(corner.row, MAX_ROW), column: within(corner.column, MAX_COLUMN) };
 }
 
 /** The formula as it reads that many rows and columns away. Reading its text anew for every cell takes too long. */
@@ -146,9 +134,8 @@ function moved(node: FormulaNode, rows: number, columns: number): FormulaNode {
   const move = (part: FormulaNode) => moved(part, rows, columns);
   switch (node.type) {
     case 'range': {
-      const { from, to } = node.reference;
-      const [start, end] = [from, to].map((corner) => corner && movedCorner(corner, rows, columns));
-      return { ...node, reference: { ...node.reference, from: start!, to: end ?? null } };
+      const { from, to, ...rest } = movedReference(node.reference, rows, columns);
+      return { ...node, reference: { ...rest, from: wrapped(from), to: to && wrapped(to) } };
     }
     case 'call':
       return { ...node, args: node.args.map(move) };
