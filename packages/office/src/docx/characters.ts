@@ -8,10 +8,17 @@ import {
   localName,
   sibling,
   textOf,
-  walk,
   type XmlElement,
 } from '../xml';
-import { isLink, keepsTypedText, settleField, unwrap, type WordField, withOuter } from './fields';
+import {
+  isLink,
+  keepsTypedText,
+  replaceNode,
+  settleField,
+  unwrap,
+  type WordField,
+  withOuter,
+} from './fields';
 import {
   endOf,
   type FormPlace,
@@ -410,10 +417,7 @@ function leaveSymbolFont(paragraph: XmlElement, run: XmlElement, content: readon
   run.children = run.children.slice(0, at);
   const runs = [run, { ...run, children: [formats, ...content] }];
   if (behind.length > 0) runs.push({ ...run, children: [copyOf(properties), ...behind] });
-  walk(paragraph, (node) => {
-    const place = node.children.indexOf(run);
-    if (place >= 0) node.children.splice(place, 1, ...runs);
-  });
+  replaceNode(paragraph, run, runs);
 }
 
 /**
@@ -448,10 +452,7 @@ function writeBehind(paragraph: XmlElement, item: CharacterItem, text: string): 
   const formats = elements(first(item.run, 'rPr')).filter((node) => !isNamed(node, 'rStyle'));
   const properties = wordNode(paragraph, 'rPr', {}, formats.map(copyOf));
   const run = wordNode(paragraph, 'r', {}, [properties, ...contentOf(paragraph, text)]);
-  walk(paragraph, (node) => {
-    const at = node.children.indexOf(last);
-    if (at >= 0) node.children.splice(at + 1, 0, run);
-  });
+  replaceNode(paragraph, last, [last, run]);
   return true;
 }
 

@@ -1,4 +1,4 @@
-import { first, isNamed, walk, type XmlElement } from '../xml';
+import { first, isNamed, walk, type XmlElement, type XmlNode } from '../xml';
 
 /* Word's fields. Each has an instruction, such as "MERGEFIELD Họ_tên", and the text that Word last had for its result. */
 
@@ -54,13 +54,17 @@ export function referredBookmark({ instruction }: WordField): string | undefined
 export const keepsTypedText = ({ node, instruction, isClosed }: WordField) =>
   !isClosed || Boolean(first(node, 'ffData')) || KEEPS_TEXT.test(instruction);
 
-/** The link (`w:hyperlink`) or field leaves its content where it was. */
-export function unwrap(paragraph: XmlElement, wrapper: XmlElement): void {
-  walk(paragraph, (node) => {
-    const at = node.children.indexOf(wrapper);
-    if (at >= 0) node.children.splice(at, 1, ...wrapper.children);
+/** Puts others in the place of a node, wherever in the paragraph that is: an element doesn't know its parent. */
+export function replaceNode(paragraph: XmlElement, replaced: XmlElement, nodes: readonly XmlNode[]): void {
+  walk(paragraph, ({ children }) => {
+    const at = children.indexOf(replaced);
+    if (at >= 0) children.splice(at, 1, ...nodes);
   });
 }
+
+/** The link (`w:hyperlink`) or field leaves its content where it was. */
+export const unwrap = (paragraph: XmlElement, wrapper: XmlElement) =>
+  replaceNode(paragraph, wrapper, wrapper.children);
 
 /** The result of a field becomes text of its own. */
 export function settleField(paragraph: XmlElement, { node, marks }: WordField): void {

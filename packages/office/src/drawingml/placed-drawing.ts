@@ -75,11 +75,11 @@ const BASELINE_OF_BOX = 0.82;
 
 /** Turns items with the box that they stand in. */
 export function turned<Item extends PageItem>(
-  items: readonly Item[],
+  items: Item[],
   { x, y, width, height }: PageRect,
   angle: number | undefined,
 ): Item[] {
-  if (!angle) return [...items];
+  if (!angle) return items;
   const middle = { x: x + width / 2, y: y + height / 2 };
   return items.map((item) => ({ ...item, turn: { angle: angle + (item.turn?.angle ?? 0), ...middle } }));
 }
@@ -164,18 +164,27 @@ function lineItems(line: Diagonal, box: PageRect, isBehind: boolean | undefined)
   ];
 }
 
-/** The items of a placed drawing, moved by `dx` and `dy`; none for a picture that a page cannot show. */
-export function pictureItems(placed: PlacedDrawing, dx: number, dy: number, images: ImageTable): PageItem[] {
-  const { width, height, isBehind, picture, crop, opacity, isInk, shape, line, angle } = placed;
-  const box = { x: placed.x0 + dx, y: placed.y0 + dy, width, height };
+/** The items of what stands in a box; none for a picture that a page cannot show. */
+export function graphicItems(
+  graphic: Graphic & Pick<PlacedDrawing, 'isBehind'>,
+  box: PageRect,
+  images: ImageTable,
+): PageItem[] {
+  const { isBehind, picture, crop, opacity, isInk, shape, line, angle } = graphic;
   if (picture) {
     const id = images.add(picture);
     if (id === null) return [];
-    const item = imageItem(box.x, box.y, width, height, id, { crop, isBehind });
+    const item = imageItem(box.x, box.y, box.width, box.height, id, { crop, isBehind });
     if (opacity !== undefined) item.opacity = opacity;
     if (isInk) item.isInk = true;
     return turned([item], box, angle);
   }
   if (shape) return turned([shapeItem(shape, box, isBehind)], box, angle);
   return line ? turned(lineItems(line, box, isBehind), box, angle) : [];
+}
+
+/** The items of a placed drawing, moved by `dx` and `dy`. */
+export function pictureItems(placed: PlacedDrawing, dx: number, dy: number, images: ImageTable): PageItem[] {
+  const { x0, y0, width, height } = placed;
+  return graphicItems(placed, { x: x0 + dx, y: y0 + dy, width, height }, images);
 }

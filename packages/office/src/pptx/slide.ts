@@ -2,14 +2,14 @@ import type { OfficeArchive, Relationship } from '../archive';
 import { embeddedPicture } from '../drawingml/markup';
 import { type Box, boxOf, rectOf, stretch, textRectOf } from '../drawingml/outlines';
 import { nearest, type TextStyles } from '../drawingml/paragraphs';
-import { type Graphic, pictureItems, turned } from '../drawingml/placed-drawing';
+import { type Graphic, graphicItems, turned } from '../drawingml/placed-drawing';
 import { pictureGraphics, shapeGraphics } from '../drawingml/shapes';
 import { TextBox } from '../drawingml/text-box';
 import { Theme } from '../drawingml/theme';
 import type { FontMetrics } from '../font-metrics';
 import type { PageBudget } from '../page-budget';
 import { type ImageTable, rectItem, type Warnings } from '../page-items';
-import type { PageItem } from '../page-model';
+import type { PageItem, PageRect } from '../page-model';
 import { attribute, elements, first, isYes, localName, type XmlElement } from '../xml';
 import { needsOwnText, nonVisualOf, type Placeholders, placeholderOf, textStyleName } from './placeholders';
 import { hasTableStyle, tableItems } from './table';
@@ -98,11 +98,9 @@ export class SlideRenderer {
     }
   }
 
-  #place(graphics: readonly Graphic[], { x, y, width, height, angle }: Box): void {
-    for (const graphic of graphics) {
-      const placed = { ...graphic, x0: x, y0: y, width, height, angle };
-      this.#add(pictureItems(placed, 0, 0, this.#deck.images));
-    }
+  #place(graphics: readonly Graphic[], box: PageRect, angle = 0): void {
+    for (const graphic of graphics)
+      this.#add(turned(graphicItems(graphic, box, this.#deck.images), box, angle));
   }
 
   #background(): void {
@@ -114,8 +112,7 @@ export class SlideRenderer {
     const fill = properties
       ? this.#theme.fill(properties)
       : this.#theme.color(first(backgroundOf(part), 'bgRef'));
-    const whole = { x: 0, y: 0, width, height, angle: 0, isFlippedX: false, isFlippedY: false };
-    if (properties) this.#place(this.#pictures(properties, part), whole);
+    if (properties) this.#place(this.#pictures(properties, part), { x: 0, y: 0, width, height });
     if (fill) this.#add([rectItem(0, 0, width, height, { fill })]);
   }
 
@@ -169,7 +166,7 @@ export class SlideRenderer {
     const pictures = this.#pictures(shape, scope.part);
     const { warnings } = this.#deck;
     const source = { theme: this.#theme, warnings, inherited };
-    this.#place(pictures.length > 0 ? pictures : shapeGraphics(shape, box, source), box);
+    this.#place(pictures.length > 0 ? pictures : shapeGraphics(shape, box, source), box, box.angle);
 
     const plain = this.#plainStyles();
     const text = this.#text.items(body, textRectOf(shape, box), {
@@ -198,7 +195,8 @@ export class SlideRenderer {
     const chain = [picture, this.#layout.placeholders.onLayout(picture)];
     const stated = nearest(chain, (link) => boxOf(first(link, 'spPr', 'xfrm')));
     if (!stated) return;
-    this.#place(this.#pictures(picture, scope.part), scope.map(stated));
+    const box = scope.map(stated);
+    this.#place(this.#pictures(picture, scope.part), box, box.angle);
   }
 
   #frame(frame: XmlElement, scope: Scope): void {

@@ -13,7 +13,7 @@ import {
   transformOf,
   turnedBox,
 } from '../../drawingml/outlines';
-import { type Graphic, type PlacedDrawing, pictureItems, turned } from '../../drawingml/placed-drawing';
+import { type Graphic, graphicItems, type PlacedDrawing, turned } from '../../drawingml/placed-drawing';
 import { pictureGraphics, shapeGraphics } from '../../drawingml/shapes';
 import { TextBox } from '../../drawingml/text-box';
 import { Theme } from '../../drawingml/theme';
@@ -278,19 +278,17 @@ export function drawingItems(
   scale: number,
   images: ImageTable,
 ): PageItem[] {
-  const [x0, y0] = [left + drawing.x0 * scale, top + drawing.y0 * scale];
-  const box = { x0, y0, width: drawing.width * scale, height: drawing.height * scale };
   const { shape, line, texts = [] } = drawing;
+  const at = ({ x, y }: { x: number; y: number }) => ({ x: left + x * scale, y: top + y * scale });
+  const size = { width: drawing.width * scale, height: drawing.height * scale };
   const outline = shape?.outline && { ...shape.outline, points: shape.outline.points * scale };
-  const placed = {
+  const graphic = {
     ...drawing,
-    ...box,
     ...(shape && outline && { shape: { ...shape, outline } }),
     ...(line && { line: { ...line, points: line.points * scale } }),
   };
-  const at = ({ x, y }: { x: number; y: number }) => ({ x: left + x * scale, y: top + y * scale });
   return [
-    ...pictureItems(placed, 0, 0, images),
+    ...graphicItems(graphic, { ...at({ x: drawing.x0, y: drawing.y0 }), ...size }, images),
     ...texts.map((item) => ({
       ...item,
       ...at(item),
