@@ -213,6 +213,11 @@ export class OfficeArchive {
     return relationships;
   }
 
+  /** The part of a type, such as "styles", that another one relates to first. */
+  relatedPart(name: string, type: string): string | undefined {
+    return [...this.relationships(name).values()].find((relationship) => relationship.type === type)?.target;
+  }
+
   /** What was opened stays within the limits that it was opened under, so that it can be opened again. */
   save(): Uint8Array {
     for (const [name, { root, isChanged }] of this.trees) {

@@ -39,14 +39,14 @@ export function isWordDocument(bytes: Uint8Array): boolean {
 /** Opens a .docx file and refuses every other package, Word's templates and files with macros among them. */
 export function openDocument(bytes: Uint8Array): WordDocument {
   const archive = OfficeArchive.open(bytes, LIMITS);
-  const main = [...archive.relationships('').values()].find(({ type }) => type === 'officeDocument');
-  const root = main && archive.xml(main.target);
+  const partName = archive.relatedPart('', 'officeDocument');
+  const root = partName === undefined ? undefined : archive.xml(partName);
   const body = first(root, 'body');
-  if (!main || !root || !body || !isNamed(root, 'document')) throw invalidFile();
+  if (partName === undefined || !root || !body || !isNamed(root, 'document')) throw invalidFile();
   if (!contentTypes(archive).includes(MAIN_TYPE)) {
     throw new DomainError(ErrorCode.TEMPLATE_UNSUPPORTED, 'Only .docx documents are supported');
   }
-  return { archive, partName: main.target, root, body };
+  return { archive, partName, root, body };
 }
 
 /** The first part of a type, such as "styles", that the main part relates to. */
@@ -54,8 +54,7 @@ export function relatedPart(
   { archive, partName }: Pick<WordDocument, 'archive' | 'partName'>,
   type: string,
 ): XmlElement | undefined {
-  const relation = [...archive.relationships(partName).values()].find((candidate) => candidate.type === type);
-  return relation && archive.xml(relation.target);
+  return archive.xml(archive.relatedPart(partName, type) ?? '');
 }
 
 function textBoxesIn(container: XmlElement | undefined): XmlElement[] {

@@ -1,9 +1,10 @@
 import { type OfficeArchive, relationshipsPart } from '../archive';
-import { attribute, first, isNamed, type XmlElement } from '../xml';
+import { attribute, first, type XmlElement } from '../xml';
 import { readParagraph } from './characters';
 import type { WritableDocument } from './document';
 import { isMergeRule, mergedColumn, settleField, type WordField } from './fields';
 import { mergePlaces } from './form-places';
+import { setProperty } from './markup';
 import type { FileText } from './texts';
 
 /*
@@ -29,12 +30,12 @@ function remove(parent: XmlElement, isGone: (node: XmlElement) => boolean): void
 
 /** Word would ask for the list again, and whoever gets the letter need not know where it lies. */
 function forgetList(archive: OfficeArchive, partName: string): void {
-  const related = [...archive.relationships(partName).values()].find(({ type }) => type === 'settings');
-  const settings = related && archive.xml(related.target);
+  const name = archive.relatedPart(partName, 'settings') ?? '';
+  const settings = archive.xml(name);
   if (!settings || !first(settings, 'mailMerge')) return;
-  remove(settings, (node) => isNamed(node, 'mailMerge'));
-  archive.markChanged(related.target);
-  const links = relationshipsPart(related.target);
+  setProperty(settings, 'mailMerge', null);
+  archive.markChanged(name);
+  const links = relationshipsPart(name);
   const sources = archive.xml(links);
   if (sources) remove(sources, (node) => /\/mailMerge\w+$/.test(attribute(node, 'Type') ?? ''));
   archive.markChanged(links);

@@ -140,11 +140,10 @@ class DrawingReader {
 
   constructor(sheet: Sheet, part: DrawingPart, tools: DrawingTools) {
     const { archive, partName } = sheet.workbook;
-    const theme = [...archive.relationships(partName).values()].find(({ type }) => type === 'theme');
     this.#sheet = sheet;
     this.#part = part;
     this.#tools = tools;
-    this.#theme = new Theme(theme && archive.xml(theme.target));
+    this.#theme = new Theme(archive.xml(archive.relatedPart(partName, 'theme') ?? ''));
     this.#text = new TextBox({ ...tools, theme: this.#theme, slideNumber: 1 });
     this.#relationships = archive.relationships(part.name);
     this.#sheetRelationships = archive.relationships(sheet.partName);
