@@ -134,7 +134,8 @@ class WordPlaces {
   /** A value as the place of its field shows it. */
   written(field: PlacedField, value: string): string {
     const text = writtenText(field, value);
-    const place = value === '' ? 'address' : this.resolve(field);
+    if (value === '') return text;
+    const place = this.resolve(field);
     return typeof place === 'string' ? text : inFormat(formatAt(place.paragraph, place), field, value, text);
   }
 

@@ -1,4 +1,4 @@
-/** The units of DrawingML, and its pictures: the same in sheets and on slides. */
+/** The units, pictures and diagrams of DrawingML: the same in documents, in sheets and on slides. */
 import type { OfficeArchive, Relationship } from '../archive';
 import type { Picture } from '../page-items';
 import type { Crop } from '../page-model';
