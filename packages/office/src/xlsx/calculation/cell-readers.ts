@@ -55,7 +55,7 @@ const MAX_COPIES = 50;
 /** Lists of values in a formula, which hold no cells, and texts, in which nothing is looked for. */
 const TEXT_OR_LIST = /"(?:[^"]|"")*"|\{[^{}]*\}/g;
 const REFERENCE =
-  /(?:(?:'(?:[^']|'')+'|[\p{L}\p{N}_.:]+)!)?\$?[A-Z]{1,3}\$?[1-9]\d*(?::\$?[A-Z]{1,3}\$?[1-9]\d*)?(?![\p{L}\p{N}_(])/gu;
+  /(?:(?:'(?:[^']|'')+'|(?<![\p{L}\p{N}_.:])[\p{L}\p{N}_.:]+)!)?\$?[A-Z]{1,3}\$?[1-9]\d*(?::\$?[A-Z]{1,3}\$?[1-9]\d*)?(?![\p{L}\p{N}_(])/gu;
 const COMPARISON_END = /[<>=]$/;
 
 /** They join texts or cut them. */
