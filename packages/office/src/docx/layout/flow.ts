@@ -315,16 +315,13 @@ class Flow {
       block?.type === 'paragraph' && block.keepNext === true && !hasBreak(block);
     if (!isHeading(blocks[from]) || this.#page.height === this.#regionTop) return false;
     let next = from;
+    let block = blocks[next];
     let height = 0;
-    for (
-      let block = blocks[next];
-      isHeading(block) && height <= this.#page.areaHeight;
-      block = blocks[next]
-    ) {
+    while (isHeading(block) && height <= this.#page.areaHeight) {
       height += spaceBetween(blocks[next - 1], block) + this.#layout.paragraph(block, this.#width).height;
       next += 1;
+      block = blocks[next];
     }
-    const block = blocks[next];
     // Headings that fill a page can't stay together.
     if (!block || height > this.#page.areaHeight) return false;
     const room = this.#available - height;

@@ -93,15 +93,15 @@ function placeMark({ key, address }: CellMark, pages: readonly SheetPage[], offs
 
 /**
  * The visible sheets of a workbook as they would print: an empty one gives no page, unless all are empty. `marks`
- * are the cells whose places the caller wants, `warnings` what is known of the workbook already.
+ * are the cells whose places the caller wants.
  */
 export function renderExcel(
   bytes: Uint8Array,
   { metrics, marks = [] }: { metrics: FontMetrics; marks?: readonly CellMark[] },
 ): RenderedPages {
   const workbook = Workbook.open(bytes);
-  // Programs that write workbooks without showing them leave the results to whoever opens the file.
   const tools = toolsOf(metrics);
+  // Programs that write workbooks without showing them leave the results to whoever opens the file.
   recalculate(workbook, { now: tools.now, onlyMissing: true });
   const { warnings, budget } = tools;
   const pages: RenderedPage[] = [];
