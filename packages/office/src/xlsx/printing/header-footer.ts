@@ -63,7 +63,7 @@ export function parseHeader(
   text: string,
   base: Font,
   values: Readonly<Record<string, string>>,
-  theme: readonly string[] = [],
+  theme: readonly string[],
 ): Record<Section, TextRun[]> {
   const sections: Record<Section, TextRun[]> = { L: [], C: [], R: [] };
   let runs = sections.C;
