@@ -17,7 +17,7 @@ import { guessFieldFromCell } from './proposals';
 /* Which cell a press means: mostly the pressed one, but beside a label the one for its value. */
 
 /** Behind a label that ends in a colon the grid may show its dots: they are a blank of the label's own cell. */
-const ENDS_IN_DOTS = /[.…_]{2,}\s*$/;
+const ENDS_IN_DOTS = /[.…_]{2}\s*$/;
 const MAX_LABEL_LENGTH = 40;
 /** Neither the unit of an amount, "đồng", "triệu đồng" or "VNĐ", nor a box or the next label. */
 export const EARLIER_VALUE =

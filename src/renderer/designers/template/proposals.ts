@@ -149,7 +149,7 @@ function fieldAt(text: string, place: Place, places: readonly Place[]): Proposal
 }
 
 /** No text is about the blanks of its "… giờ … phút". */
-const HOURS = /giờ[\s.…_]*\n|\n\s*(?:giờ|phút)/i;
+const HOURS = /giờ[\s.…_]*\n|\n[^\S\n]*(?:giờ|phút)/i;
 
 /** The place that a text is mostly about: its day, unless something else has to be written before that. */
 function usualPlace(text: string, places: readonly Place[]): Place | undefined {

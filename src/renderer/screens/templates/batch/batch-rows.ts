@@ -220,7 +220,7 @@ function readColumn(cells: readonly ReadCell[], { field }: BatchColumn, starts: 
   const shown = cells.map((cell) => {
     const given = isExact && cell && typeof cell !== 'string' ? exactText(cell, field) : textOf(cell);
     // A control of one line shows its words as one where a line ended.
-    return field?.type === 'multiline' ? given : given.replace(/\s*\n\s*/g, ' ');
+    return field?.type === 'multiline' ? given : given.replace(/(?<!\s)\s*\n\s*/g, ' ');
   });
   if (!field) return shown;
   if (field.type === 'dateTime') return readDays(shown, field, starts);

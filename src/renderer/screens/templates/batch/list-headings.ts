@@ -174,7 +174,7 @@ function columnsBelow(
 
 /** "(1) | (2) | (3)" or "A | B | 1 | 2": some forms number their columns. */
 function areColumnNumbers(row: ReadRow | undefined): boolean {
-  const numbers = (row?.cells ?? []).flatMap((cell) => textOf(cell).replace(/[()]|\s*=.*/g, '') || []);
+  const numbers = (row?.cells ?? []).flatMap((cell) => textOf(cell).replace(/[()]|(?<!\s)\s*=.*/g, '') || []);
   const letters = numbers.filter((text) => /^[A-Z]$/.test(text)).length;
   const isNext = (text: string, index: number) =>
     text === 'ABCDEFGHIJ'[index] || Number(text) === index + 1 - letters;
