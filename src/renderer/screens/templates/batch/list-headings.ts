@@ -11,6 +11,7 @@ import {
   isKnown,
   isName,
   isSameDetail,
+  isSomebody,
   isWholeName,
   NAME,
   type Title,
@@ -148,7 +149,7 @@ function columnsBelow(
 
       const above = hasParts ? text : whole[place]!;
       const titles = titlesOf(above);
-      if (above !== text && !titles.some(({ whose }) => whose)) titles.push(...titlesOf(text));
+      if (above !== text && !titles.some(({ whose }) => isSomebody(whose))) titles.push(...titlesOf(text));
       // "NH" may be "Người học" or the bank, and "Chủ trọ" is somebody: the cells tell.
       const isUnsure = titles.every((title) => !isKnown(title) || (isName(title) && isAbbreviated(title)));
       if (!isUnsure) return [{ places, titles }];

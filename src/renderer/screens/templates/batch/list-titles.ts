@@ -164,7 +164,7 @@ function wordsOf(text: string): string {
   return said.replace(/\s+/g, ' ').trim();
 }
 
-const isSomebody = (words: string) => roleOf(wordsOf(words)) >= 0 || isOther(words);
+export const isSomebody = (words: string) => roleOf(wordsOf(words)) >= 0 || isOther(words);
 
 /** No heading is longer, but notes may be. */
 const MOST_LETTERS = 200;
