@@ -409,7 +409,7 @@ it('takes every row of the table that the program saves, but for totals, groups 
   const own = batchColumns(made, DEFAULT_PROFILE);
   const heading = own.map(({ header }) => header).join('|');
   const lines = ['Dữ liệu', heading, '||Tổng công ty|5/1|6/1', '||Phòng Kho', '|12|Cộng:||7/1'];
-  const added = ['||Tổng cộng|2', 'Ghi chú', heading];
+  const added = ['||Tổng cộng|2', 'Ghi chú', heading, '||Người lập biểu'];
   const rows = [...lines, ...added].map((text, index) => ({ number: index + 1, cells: text.split('|') }));
   const cover = {
     name: 'Bìa',
@@ -427,7 +427,7 @@ it('takes every row of the table that the program saves, but for totals, groups 
   ]);
   expect(taken?.note).toBe(
     'Đã lấy 3 dòng. Hãy xem lại các dòng: Phòng Kho, 12. Trang tính: Dữ liệu. ' +
-      'Không lấy 3 dòng: 1 dòng tổng cộng, 2 dòng tên nhóm hoặc tiêu đề.',
+      'Không lấy 4 dòng: 1 dòng tổng cộng, 2 dòng tên nhóm hoặc tiêu đề, 1 dòng dưới bảng (Người lập biểu).',
   );
 
   const part = ['Đơn vị|Ngày', 'Phòng Kho', 'Cộng|5/1'].map((text, number) => ({

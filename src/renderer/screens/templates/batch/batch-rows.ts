@@ -26,7 +26,7 @@ import {
   type Places,
   separateLists,
 } from './list-headings';
-import { findRecords, isSureTotal, type LeftOut, type Named, textOf } from './list-records';
+import { findRecords, isSureTotal, type LeftOut, type Named, SIGNING, textOf } from './list-records';
 import { isName, titleOf } from './list-titles';
 
 /** The table of a batch, in which every row is one document, and how other tables get into it. */
@@ -296,12 +296,48 @@ interface FoundList {
 }
 
 /**
- * The table that the program saves for a batch has all of its columns, or on its own sheet nothing but some of them. Its rows
- * are records there, whatever they say, but for totals, groups and headings that somebody added.
+ * The records of the program's own table. Whatever a row says, it is one, but for totals, groups and headings that somebody
+ * added, and what stands below the last with those who sign. Where one looks otherwise, the user is asked to look, too.
  */
+function ownRecords(
+  heading: ReadRow,
+  rows: readonly ReadRow[],
+  hidden: readonly number[],
+  places: Places,
+): Pick<FoundList, 'records' | 'left' | 'named' | 'unlikely'> {
+  const headings = heading.cells.map(textOf);
+  const asked = [...places].filter(([{ field }]) => field);
+  const isEntry = ({ cells }: ReadRow) => asked.some(([, [place]]) => textOf(cells[place!]));
+  const isHeading = ({ cells }: ReadRow) => cells.every((cell, place) => textOf(cell) === headings[place]);
+  const isEnd = ({ cells }: ReadRow) => cells.some((cell) => SIGNING.test(textOf(cell)));
+  const nameOf = ({ cells }: ReadRow) => cells.map(textOf).find(Boolean) ?? '';
+
+  const filled = rows.filter(nameOf);
+  const others = filled.filter(({ cells }) => !isSureTotal(cells.map(textOf)));
+  const entries = others.filter((row) => isEntry(row) && !isHeading(row));
+  const [, people] = asked.find(([{ names }]) => names.map(titleOf).some(isName)) ?? asked[0] ?? [];
+  const likely = new Set(findRecords(entries, headings, new Set(hidden), people).records);
+  const last = entries.findLastIndex((row) => likely.has(row));
+  const end = entries.findIndex((row, index) => last >= 0 && index > last && isEnd(row));
+  const records = end < 0 ? entries : entries.slice(0, end);
+  const below = entries.slice(records.length);
+  return {
+    records,
+    left: {
+      hidden: hidden.filter((row) => row > heading.number).length,
+      totals: filled.length - others.length,
+      groups: others.length - entries.length,
+      below: below.length,
+    },
+    named: below.map((row) => ({ reason: 'below', name: nameOf(row) })),
+    unlikely: records.flatMap((row) => (likely.has(row) ? [] : nameOf(row))),
+  };
+}
+
+/** The table that the program saves for a batch has all of its columns, or on its own sheet nothing but some of them. */
 function findOwnTable({ name, rows, hidden }: SheetRows, columns: readonly BatchColumn[]): FoundList | null {
-  for (const [index, { number, cells }] of rows.slice(0, MOST_ROWS_ABOVE).entries()) {
-    const headings = cells.map((cell) => markName(textOf(cell)));
+  for (const [index, row] of rows.slice(0, MOST_ROWS_ABOVE).entries()) {
+    const headings = row.cells.map((cell) => markName(textOf(cell)));
     const places: Places = new Map(
       columns.flatMap((column) => {
         const place = headings.indexOf(markName(column.header));
@@ -312,28 +348,7 @@ function findOwnTable({ name, rows, hidden }: SheetRows, columns: readonly Batch
     );
     const isPart = name === texts.sample && index === 0 && !headings.some(Boolean);
     if (places.size < columns.length && !isPart) continue;
-    const filled = [...places].filter(([{ field }]) => field);
-    const isEntry = ({ cells }: ReadRow) => filled.some(([, [place]]) => textOf(cells[place!]));
-    const heads = cells.map(textOf);
-    const isHeading = (row: ReadRow) => row.cells.every((cell, place) => textOf(cell) === heads[place]);
-    const below = rows.slice(index + 1).filter(({ cells }) => cells.some(textOf));
-    const totals = below.filter(({ cells }) => isSureTotal(cells.map(textOf)));
-    const records = below.filter((row) => isEntry(row) && !isHeading(row) && !totals.includes(row));
-    const [, people] = filled.find(([{ names }]) => names.map(titleOf).some(isName)) ?? filled[0] ?? [];
-    const likely = new Set(findRecords(records, heads, new Set(hidden), people).records);
-    return {
-      records,
-      places,
-      left: {
-        hidden: hidden.filter((row) => row > number).length,
-        totals: totals.length,
-        groups: below.length - records.length - totals.length,
-      },
-      unlikely: records.flatMap((row) =>
-        likely.has(row) ? [] : (row.cells.map(textOf).find(Boolean) ?? []),
-      ),
-      isSure: true,
-    };
+    return { ...ownRecords(row, rows.slice(index + 1), hidden, places), places, isSure: true };
   }
   return null;
 }

@@ -54,7 +54,7 @@ const COUNT = /^\d+(?:\.\d+)*[.)]?$/;
 /** Where nobody stands yet. */
 const VACANT = /^\(?(?:(?:còn|để|bỏ|phòng) )?(?:trống|khuyết)\)?$/iu;
 /** The day above those who sign, and what stands below it. */
-const SIGNING =
+export const SIGNING =
   /ngày[\s.…_\d]*tháng[\s.…_\d]*năm|^\(?(?:ký(?!\p{L})|người (?:lập|đề nghị)|lập (?:biểu|bảng))|(?<!\p{L})duyệt$/iu;
 
 /** Not "Nam: 12" or "Nộp trước ngày 5/9". */

@@ -104,7 +104,7 @@ const DETAILS = Object.entries({
   tax: ['mst|mã (?:số )?thuế', 'tncn|doanh nghiệp|dn|cty|công ty|số'],
   job: ['nghề(?: nghiệp)?'],
   sex: ['giới(?: tính)?|nam nữ|gt$'],
-  plate: ['biển (?:số|kiểm soát)(?: xe)?|bks|bsx|số xe', 'đăng ký|ô tô|số'],
+  plate: ['biển (?:số|kiểm soát)(?: xe)?|bks|bsx', 'đăng ký|ô tô|số'],
   salary: ['(?:mức )?lương cơ bản', NEVER, 'mức lương$'],
   contract: ['số (?:hợp đồng|hd|hdld)(?: lao động)?'],
   entry: ['ngày (?:vào(?: làm)?|nhận việc|bắt đầu làm(?: việc)?)$'],
