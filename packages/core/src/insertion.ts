@@ -197,11 +197,15 @@ const IN_WORDS = new RegExp(
 /** "3 tỷ" keeps it with 4, but not with 4.000.000.000. */
 const MULTIPLE = /[\d.]{4}\n\s?(?:nghìn|ngàn|triệu|tỷ)/;
 
-/** Words, units and codes behind figures: " đồng", "/2026/QĐ-MA", but not the rest of "12/5|/2026", "7|B" or "1900| 1234" */
-const OTHER_WORDS = /^(?:\s\D|[%‰°]|\p{Ll}|\p{Lu}{2}|[/-](?:20\d\d[/-])?\p{L})/u;
+/** Words, units and codes behind figures: " đồng", "/2026/QĐ-MA", but not the rest of "12|/5/2026", "7|B" or "1900| 1234" */
+const OTHER_WORDS = /^(?:\s\D|[%‰°]|\p{Ll}|\p{Lu}{2}|[/-](?:20\d\d[/-])?\p{L}|\/20\d\d$)/u;
+const DAY = String.raw`(?<![\d/])\d\d?/\d\d?(?:/\d{4})?(?![\d/])`;
+const PERSON = String.raw`(?:[Aa]nh|[Cc]hị|[Ôô]ng|[Bb]à|[Cc]ô|[Tt]hầy|[Ee]m)(?: \p{Lu}\p{Ll}*)+`;
 /** What was true of the old figures alone: " (từ 05/01/2026 đến 07/01/2026)", " (chị Hoa)", ", đến ngày 5/7/2028" */
-const OF_OLD_FIGURES =
-  /(?<!\s)\s*(?:\((?=[^()]*(?:\d\/\d|(?<!\p{L})(?:[Aa]nh|[Cc]hị|[Ôô]ng|[Bb]à|[Cc]ô|[Tt]hầy|[Ee]m) \p{Lu}))[^()]*\)|,(?=[^(),]*\d\/\d)[^(),]*)/gu;
+const OF_OLD_FIGURES = new RegExp(
+  String.raw`(?<!\s)\s*(?:\((?:(?=[^()]*${DAY})[^()]*|${PERSON}(?:(?:,| và) ${PERSON})*)\)|,(?=[^(),]*${DAY})[^(),]*)`,
+  'gu',
+);
 
 /**
  * What of an earlier value stays where its figures are typed anew, alone or with their unit: all behind them but what says them

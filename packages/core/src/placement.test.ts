@@ -206,6 +206,8 @@ it.each([
   ['Thời hạn: 12 (mười hai) tháng', '24', 'Thời hạn: 24 tháng'],
   ['Bảo hành: 12 tháng kể từ ngày giao hàng', '24 tháng', 'Bảo hành: 24 tháng kể từ ngày giao hàng'],
   ['Hạn: 12 tháng, đến ngày 05/7/2027', '24', 'Hạn: 24 tháng'],
+  ['Vay: 8 triệu (Hợp đồng số 45/2025/HĐTD)', '9 triệu', 'Vay: 9 triệu (Hợp đồng số 45/2025/HĐTD)'],
+  ['BẢNG LƯƠNG THÁNG 2/2026', '3', 'BẢNG LƯƠNG THÁNG 3/2026'],
   ['Lương: 8.000.000 đồng/tháng (tám triệu đồng)', '9.000.000', 'Lương: 9.000.000 đồng/tháng'],
   ['Số bản: 02 bản / hai bản', '3', 'Số bản: 3 bản'],
   ['Nơi nhận:\n- Như Điều 3;\n- Lưu: VT', '', 'Nơi nhận:\n\n- Lưu: VT'],

@@ -184,7 +184,7 @@ const WITHOUT_COLON = new RegExp(
     // "Năm học 2025 - 2026"
     String.raw`(?<=^\s*(?:Năm học|Niên khóa)) (?=\d{4}[\s\d–-]*$)`,
     // "PHIẾU LƯƠNG THÁNG 10/2025"
-    String.raw` (?=(?:\d\d?|[IVX]+)(?:(?:[/-]| NĂM )\d{4})?\s*$)(?<=^[^\p{Ll}:…_\n]*(?:THÁNG|QUÝ|TUẦN) )`,
+    String.raw` (?=(?:\d\d?|[IVX]+)(?:(?:[/-]| NĂM )\d{4})?\s*$)(?<=^[^\p{Ll}\d:…_\n]*(?:THÁNG|QUÝ|TUẦN) )`,
   ].join('|'),
   'gmu',
 );
