@@ -66,7 +66,10 @@ const isSlip = (from: string, to: string) => {
   return from.slice(0, 4) !== to.slice(0, 4) && days > 300 && days < 364;
 };
 
-/** The days of a span whose years may be missing: those that bring the whole of it nearest to today, which stands for a slip. */
+/**
+ * The days of a span whose years may be missing: those that bring the whole of it nearest to today. A slip gets today for both,
+ * so that its days are of this year and its length is seen to be wrong.
+ */
 function nearestSpan(first: string, last: string, today: string): { from: string; to: string } {
   const thisYear = Number(today.slice(0, 4));
   const spans = [thisYear, thisYear - 1, thisYear + 1].flatMap((year) => {
