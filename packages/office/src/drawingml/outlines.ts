@@ -307,22 +307,32 @@ export function outlineOf(properties: XmlElement | undefined, box: Box): Outline
   return path[0]?.[0] === 'M' ? { geometry: 'rect', path } : STAND_IN;
 }
 
-const rectIn = ({ x, y, width, height }: PageRect): PageRect => ({ x, y, width, height });
+/** A text turns with its shape and stands on its head in one that is flipped upside down, unless it is `upright`. */
+export function turnedText(box: Box, isUpright: boolean): Box {
+  if (isUpright) return { ...(liesOnItsSide(box.angle) ? onItsSide(box) : box), angle: 0 };
+  return { ...box, angle: (box.angle + (box.isFlippedY ? 180 : 0)) % 360 };
+}
 
-/** The part of a shape's box that its text has. */
-export function textRectOf(shape: XmlElement, box: Box): Box {
+/** The part of a shape's box that its text has, turned as the text is. */
+export function textBoxOf(shape: XmlElement, box: Box): Box {
+  const body = first(shape, 'bodyPr') ?? first(shape, 'txBody', 'bodyPr');
+  const isUpright = isYes(attribute(body, 'upright'));
+  const turned = turnedText(box, isUpright);
+  // Converted files turn the text of a flipped shape back.
+  if (!isUpright)
+    turned.angle = (turned.angle + (numberAttribute(body, 'rot') ?? 0) / UNITS_PER_DEGREE) % 360;
   const [own, stated] = [boxOf(first(shape, 'spPr', 'xfrm')), boxOf(first(shape, 'txXfrm'))];
   // Of a shape in a diagram.
-  if (own && stated) return { ...box, ...rectIn(stretch(stated, own, box)) };
+  if (own && stated) return { ...stretch(stated, own, box), angle: (turned.angle + stated.angle) % 360 };
   const share = TEXT_MARGINS.get(presetOf(first(shape, 'spPr')));
-  if (share === undefined) return box;
-  const [across, down] = [box.width * share, box.height * share];
+  if (share === undefined) return turned;
+  const [across, down] = [turned.width * share, turned.height * share];
   return {
-    ...box,
-    x: box.x + across,
-    y: box.y + down,
-    width: box.width - 2 * across,
-    height: box.height - 2 * down,
+    ...turned,
+    x: turned.x + across,
+    y: turned.y + down,
+    width: turned.width - 2 * across,
+    height: turned.height - 2 * down,
   };
 }
 

@@ -1,6 +1,6 @@
 import type { OfficeArchive, Relationship } from '../archive';
 import { embeddedPicture } from '../drawingml/markup';
-import { type Box, boxOf, rectOf, stretch, textRectOf } from '../drawingml/outlines';
+import { type Box, boxOf, rectOf, stretch, textBoxOf } from '../drawingml/outlines';
 import { nearest, type TextStyles } from '../drawingml/paragraphs';
 import { type Graphic, graphicItems, turned } from '../drawingml/placed-drawing';
 import { pictureGraphics, shapeGraphics } from '../drawingml/shapes';
@@ -169,14 +169,15 @@ export class SlideRenderer {
     this.#place(pictures.length > 0 ? pictures : shapeGraphics(shape, box, source), box, box.angle);
 
     const plain = this.#plainStyles();
-    const text = this.#text.items(body, textRectOf(shape, box), {
+    const room = textBoxOf(shape, box);
+    const text = this.#text.items(body, room, {
       ...plain,
       bodies: chain.map((link) => first(link, 'txBody', 'bodyPr')),
       lists: chain.map((link) => first(link, 'txBody', 'lstStyle')),
       bases: [first(this.#master.root, 'txStyles', textStyleName(placeholder)), ...plain.bases],
       strong: this.#theme.color(first(shape, 'style', 'fontRef')),
     });
-    this.#add(turned(text, box, box.angle));
+    this.#add(turned(text, room, room.angle));
   }
 
   /** What every text of the slide inherits in the end. */

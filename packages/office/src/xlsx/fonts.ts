@@ -2,7 +2,7 @@ import { type Font, shortFontName } from '../font-metrics';
 import { attribute, elements, first, localName, sibling, type XmlElement } from '../xml';
 import { readColor } from './colors';
 
-export type CellFont = Required<Omit<Font, 'vertical' | 'spacing'>>;
+export type CellFont = Required<Omit<Font, 'vertical' | 'spacing'>> & Pick<Font, 'vertical'>;
 
 export const DEFAULT_FONT: CellFont = {
   name: 'Calibri',
@@ -47,6 +47,7 @@ function isOn(node: XmlElement | undefined): boolean {
 
 export function readFont(node: XmlElement | null | undefined, theme: readonly string[]): CellFont {
   const underline = first(node, 'u');
+  const vertical = attribute(first(node, 'vertAlign'), 'val');
   return {
     name: shortFontName(attribute(first(node, 'name') ?? first(node, 'rFont'), 'val') ?? DEFAULT_FONT.name),
     size: Number(attribute(first(node, 'sz'), 'val') ?? DEFAULT_FONT.size),
@@ -55,6 +56,7 @@ export function readFont(node: XmlElement | null | undefined, theme: readonly st
     underline: underline !== undefined && attribute(underline, 'val') !== 'none',
     strike: isOn(first(node, 'strike')),
     color: readColor(first(node, 'color'), theme),
+    ...((vertical === 'superscript' || vertical === 'subscript') && { vertical }),
   };
 }
 

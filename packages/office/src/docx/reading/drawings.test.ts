@@ -157,6 +157,23 @@ describe('VML', () => {
       },
     ],
     [
+      '<v:line style="flip:x" from="30pt,4pt" to="90pt,24pt"><v:stroke endarrow="block"/></v:line>',
+      {
+        parts: [
+          {
+            line: {
+              isFlipped: true,
+              path: [
+                ['M', [1, 0]],
+                ['L', [0, 1]],
+              ],
+              hasEndHead: true,
+            },
+          },
+        ],
+      },
+    ],
+    [
       `<v:group style="width:100pt;height:50pt" coordorigin="100,0" coordsize="1000,100">
         <v:shape style="left:300;top:10;width:500;height:20"><v:imagedata r:id="logo"/></v:shape></v:group>`,
       { parts: [{ picture, x: 20, y: 5, width: 50, height: 10 }] },
@@ -203,6 +220,17 @@ describe('VML', () => {
     ],
   ])('reads %s', (inside, drawing) => {
     expect(read('vml', inside)).toMatchObject({ drawing, warnings: [] });
+  });
+
+  it.each([
+    ['stands upright', '', undefined],
+    ['turns with its shape where it is told to', 'mso-rotate-with-shape:t', 180],
+  ])('reads the page number of a turned circle, which %s', (_, style, angle) => {
+    const circle = `<v:oval style="position:absolute;width:44pt;height:44pt;rotation:180;flip:x;mso-position-vertical:center;
+      mso-position-vertical-relative:bottom-margin-area"><v:textbox style="${style}"><w:txbxContent/></v:textbox></v:oval>`;
+    const { drawing, parts } = read('vml', circle);
+    expect(parts.map((part) => part.angle)).toEqual([180, angle]);
+    expect(drawing).toMatchObject({ position: { vertical: { from: 'bottomMargin', align: 'center' } } });
   });
 
   it('warns of an embedded object without a picture', () => {

@@ -5,7 +5,7 @@ import {
   liesOnItsSide,
   onItsSide,
   rectOf,
-  textRectOf,
+  textBoxOf,
   transformOf,
   turnedBox,
 } from '../../drawingml/outlines';
@@ -232,9 +232,9 @@ export class DrawingReader {
   #textBox(shape: XmlElement, blocks: WordBlock[], box: Box): TextBoxPart {
     const body = first(shape, 'bodyPr') ?? first(shape, 'txBody', 'bodyPr');
     const sideways = sidewaysAngle(body);
-    const room = textRectOf(shape, box);
+    const room = textBoxOf(shape, box);
     const { x, y, width, height } = sideways ? onItsSide(room) : room;
-    const angle = box.angle + sideways;
+    const angle = room.angle + sideways;
     return {
       ...{ x, y, width, height, ...(angle && { angle }) },
       blocks,

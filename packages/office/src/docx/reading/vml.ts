@@ -1,5 +1,12 @@
 import { HEX_COLOR } from '@qor/core/hex-colors';
-import { type Box, onItsSide, presetConnector, presetOutline, stretch } from '../../drawingml/outlines';
+import {
+  type Box,
+  onItsSide,
+  presetConnector,
+  presetOutline,
+  stretch,
+  turnedText,
+} from '../../drawingml/outlines';
 import { type Graphic, lineAlong, strokeOf } from '../../drawingml/placed-drawing';
 import { tinted } from '../../drawingml/theme';
 import type { Border, Warnings } from '../../page-items';
@@ -62,6 +69,17 @@ const ADJUSTMENT_UNITS = 21_600;
 const FRACTIONS = 65_536;
 const OFF = new Set(['f', 'false', '0']);
 const ALIGNMENTS = new Set(['left', 'center', 'right', 'top', 'bottom']);
+/** What a position is measured from, by the names that DrawingML has for it. */
+const ORIGINS: ReadonlyMap<string, string> = new Map([
+  ['page', 'page'],
+  ['margin', 'margin'],
+  ['left-margin-area', 'leftMargin'],
+  ['right-margin-area', 'rightMargin'],
+  ['inner-margin-area', 'insideMargin'],
+  ['outer-margin-area', 'outsideMargin'],
+  ['top-margin-area', 'topMargin'],
+  ['bottom-margin-area', 'bottomMargin'],
+]);
 
 const PIXEL = 0.75;
 const UNITS: ReadonlyMap<string, number> = new Map(
@@ -132,24 +150,30 @@ function fractionAt(node: XmlElement | undefined, name: string): number | undefi
   return value === undefined ? undefined : value / (unit ? FRACTIONS : 1);
 }
 
-function angleOf(style: Style): number {
+function turnOf(style: Style): Omit<Box, keyof PageRect> {
   const [, digits, unit] = /^(-?[\d.]+)(fd)?$/.exec(style.get('rotation') ?? '') ?? [];
-  return (numberOf(digits) ?? 0) / (unit ? FRACTIONS : 1);
+  const flip = style.get('flip') ?? '';
+  return {
+    angle: (numberOf(digits) ?? 0) / (unit ? FRACTIONS : 1),
+    isFlippedX: flip.includes('x'),
+    isFlippedY: flip.includes('y'),
+  };
 }
 
-/** The box between the two ends of a `v:line`, which runs from its top left to its bottom right unless it is flipped. */
+/** The box between the two ends of a `v:line`. Word names its left and its upper end first and flips it in its style. */
 function lineBox(line: XmlElement, lengthOf: (value: string) => number): Box {
   const end = (name: string) => (attribute(line, name) ?? '').split(',', 2).map(lengthOf);
   const [x1 = 0, y1 = 0] = end('from');
   const [x2 = 0, y2 = 0] = end('to');
+  const turn = turnOf(readStyle(line));
   return {
     x: Math.min(x1, x2),
     y: Math.min(y1, y2),
     width: Math.abs(x2 - x1),
     height: Math.abs(y2 - y1),
-    angle: 0,
-    isFlippedX: x2 < x1,
-    isFlippedY: y2 < y1,
+    ...turn,
+    isFlippedX: turn.isFlippedX !== x2 < x1,
+    isFlippedY: turn.isFlippedY !== y2 < y1,
   };
 }
 
@@ -243,8 +267,9 @@ function textBoxPart(shape: XmlElement, content: XmlElement, box: Box, source: V
   const flow = readStyle(textBox);
   const isUpwards = flow.get('mso-layout-flow-alt') === 'bottom-to-top';
   const sideways = flow.get('layout-flow')?.startsWith('vertical') ? (isUpwards ? -90 : 90) : 0;
-  const { x, y, width, height } = sideways ? onItsSide(box) : box;
-  const angle = box.angle + sideways;
+  const room = turnedText(box, flow.get('mso-rotate-with-shape') !== 't');
+  const { x, y, width, height } = sideways ? onItsSide(room) : room;
+  const angle = room.angle + sideways;
   const [left, top, right, bottom] = (attribute(textBox, 'inset') ?? '').split(',');
   const inset = (value: string | undefined, side: keyof Insets) =>
     value?.trim() ? length(value) : TEXT_BOX_INSETS[side];
@@ -290,22 +315,18 @@ function boxOf(shape: XmlElement, lengthOf: (value: string) => number): Box {
   if (isNamed(shape, 'line')) return lineBox(shape, lengthOf);
   const style = readStyle(shape);
   const at = (...names: string[]) => lengthOf(names.map((name) => style.get(name)).find(Boolean) ?? '');
-  const flip = style.get('flip') ?? '';
   return {
     x: at('margin-left', 'left'),
     y: at('margin-top', 'top'),
     width: Math.max(0, at('width')),
     height: Math.max(0, at('height')),
-    angle: angleOf(style),
-    isFlippedX: flip.includes('x'),
-    isFlippedY: flip.includes('y'),
+    ...turnOf(style),
   };
 }
 
 /** `text` is what a position is measured from when it is neither the page nor its margins. */
-function originOf(relative: string | undefined, text: string): string {
-  if (relative === 'page' || relative === 'left-margin-area') return 'page';
-  return relative === 'margin' ? 'margin' : text;
+function originOf(relative = '', text: string): string {
+  return ORIGINS.get(relative) ?? text;
 }
 
 /** The drawing of a `w:pict` or `w:object`; null when nothing of it can be shown. */

@@ -9,7 +9,7 @@ import {
   onItsSide,
   rectOf,
   stretch,
-  textRectOf,
+  textBoxOf,
   transformOf,
   turnedBox,
 } from '../../drawingml/outlines';
@@ -228,8 +228,9 @@ class DrawingReader {
         : shapeGraphics(shape, box, source).map((graphic) => place(graphic, box, box.angle));
     // Its rows or columns are hidden.
     if (!drawn.some(({ line }) => line) && (box.width <= 0 || box.height <= 0)) return [];
-    const texts = this.#texts(shape, textRectOf(shape, box));
-    return texts.length > 0 ? [...drawn, { ...place({}, box), texts: turned(texts, box, box.angle) }] : drawn;
+    const room = textBoxOf(shape, box);
+    const texts = turned(this.#texts(shape, room), room, room.angle);
+    return texts.length > 0 ? [...drawn, { ...place({}, box), texts }] : drawn;
   }
 
   #texts(shape: XmlElement, box: PageRect): TextItem[] {
