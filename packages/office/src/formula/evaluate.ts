@@ -3,6 +3,7 @@ import { inSizeOf, numbersAlong } from './areas';
 import type { Calculation, FormulaPlace, Surroundings } from './calculation';
 import { FormulaError } from './formula-error';
 import { type EagerFunction, list } from './functions/arguments';
+import { passedOver } from './functions/conditions';
 import { LAZY } from './functions/logic';
 import { takesRange } from './functions/ranges';
 import { eagerFunction } from './functions/tables';
@@ -215,5 +216,7 @@ function* call(node: NodeOf<'call'>, place: FormulaPlace, around: Surroundings):
     around.spend(stepsFor(value));
     values.push(value);
   }
+  // Its ranges were counted as gone through, but equal values are found at once.
+  if (name.startsWith('COUNTIF')) around.spend(-passedOver(values) / VALUES_PER_STEP);
   return place.isList ? forEachValue(name, values, calculate, around) : calculate(...values);
 }

@@ -33,6 +33,16 @@ export function literal(piece: string): string {
   });
 }
 
+const COLORS = ['black', 'white', 'red', 'green', 'blue', 'yellow', 'magenta', 'cyan'];
+const QUOTED = /"[^"]*"|\\./gsu;
+const COLOR = /\[(?:color ?(\d+)|([a-z]+))\]/i;
+
+/** The colour that a section gives its text, as "[Red]" or "[Color 3]" do: its number from 1 on, 0 for none. */
+export function colorNumber(section: string): number {
+  const [, number, name = ''] = COLOR.exec(section.replace(QUOTED, '')) ?? [];
+  return number ? Number(number) : COLORS.indexOf(name.toLowerCase()) + 1;
+}
+
 const DAY_CODES = /[dy]|mmm/i;
 
 /** Whether a code for moments shows days, and not only hours. */

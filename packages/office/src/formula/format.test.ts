@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { formatNumber, isDateCode } from './format';
+import { formatColor, formatNumber, isDateCode } from './format';
 
 describe('number format codes', () => {
   it.each<[number, string, string]>([
@@ -51,6 +51,16 @@ describe('number format codes', () => {
   ])('shows %d as a general number', (value, text) => {
     expect(formatNumber(value, 'General')).toBe(text);
     expect(formatNumber(value, '@')).toBe(text);
+  });
+
+  it.each<[string, number[]]>([
+    ['#,##0;[Red]-#,##0', [0, 3, 0, 0]],
+    ['[Blue]0;[Red]-0;[color 10]0;[Magenta]@', [5, 3, 10, 7]],
+    ['[$-409][Red]0', [3, 3, 3, 0]],
+    ['"[Red]"0;[h]:mm', [0, 0, 0, 0]],
+    ['[Red][>100]0;[Blue]0', [0, 0, 0, 0]],
+  ])('colours a positive and a negative number, zero and a text by their sections of %s', (code, colors) => {
+    expect([5, -5, 0, 'x'].map((value) => formatColor(value, code))).toEqual(colors);
   });
 
   it('shows a dash for nothing in the accounting format', () => {

@@ -1,5 +1,5 @@
 import { serialToDate } from './date-serials';
-import { bare, literal, masked, splitSections } from './format-code';
+import { bare, colorNumber, literal, masked, splitSections } from './format-code';
 import { dateWriter } from './format-date';
 import { digitsWriter, spreadWriter } from './format-digits';
 import { steady } from './precision';
@@ -24,9 +24,9 @@ export const BUILT_IN_FORMATS: ReadonlyMap<number, string> = new Map([
   [21, 'h:mm:ss'],
   [22, 'dd/mm/yyyy h:mm'],
   [37, '#,##0'],
-  [38, '#,##0'],
+  [38, '#,##0;[Red]-#,##0'],
   [39, '#,##0.00'],
-  [40, '#,##0.00'],
+  [40, '#,##0.00;[Red]-#,##0.00'],
   [41, '_(* #,##0_);_(* \\(#,##0\\);_(* "-"_);_(@_)'],
   [43, '_(* #,##0.00_);_(* \\(#,##0.00\\);_(* "-"??_);_(@_)'],
   [45, 'mm:ss'],
@@ -100,14 +100,28 @@ function sectionsOf(code: string): Section[] {
   return sections;
 }
 
+function sectionFor<Section>(value: number, sections: readonly Section[]): Section {
+  const [positive, negative = positive, zero = positive] = sections;
+  return (value < 0 ? negative : value === 0 ? zero : positive)!;
+}
+
+const CONDITION = /\[[<>=]/;
+
+/** The number of the colour that a number format gives a value, 0 for none or where that depends on a condition. */
+export function formatColor(value: number | string, code: string): number {
+  if (!code.includes('[') || CONDITION.test(code)) return 0;
+  const sections = splitSections(code);
+  const forTexts = sections.findLast((section) => section.includes('@')) ?? '';
+  return colorNumber(typeof value === 'number' ? sectionFor(value, sections) : forTexts);
+}
+
 /** The text that people see of a number in a cell with this number format code. */
 export function formatNumber(value: number, code: string, { uses1904 = false } = {}): string {
   if (!Number.isFinite(value)) return String(value);
   if (code === 'General' || code === '@' || code === '') return general(value);
 
   const sections = sectionsOf(code);
-  const [positive, negative = positive, zero = positive] = sections;
-  const section = (value < 0 ? negative : value === 0 ? zero : positive)!;
+  const section = sectionFor(value, sections);
   if (section.isDate && (value < 0 || Number.isNaN(serialToDate(value, uses1904).getTime()))) {
     return general(value);
   }

@@ -128,6 +128,16 @@ describe('wildcards', () => {
     expect(wildcard('b?d*f', false)('abcbcdef')).toBe(3);
   });
 
+  it.each(['Việc ', 'Việc gì? '])('finds a text of thousands of letters such as "%s"', (words) => {
+    const text = words.repeat(1000);
+    const matches = [
+      wildcard(text)(text.toUpperCase()),
+      wildcard(text)(`${text}.`),
+      wildcard(text, false)(`- ${text}`),
+    ];
+    expect(matches).toEqual([0, -1, 2]);
+  });
+
   it('does not take long over a hostile pattern', () => {
     expect(wildcard(`${'*a'.repeat(500)}b`)('a'.repeat(30_000))).toBe(-1);
   });

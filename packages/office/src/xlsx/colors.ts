@@ -1,4 +1,6 @@
 import { channelsOf, HEX_COLOR, hexOf, MAX_CHANNEL } from '@qor/core/hex-colors';
+import { formatColor } from '../formula/format';
+import type { SingleValue } from '../formula/values';
 import { attribute, elements, first, type XmlElement } from '../xml';
 
 /** The theme's colours in the order in which a workbook numbers them, which is not the order of the theme part. */
@@ -24,6 +26,8 @@ const INDEXED = `${PRIMARY} ${PRIMARY}
   3366FF 33CCCC 99CC00 FFCC00 FF9900 FF6600 666699 969696 003366 339966 003300 333300 993300 993366 333399 333333`.split(
   /\s+/,
 );
+/** Where the colours begin that number formats count from 1 on. */
+const FIRST_COUNTED = 8;
 const HEX_DIGITS = 6;
 const BLACK = '000000';
 
@@ -54,4 +58,11 @@ function codeOf(node: XmlElement | undefined, theme: readonly string[]): string 
 export function readColor(node: XmlElement | undefined, theme: readonly string[]): string | null {
   const code = codeOf(node, theme);
   return code && HEX_COLOR.test(code) ? `#${tinted(code, Number(attribute(node, 'tint') ?? 0))}` : null;
+}
+
+/** The colour that a number format gives a value, or null. */
+export function numberFormatColor(value: SingleValue, code: string): string | null {
+  const number = typeof value === 'number' || typeof value === 'string' ? formatColor(value, code) : 0;
+  const color = number > 0 && INDEXED[FIRST_COUNTED + number - 1];
+  return color ? `#${color}` : null;
 }

@@ -5,8 +5,10 @@ import { referenceText } from '../formula/references';
 import { typedFormula } from '../formula/typed';
 import { attribute, first } from '../xml';
 import { recalculate } from './calculation/calculate';
+import { storedValue } from './calculation/stored-value';
 import { TEXT_TYPES } from './cell-content';
 import { readableFormula } from './cell-formulas';
+import { numberFormatColor } from './colors';
 import { formulasAbout } from './editing/formula-texts';
 import { referencesOf } from './editing/own-row';
 import { PAPER_SIZES } from './page-setup';
@@ -76,6 +78,8 @@ function readCell(sheet: Sheet, address: CellAddress, size: Extent): GridCell | 
     isNumber: !TEXT_TYPES.includes(sheet.cell(address)?.attributes.t ?? ''),
   };
   if ((formula ?? raw).length > MAX_TEXT) cell.isShortened = true;
+  const color = numberFormatColor(storedValue(sheet, address), styles.formatCode(cell.style));
+  if (color) cell.color = color;
   if (cell.rowSpan > 1 || cell.columnSpan > 1) {
     const border = styles.describe(sheet.styleIndex(last)).border;
     cell.edge = { right: border?.right ?? null, bottom: border?.bottom ?? null };

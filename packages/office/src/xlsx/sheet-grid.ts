@@ -14,6 +14,8 @@ export interface GridCell {
   style: number;
   /** As the sheet shows it. */
   text: string;
+  /** That of the text, where the number format gives one. */
+  color?: string;
   /** As one would type it. */
   raw: string;
   isFormula: boolean;

@@ -146,10 +146,11 @@ export function cellClass(cell: GridCell, style: CellStyle, showsRuns: boolean):
     lookClass({
       ...cellBoxCss(cell, style),
       ...cellTextCss(cell, style),
+      ...(cell.color && { color: cell.color }),
       // A line under the cell's own font would be drawn through every run.
       ...(showsRuns && { textDecoration: undefined }),
     });
-  if (cell.edge || showsRuns) return make();
+  if (cell.edge || cell.color || showsRuns) return make();
   const known = plainClasses.get(style) ?? [];
   const kind = Number(isNumeric(cell));
   known[kind] ??= make();

@@ -1,6 +1,17 @@
+import { grouped } from '@qor/core/item-lists';
 import { sum } from '@qor/core/numbers';
 import { criterion } from '../criteria';
-import { type CellValue, fail, VALUE_ERROR } from '../values';
+import { steady } from '../precision';
+import {
+  CellError,
+  type CellValue,
+  fail,
+  firstOf,
+  Matrix,
+  readNumber,
+  type SingleValue,
+  VALUE_ERROR,
+} from '../values';
 import { asMatrix, average, type EagerFunction, list } from './arguments';
 
 function conditionsOf(pairs: readonly CellValue[]) {
@@ -10,11 +21,53 @@ function conditionsOf(pairs: readonly CellValue[]) {
   );
 }
 
+/** Criteria that find more than what equals them. */
+const SEEKS_MORE = /^[<>=]|[*?~]|^(?:true|false)$/i;
+
+/** What equal values share: letter case does not count, and a text may stand for a number. */
+function keyOf(value: SingleValue): number | string | boolean {
+  if (value instanceof CellError) return value.code;
+  const read = typeof value === 'string' ? (readNumber(value) ?? value.toLowerCase()) : (value ?? '');
+  return typeof read === 'number' ? steady(read) : read;
+}
+
+type Places = ReadonlyMap<ReturnType<typeof keyOf>, readonly number[]>;
+
+function placesIn(range: Matrix): Places {
+  const values = range.flat();
+  return new Map(grouped([...values.keys()], (place) => keyOf(values[place]!)));
+}
+
+/** How often ranges were searched, and where their equal values stand: a list that marks its duplicates seeks each of its lines. */
+const searched = new WeakMap<Matrix, { times: number; places?: Places }>();
+/** A running count searches each of its ranges but a few times, and noting all places takes longer than that. */
+const FEW_TIMES = 16;
+
+/** The only places of a range that can pass a criterion, or null where it must be gone through. */
+function equalPlaces(range: CellValue, wanted: CellValue): readonly number[] | null {
+  const value = firstOf(wanted) ?? 0;
+  if (!(range instanceof Matrix) || (typeof value === 'string' && SEEKS_MORE.test(value))) return null;
+  const search = searched.get(range) ?? { times: 0 };
+  searched.set(range, search);
+  search.times += 1;
+  if (search.times <= FEW_TIMES) return null;
+  search.places ??= placesIn(range);
+  return search.places.get(keyOf(value)) ?? [];
+}
+
+/** How many values of their ranges COUNTIF and COUNTIFS needn't look at. */
+export function passedOver(args: readonly CellValue[]): number {
+  const places = equalPlaces(args[0], args[1]);
+  if (!places) return 0;
+  const values = sum(args.map((value) => (value instanceof Matrix ? value.flat().length : 0)));
+  return values * (1 - places.length / list(args[0]).length);
+}
+
 /** The places that pass every pair of a range and its criterion; ranges are matched in reading order. */
 function matching(pairs: readonly CellValue[]): number[] {
   const conditions = conditionsOf(pairs);
   const places: number[] = [];
-  for (let place = 0; place < conditions[0]!.values.length; place += 1) {
+  for (const place of equalPlaces(pairs[0], pairs[1]) ?? conditions[0]!.values.keys()) {
     if (conditions.every(({ values, passes }) => passes(values[place]))) places.push(place);
   }
   return places;

@@ -16,21 +16,12 @@ import { wildcard } from '../wildcards';
 import { asMatrix, type EagerFunction, isError, list, optional } from './arguments';
 
 const LAST_FIRST = -1;
-const HAS_WILDCARD = /[*?~]/;
 
 type Line = readonly (SingleValue | undefined)[];
-
-/** Lower case never makes a text shorter, so most texts are told apart by their length alone. */
-function sameText(wanted: string): (value: SingleValue | undefined) => boolean {
-  const lower = wanted.toLowerCase();
-  return (value) =>
-    typeof value === 'string' && value.length <= lower.length && value.toLowerCase() === lower;
-}
 
 function exactTest(wanted: Comparable): (value: SingleValue | undefined) => boolean {
   if (wanted == null) return () => false;
   if (typeof wanted !== 'string') return (value) => value === wanted;
-  if (!HAS_WILDCARD.test(wanted)) return sameText(wanted);
   const find = wildcard(wanted);
   return (value) => typeof value === 'string' && find(value) >= 0;
 }

@@ -21,6 +21,31 @@ function checks(name: string, cases: readonly Case[]): void {
   });
 }
 
+/** So many that formulas share them. */
+const long = Object.fromEntries(
+  Array.from({ length: 90 }, (_, index) => [
+    `A${index + 1}`,
+    [index, `0${index}`, 'Đỗ An', 'ĐỖ AN', 'a*', NA_ERROR, true, '', 0.3][index % 9]!,
+  ]),
+);
+
+it.each<[string, number]>([
+  ['"đỗ an"', 20],
+  ['"đỗ*"', 20],
+  ['1', 1],
+  ['0.1+0.2', 10],
+  ['"010"', 1],
+  ['A6', 10],
+  ['TRUE', 10],
+  ['""', 10],
+  ['"<>"', 80],
+])('a range that several formulas search has %s as often as for the first one', (wanted, count) => {
+  const formula = `=COUNTIF(A1:A90,${wanted})`;
+  const places = Array.from({ length: 12 }, (_, index) => `C${index + 1}`);
+  const cells = { ...long, ...Object.fromEntries(places.map((place) => [place, formula])) };
+  expect(resultsOf(workbookOf({ Sheet1: cells }), ...places)).toEqual(places.map(() => count));
+});
+
 checks('aggregation', [
   ['SUM("5",TRUE,2)', 8],
   ['SUM(A1:A3)', 2, mixed],

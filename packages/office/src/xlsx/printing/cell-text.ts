@@ -15,6 +15,7 @@ import {
 } from '../../text-layout';
 import { first, textOf } from '../../xml';
 import { storedValue } from '../calculation/stored-value';
+import { numberFormatColor } from '../colors';
 import { DEFAULT_FONT } from '../fonts';
 import type { CellStyle } from '../styles';
 import type { MeasuredCells } from './printed-sheet';
@@ -82,6 +83,16 @@ export function scaledFont(font: Font, scale: number): Font {
   const size = (font.size > 0 && Number.isFinite(font.size) ? font.size : DEFAULT_FONT.size) * scale;
   if (scaledFonts.get(font)?.size !== size) scaledFonts.set(font, { ...font, size });
   return scaledFonts.get(font)!;
+}
+
+/** By the font of a style, the same one in the colours that number formats give. */
+const coloredFonts = new WeakMap<Font, Map<string, Font>>();
+
+function coloredFont(font: Font, color: string | null): Font {
+  if (!color) return font;
+  const known = coloredFonts.get(font) ?? new Map<string, Font>();
+  if (!known.has(color)) coloredFonts.set(font, known.set(color, { ...font, color }));
+  return known.get(color)!;
 }
 
 const isTurned = ({ rotation }: CellStyle) => rotation === UPWARDS || rotation === DOWNWARDS;
@@ -312,13 +323,15 @@ function readText(scaled: ScaledCells, range: CellRange, box: PageRect): CellTex
   const isNumber = !isStacked && !TEXT_TYPES.has(node.attributes.t ?? '');
   const plainAlign = isStacked ? 'center' : isNumber ? 'right' : 'left';
   const align = ALIGNMENTS.get(style.horizontal) ?? (style.horizontal === 'general' ? plainAlign : 'left');
+  // The colour of a number format counts more than those of the cell and of its rules.
+  const color = numberFormatColor(storedValue(sheet, range.from), style.numberFormat);
   const indent = (style.indent || 0) * INDENT_POINTS;
   const cell = {
     range,
     box,
     style,
     text,
-    font: scaledFont(style.font, scale),
+    font: scaledFont(coloredFont(style.font, color), scale),
     align,
     vertical: style.vertical,
     wraps: style.wrap || isStacked || align === 'justify',

@@ -55,6 +55,20 @@ it.each<[string, string, string]>([
   expect(looks(rules)).toMatchObject({ filled: cells, warnings: [] });
 });
 
+it('marks the duplicates of a list of 20,000 lines to its end', () => {
+  const line = (row: number) => `<row r="${row}"><c r="A${row}"><v>${row % 19_999}</v></c></row>`;
+  const lines = Array.from({ length: 20_000 }, (_, index) => line(index + 1));
+  const rules = on('A1:A20000', rule('expression', ['COUNTIF($A:$A,$A1)&gt;1']));
+  const workbook = workbookOf([`<sheetData>${lines.join('')}</sheetData>${rules}`], {
+    'xl/styles.xml': STYLES,
+  });
+  const warnings = new Warnings();
+  const format = (index: number) => workbook.styles.describe(index);
+  const styleOf = conditionalStyles(workbook.sheets[0]!, format, { warnings, now: new Date() });
+  const filled = lines.flatMap((_, index) => (styleOf({ row: index + 1, column: 1 }).fill ? index + 1 : []));
+  expect([filled, warnings.list()]).toEqual([[1, 20_000], []]);
+});
+
 it('looks at other sheets too', () => {
   const dxf = '<x14:dxf><fill><patternFill><bgColor rgb="FF00FF00"/></patternFill></fill></x14:dxf>';
   const formula = '<xm:f>COUNTIF(Sheet2!$A:$A,A$1)&gt;0</xm:f>';

@@ -7,7 +7,6 @@ import {
   parseRange,
   rangeContains,
 } from '@qor/core/cells';
-import { FormulaError } from '../../formula/formula-error';
 import { type FormulaNode, nodesOf, parseFormula } from '../../formula/parse';
 import type { Corner } from '../../formula/references';
 import { movedReference } from '../../formula/rewrite';
@@ -179,8 +178,8 @@ function checkOf(
       try {
         const value = read(formula, sheet, address);
         result = value === true || (typeof value === 'number' && value !== 0);
-      } catch (error) {
-        if (!(error instanceof FormulaError)) throw error;
+      } catch {
+        // Whatever it is that a rule can't work out, the page matters more than its colour.
         warnings.add('conditions');
         result = false;
       }

@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { createFontMetrics } from '../../font-metrics';
-import type { RenderedPage, RenderedPages } from '../../page-model';
+import type { RenderedPage, RenderedPages, TextItem } from '../../page-model';
 import type { CellMark } from '../fill';
+import { previewSheet } from '../preview';
 import { packageOf, relationships } from '../test-file';
 import { Workbook } from '../workbook';
 import { parseHeader } from './header-footer';
@@ -283,6 +284,21 @@ describe('the text of a cell', () => {
     expect(lefts).toEqual({ 7: 102, 'ab ': 53, cd: 96, 'efgh ij': 53 });
   });
 
+  it('raises and lowers small letters, as in m²', () => {
+    const runs = [
+      ['m', ''],
+      ['2', 'superscript'],
+      ['O', 'baseline'],
+      ['3', 'subscript'],
+    ].map(([text, place]) => `<r><rPr><sz val="10"/><vertAlign val="${place}"/></rPr><t>${text}</t></r>`);
+    const cell = `<c r="A1" t="inlineStr"><is>${runs.join('')}</is></c>`;
+    const [m, square, o, three] = render(fileOf([`${SIZES}<sheetData><row r="1">${cell}</row></sheetData>`]))
+      .pages[0]!.items as TextItem[];
+    expect([m, square, o, three].map((item) => item!.font.size)).toEqual([10, 6.5, 10, 6.5]);
+    expect(m!.y).toBe(o!.y);
+    expect([square!.y < m!.y, three!.y > m!.y]).toEqual([true, true]);
+  });
+
   it('stands along the height of its cell where it is turned, or letter by letter', () => {
     const cells: Cells = {
       A1: ['abc', STYLE.upwards],
@@ -366,6 +382,20 @@ describe('headers and footers', () => {
       ],
     });
   });
+});
+
+it('the colour of a number format counts more than those of the cell and of a rule', () => {
+  const styles = `<styleSheet><numFmts><numFmt numFmtId="170" formatCode="0;[Red]0"/></numFmts>
+    <fonts><font><color rgb="FF0000FF"/></font></fonts><cellXfs><xf/><xf numFmtId="170"/></cellXfs>
+    <dxfs><dxf><font><color rgb="FF00FF00"/></font></dxf></dxfs></styleSheet>`;
+  const rule = `<conditionalFormatting sqref="C1:D1"><cfRule type="expression" dxfId="0"><formula>TRUE</formula></cfRule></conditionalFormatting>`;
+  const file = fileOf([sheetOf({ A1: [5, 1], B1: [-5, 1], C1: [5, 1], D1: [-5, 1] }, rule)], '', {
+    'xl/styles.xml': styles,
+  });
+  const shown = render(file).pages[0]!.items.map((item) => item.type === 'text' && item.font.color);
+  expect(shown).toEqual(['0000FF', 'FF0000', '00FF00', 'FF0000']);
+  const { cells } = previewSheet(Workbook.open(file), 'Sheet1', { now: new Date() });
+  expect(cells.map(({ color }) => color)).toEqual([undefined, '#FF0000', undefined, '#FF0000']);
 });
 
 describe('drawings', () => {
