@@ -10,7 +10,7 @@ import { docxOf, markupOf, paragraph, run, textsOf } from './test-file';
 type Field = Parameters<typeof fillWordMarked>[1][number]['field'];
 
 function field(cell: string, members: Partial<Field> = {}): Field {
-  const usual = { type: 'text', placement: 'replace', token: '', align: 'keep' } as const;
+  const usual = { type: 'text', placement: 'replace', token: '', align: 'keep', isRepeated: false } as const;
   return { id: cell, cell, time: defaultTime(), ...usual, ...members };
 }
 
@@ -345,6 +345,40 @@ describe('filling a Word template', () => {
       expect([...texts, around[0]]).toEqual(['Số: 15/HĐ', 'Theo 15/HĐ, mục 1', 'An Phát', 'An Phát']);
       expect(markup).toContain('REF So');
       expect(markup).not.toContain('dataBinding');
+    });
+
+    describe('repeats', () => {
+      const bookmark = (name: string, content: string) =>
+        `<w:bookmarkStart w:id="${name}" w:name="${name}"/>${content}<w:bookmarkEnd w:id="${name}"/>`;
+      const bound = control('<w:dataBinding w:xpath="x"/><w:text/>', '……');
+      const name = run('Tên: ') + bookmark('Ten', bound);
+
+      it('nothing into words that another value takes the place of', () => {
+        const lines = [complex('REF Ten', run('……')), bound].map(
+          (own) => run('nhà bà ') + own + run(', Huế'),
+        );
+        const values = { 'P1.1': 'Đỗ Thị Hà', P2: 'Đình Phùng', P3: 'Đình Phùng' };
+        expect(fillFile([name, ...lines], values).texts).toEqual([
+          'Tên: Đỗ Thị Hà',
+          'Đình Phùng',
+          'Đình Phùng',
+        ]);
+      });
+
+      it('a text with the one in it, which stays a reference itself', () => {
+        const person = run('bà ') + complex('REF Ten', bound);
+        const full = person + run(', số ____');
+        const lines = [
+          bookmark('A', person),
+          complex('REF A', person),
+          bookmark('B', full),
+          complex('REF B', full),
+        ];
+        const { texts, markup } = fillFile([name, ...lines], { 'P1.1': 'Đỗ Thị Hà', 'P4.2': '5' });
+        expect(texts.slice(1, 3)).toEqual(Array(2).fill('bà Đỗ Thị Hà'));
+        expect(texts.slice(3)).toEqual(Array(2).fill('bà Đỗ Thị Hà, số 5'));
+        expect(markup.match(/>bà </g)).toHaveLength(3);
+      });
     });
 
     it('repeats what is chosen in a list', () => {

@@ -4,7 +4,7 @@ import type { Insertion } from '../insertions';
 import { attribute, first, type XmlElement } from '../xml';
 import { type Bookmark, controlsAround } from './characters';
 import { formatOfField, lettersInFormat } from './field-formats';
-import { referredBookmark, type WordField } from './fields';
+import { referredBookmark, type WordField, withOuter } from './fields';
 import { rangesIn } from './form-places';
 import type { FileText } from './texts';
 
@@ -15,10 +15,8 @@ import type { FileText } from './texts';
 
 interface Change extends Insertion {
   place: Pick<FileText, 'paragraph' | 'number'>;
-}
-
-interface Repetition extends Change {
-  isRepeated: true;
+  /** It says what was written elsewhere. */
+  isRepeated?: boolean;
 }
 
 /** One of the ranges that say the same. */
@@ -53,17 +51,17 @@ function boundControls(texts: readonly FileText[]): SharedRange[] {
 }
 
 function referredTexts(texts: readonly FileText[]): SharedRange[] {
-  const references = texts.flatMap((at): SharedRange[] => {
-    if (at.fields.length === 0) return [];
-    const isReference = (field: WordField) => field.isClosed && referredBookmark(field) !== undefined;
-    const ranges = rangesIn(at.items, ({ field }) => (field && isReference(field) ? field : undefined));
-    return Array.from(ranges, ([reference, range]) => ({
-      ...range,
-      at,
-      reference,
-      key: referredBookmark(reference)!,
-    }));
-  });
+  const references = texts.flatMap((at) =>
+    at.fields.flatMap((reference): SharedRange[] => {
+      const key = reference.isClosed && referredBookmark(reference);
+      if (!key) return [];
+      // Other fields may stand in its text.
+      const [range] = rangesIn(at.items, ({ field }) =>
+        [...withOuter(field)].includes(reference) ? reference : undefined,
+      ).values();
+      return range ? [{ ...range, at, reference, key }] : [];
+    }),
+  );
   const names = new Set(references.map(({ key }) => key));
   if (names.size === 0) return [];
   const bookmarks = texts.flatMap((at) =>
@@ -71,7 +69,7 @@ function referredTexts(texts: readonly FileText[]): SharedRange[] {
       name !== undefined && names.has(name) ? { ...range, at, key: name } : [],
     ),
   );
-  return [...references, ...bookmarks];
+  return [...bookmarks, ...references];
 }
 
 /** What a range says once the changes that begin in it are made; nothing where there are none. */
@@ -95,21 +93,32 @@ function textAfter(
   return before === before.trimEnd() ? after.trimEnd() : after;
 }
 
-/** The changes that follow from others. What is changed itself stays. */
-export function repeatedChanges(texts: readonly FileText[], changes: readonly Change[]): Repetition[] {
-  const byParagraph = new Map(grouped(changes, ({ place }) => place.paragraph));
-  const ranges = [...boundControls(texts), ...referredTexts(texts)].map((range) => ({
-    ...range,
-    after: textAfter(range, byParagraph.get(range.at.paragraph) ?? []),
-  }));
-  return grouped(ranges, ({ key }) => key).flatMap(([, alike]) => {
-    const said = alike.find(({ after, reference }) => after !== undefined && !reference)?.after;
-    if (said === undefined) return [];
-    return alike
-      .filter(({ after }) => after === undefined)
-      .map(({ start, end, at, reference }) => {
-        const letters = reference && formatOfField(reference, null).letters;
-        return { start, end, text: lettersInFormat(letters, said), place: at, isRepeated: true };
-      });
-  });
+/**
+ * The changes that follow from others. What is changed itself stays, and so does what gives way with the words around it. A
+ * reference says all of its text again, whatever is repeated within.
+ */
+export function repeatedChanges(texts: readonly FileText[], changes: readonly Change[]): Change[] {
+  const made = new Map<XmlElement, Change[]>(grouped(changes, ({ place }) => place.paragraph));
+  const changesIn = ({ at }: SharedRange) => made.get(at.paragraph) ?? [];
+  const ranges = [...boundControls(texts), ...referredTexts(texts)];
+  for (const [, alike] of grouped(ranges, ({ key }) => key)) {
+    const sources = alike.filter(({ reference }) => !reference);
+    const said = sources
+      .map((range) => textAfter(range, changesIn(range)))
+      .find((text) => text !== undefined);
+    if (said === undefined) continue;
+    for (const range of alike) {
+      const { start, end, at, reference } = range;
+      const isInside = (change: Change) => change.isRepeated && change.start >= start && change.end <= end;
+      const others = changesIn(range).filter((change) => !reference || !isInside(change));
+      const isGone = others.some((change) => change.start < start && start < change.end);
+      if (isGone || textAfter(range, others) !== undefined) continue;
+      const letters = reference && formatOfField(reference, null).letters;
+      const text = lettersInFormat(letters, said);
+      // What is repeated within says it already, each word in its own format.
+      if ((textAfter(range, changesIn(range)) ?? at.text.slice(start, end)) === text) continue;
+      made.set(at.paragraph, [...others, { start, end, text, place: at, isRepeated: true }]);
+    }
+  }
+  return [...made.values()].flat().filter(({ isRepeated }) => isRepeated);
 }
