@@ -16,9 +16,12 @@ const NAME = String.raw`(?:(?:Ông|Bà|Anh|Chị|Em|Cô|Thầy) )?(?:\p{Lu}\p{Ll
 const FIRST_OF_VALUE = new RegExp(String.raw`^\s*(?:(?<name>${NAME})(?!\S)|\S+)\s*`, 'u');
 
 const MORE = String.raw`(?:\s[^\s\d\p{Lu},]+)*`;
-/** "Chức vụ, đơn vị công tác" */
+const PAIRS = 'Nam, nữ|Ông, bà|Phường, xã|Quận, huyện|Thôn, xóm|Tỉnh, thành phố|Xã, phường';
+const BEFORE_COMMA =
+  'Chức vụ|Địa chỉ|Đề xuất|Họ|Học hàm|Học vị|Khó khăn|Ngành|Ngày|Nghề nghiệp|Quy cách|Số|Tên|Tiền án|Trình độ';
+/** "Chức vụ, đơn vị công tác", "Thôn, xóm", but not "toán, điện thoại" of "Phòng Kế toán, điện thoại" */
 const WITH_COMMA = new RegExp(
-  String.raw`(?<=\S\s+)(?:Nam, nữ|(?:Chức vụ|Đề xuất|Họ|Khó khăn|Ngành|Ngày|Nghề nghiệp|Số|Tên|Tiền án)${MORE}(?:,${MORE})+)\s*$`,
+  String.raw`(?<=\S\s+)(?:${PAIRS}|(?:${BEFORE_COMMA})${MORE},)${MORE}(?:,${MORE})*\s*$`,
   'u',
 );
 /** "Số CCCD", "Ngày vào Đảng", "SĐT" */
@@ -43,6 +46,21 @@ const BEHIND_FIGURES = new RegExp(
   String.raw`(?<=(?:\d[/:h]\d|\d{5}|(?:19|20)\d\d|\p{Lu}\S*\d\d)\S*\s+|\d\s?${UNIT}\s+)(?!${UNIT})\p{Ll}[^\d\p{Lu}:,;]*$`,
   'u',
 );
+/** What ends the names of many people, firms and places, but begins few captions. */
+const LAST_OF_NAME = `
+(?!Anh (?:cả|chị|em|hai|họ|ngữ|nuôi|rể|ruột|trai|văn)|Đức dục|Hiếu (?:học|hỷ)|Hùng biện|Khánh (?:thành|tiết)|Minh (?:chứng|họa)|Nhi (?:đồng|khoa)|Vinh danh|Yến (?:mạch|sào))
+(?:Anh|Châu|Dũng|Duyên|Đức|Giang|Hà|Hân|Hiền|Hiếu|Hoàng|Hùng|Hưng|Khánh|Khôi|Kiên|Lan|Loan|Long|Minh|My|Nga|
+Ngọc|Nhi|Nhung|Phú|Quang|Quỳnh|Thắng|Thúy|Tú|Tuấn|Tùng|Việt|(?<=Việt )Nam|Vinh|Vy|Yến)`.replaceAll('\n', '');
+/** Behind two words with capitals, but not behind "6A SĐT", the next caption may be in small letters. */
+const BEHIND_CAPITALS = new RegExp(
+  [
+    // "Hải Long kho"
+    String.raw`(?<=\p{Lu}\p{Ll}+\s+${LAST_OF_NAME}\s+)\p{Ll}[^\d\p{Lu}:,;]*$`,
+    // "Liên Bão trú quán", but not "Xếp Loại học lực"
+    String.raw`(?<=\p{Lu}\p{Ll}+\s+(?!Cả|Cuối|Đạt|Đầu|Điểm|Giữa|Hết|Khen|Loại|Tổng|Trong|Về|Xếp)\p{Lu}\p{Ll}+\s+)(?:điểm trung bình|giáo viên chủ nhiệm|hạnh kiểm|học lực|năm học|nguyên quán|trú quán)[^\d\p{Lu}:,;]*$`,
+  ].join('|'),
+  'u',
+);
 /** Not the "B" of "BÊN MUA (BÊN B):" */
 const LAST_CAPITAL = /(?<!\S|\([^)]*)\p{Lu}\S*(?:\s+[^\s\p{Lu}]\S*)*\s*$/u;
 
@@ -65,6 +83,8 @@ function unpartedCaption(words: string, own: string): number | undefined {
   // "Phụ cấp chức vụ" is one caption, but "chính điện thoại" of "Phòng Hành chính điện thoại" is none.
   if (common)
     return /\s\S+\s/.test(rest.slice(capital?.index ?? common.index, common.index)) ? undefined : at(common);
+  const behindCapitals = BEHIND_CAPITALS.exec(words);
+  if (behindCapitals) return behindCapitals.index;
   if (!groups?.name) return at(capital);
   // "Lê Cát Tường lớp"
   const behindWhole = /(?<=^\S+ )(?:lớp|quê|sinh|tuổi)\s*$/u.exec(rest);
@@ -79,6 +99,9 @@ export function endOfLast(pattern: RegExp, words: string): number {
   return last ? last.index + last[0].length : 0;
 }
 
+/** "Điều 2: Giá trị hợp đồng" */
+const ONLY_CAPTIONS = /^Điều \d+:\s*\p{Lu}[^\d\p{Lu}.,;–-]*$/u;
+
 /**
  * Where the next caption begins in the words behind a colon; undefined where that can't be told. `own` is the caption before
  * the colon.
@@ -92,5 +115,5 @@ export function nextCaption(words: string, own: string): number | undefined {
   const isParted = IS_CAPTION.test(words.slice(clause)) || /;\s*$/.test(words.slice(0, clause));
   if (clause > 0 && isParted) return clause;
   const unparted = words.trim() ? unpartedCaption(words, own) : undefined;
-  return unparted ?? (gap || undefined);
+  return unparted ?? (gap || (ONLY_CAPTIONS.test(`${own}:${words}`) ? 0 : undefined));
 }

@@ -1,11 +1,13 @@
 import { OPEN_BOXES, TICKED_BOXES } from './cell-content';
 import {
   DATE_PHRASE,
+  IS_TIME,
   lineEnd,
   NUMBER_WORD,
   type Place,
   placeNamed,
   placesIn,
+  SUBJECT,
   type TextRange,
   TICKS,
 } from './placement';
@@ -28,6 +30,8 @@ export interface InsertionRange extends TextRange {
   trailer: string;
 }
 
+const wholeOf = ({ length }: string): TextRange => ({ start: 0, end: length });
+
 const MAX_READ = 60;
 const meeting = (left: string, right: string) =>
   `${left.slice(-MAX_READ).split('\n').at(-1)}\n${right.slice(0, MAX_READ).split('\n', 1)[0]}`;
@@ -36,6 +40,8 @@ const plain = (text: string) => text.normalize('NFC').replaceAll('²', '2').repl
 
 /** What the form says right before a value is written once: `typed` is left out. */
 const SAID_BEFORE = [
+  // "V/v ……" with "V/v mua máy" or "Về việc mua máy"
+  new RegExp(String.raw`(?<!\S)${SUBJECT}\s*\n(?<typed>${SUBJECT} )`, 'iu'),
   // "Công ty ……" with "Công ty An Phát"
   /(?<!\S)(?<said>\S+ (?:\S+ )*?\S*[\p{L})])\s*\n(?<typed>\k<said> )/iu,
   // "phòng ……" with "Phòng 2"; "ông ……" with "ông An", but not "thi công ……" with "công trình"
@@ -43,8 +49,13 @@ const SAID_BEFORE = [
   /(?<!\S)(?<said>[\p{L}/]*\p{Ll})\s*\n(?<typed>\k<said> )(?=\p{Lu})/u,
 ];
 
+const HOURS = String.raw`(?:từ )?\d+ ?(?:[hg:]|giờ)(?:[\d\s:hg–-]|phút|đến|giờ)*`;
+
 /** What the form begins, and the value says whole: `begun` gives way. */
 const SAID_WHOLE = [
+  // "7h30: ……" with "8h00: Họp", "Thứ hai: ……" with "Thứ ba: Họp"
+  new RegExp(String.raw`(?<!\S)(?<begun>${HOURS}: ?)\n(?=${HOURS}: )`, 'iu'),
+  /(?<!\S)(?<begun>(?<word>ngày|thứ|tiết|tuần) [^\s:]+: ?)\n(?=\k<word> [^\s:]+: )/iu,
   // "PT……" with "PT0315", "TP.……" with "TP.HCM", "UBND ……" with "UBND xã"
   /(?<!\S)(?<begun>(?:[A-ZĐ]{2,}|[^\s\d]*[/:.-]) ?)\n(?=\k<begun>)/u,
   // "20……" with 2026, "202…" with 26, "sinh năm 19……" and "…/…/19……" with 2003
@@ -104,14 +115,31 @@ function lengthOf(words: string, text: string): number {
   return length;
 }
 
-/** The value as it stands among the form's words, and what it takes the place of: nothing from `limit` on. */
-export function writtenAmong(text: string, place: TextRange, typed: string, limit = text.length) {
+/** "…/…/……", but not behind "Số CCCD/Ngày cấp/Nơi cấp:" */
+const DAY_OF_BLANKS = new RegExp(
+  String.raw`(?<![.…_]|\/(?!tháng|năm)[^/:.…_]*:\s*)${BLANK}(?:\s?\/\s?${BLANK}){2}`,
+  'gi',
+);
+
+/** Where the three blanks of a day begin, which a whole day takes, whichever of them is its place. */
+function dayAround(text: string, { start, end }: TextRange, typed: string): number {
+  if (!/^\d\d?([/.-])\d\d?\1\d{4}$/.test(typed)) return start;
+  const from = Math.max(0, start - MAX_READ);
+  const days = text.slice(from, end + MAX_READ).matchAll(DAY_OF_BLANKS);
+  const day = [...days].find((one) => from + one.index < start && end <= from + one.index + one[0].length);
+  return day ? from + day.index : start;
+}
+
+/** The value as it stands among the form's words, and what it takes the place of. Those outside of `room` are of other values. */
+export function writtenAmong(text: string, place: TextRange, typed: string, room = wholeOf(text)) {
   let { start, end } = place;
   if (typed === '' || end - start === text.length) return { start, end, value: typed };
   if (ENCLOSED.test([text[start - 1], typed, text[end]].join('\n'))) {
     return { start: start - 1, end: end + 1, value: typed };
   }
   const entered = typed.normalize('NFC');
+  const day = dayAround(text, place, entered);
+  if (day >= room.start) start = day;
   const before = plain(text.slice(0, start));
   const meetings = [meeting(before, entered), meeting(before.toLowerCase(), entered)];
   const repeated = SAID_BEFORE.flatMap((rule) => meetings.map((both) => rule.exec(both)?.groups?.typed));
@@ -123,7 +151,7 @@ export function writtenAmong(text: string, place: TextRange, typed: string, limi
   const [lead = ''] = /\p{L}[\p{L}: ]*$/u.exec(before.slice(-MAX_READ)) ?? [];
   const left = plain(`${lead.trimEnd()} ${value}`);
   for (let form: string | undefined = ' '; form; ) {
-    const after = text.slice(end, limit) + (limit < text.length ? OTHER_VALUE : '');
+    const after = text.slice(end, room.end) + (room.end < text.length ? OTHER_VALUE : '');
     const right = plain(after);
     if (NEXT_WORDS.test(right)) break;
     const both = meeting(left, right);
@@ -152,9 +180,9 @@ function trailerOf(blank: string, value: string, after: string): string {
   return blank.trim() === '' ? ' '.repeat(Math.max(1, blank.length - 2 * value.length)) : ' ';
 }
 
-/** A value in a blank of a text. From `limit` on the text belongs to other values. */
-export function writtenInto(text: string, blank: TextRange, typed: string, limit?: number): InsertionRange {
-  const { start, end, value } = writtenAmong(text, blank, typed.trim(), limit);
+/** A value in a blank of a text. */
+export function writtenInto(text: string, blank: TextRange, typed: string, room?: TextRange): InsertionRange {
+  const { start, end, value } = writtenAmong(text, blank, typed.trim(), room);
   const before = text.slice(0, start);
   return {
     start,
@@ -200,10 +228,22 @@ const MULTIPLE = /[\d.]{4}\n\s?(?:nghìn|ngàn|triệu|tỷ)/;
 /** Words, units and codes behind figures: " đồng", "/2026/QĐ-MA", but not the rest of "12|/5/2026", "7|B" or "1900| 1234" */
 const OTHER_WORDS = /^(?:\s\D|[%‰°]|\p{Ll}|\p{Lu}{2}|[/-](?:20\d\d[/-])?\p{L}|\/20\d\d$)/u;
 const DAY = String.raw`(?<![\d/])\d\d?/\d\d?(?:/\d{4})?(?![\d/])`;
-const PERSON = String.raw`(?:[Aa]nh|[Cc]hị|[Ôô]ng|[Bb]à|[Cc]ô|[Tt]hầy|[Ee]m)(?: \p{Lu}\p{Ll}*)+`;
-/** What was true of the old figures alone: " (từ 05/01/2026 đến 07/01/2026)", " (chị Hoa)", ", đến ngày 5/7/2028" */
+const PERSON = String.raw`(?:[Aa]nh|[Cc]hị|[Ôô]ng|[Bb]à|[Cc]ô|[Tt]hầy|[Ee]m|[Đđ]\/c|[Đđ]ồng chí)(?: \p{Lu}\p{Ll}*)+`;
+const PEOPLE = `${PERSON}(?:(?:,| và) ${PERSON})*`;
+/** What was true of the old figures alone. */
 const OF_OLD_FIGURES = new RegExp(
-  String.raw`(?<!\s)\s*(?:\((?:(?=[^()]*${DAY})[^()]*|${PERSON}(?:(?:,| và) ${PERSON})*)\)|,(?=[^(),]*${DAY})[^(),]*)`,
+  [
+    // " (từ 05/01/2026 đến 07/01/2026)", ", đến ngày 5/7/2028"
+    String.raw`\((?=[^()]*${DAY})[^()]*\)|,(?=[^(),]*${DAY})[^(),]*`,
+    // " (chị Hoa)"
+    String.raw`\(${PEOPLE}\)`,
+    // Behind a number of people, "01 (chị Hoa, có lý do)", but not "500.000 đồng (chị Hoa, có biên nhận)"
+    String.raw`(?<=^(?:\s(?:người|em|học sinh))?\s*)\(${PEOPLE}, (?:có|không|nghỉ|ốm|bận|đi|xin)(?!\p{L})[^()\d]*\)`,
+    // The dots of the blank that they were typed over
+    String.raw`(?:\.{4,}|[…_]{2,})$`,
+  ]
+    .map((rule) => String.raw`(?<!\s)\s*(?:${rule})`)
+    .join('|'),
   'gu',
 );
 
@@ -227,10 +267,22 @@ function restOf(value: string, typed: string): string {
   return OTHER_WORDS.test(words) && !MULTIPLE.test(`${number}\n${words}`) ? rest : '';
 }
 
-/** The end of the places behind an earlier value that the new one names itself: "048090001234 cấp ngày … tại …" */
-function endOfSaid(text: string, from: number, value: string, places: readonly Place[], limit: number) {
-  let end = from;
-  for (const place of places.filter(({ start }) => start >= from)) {
+/** Several sentences, or a request: "Con ốm. Kính mong nhà trường cho phép.", but not "TP. Huế" */
+const SAYS_MORE = /(?<!(?<!\S)(?:\p{Lu}{1,2}|T[hpsx]|Bs))\.\s+\p{Lu}|(?:[Kk]ính|[Rr]ất) mong|[Đđ]ề nghị/u;
+/** The sentences that stand behind an earlier value, but no sign before the next caption. */
+const SENTENCES = /^\.\s+\p{Lu}(?:[^:]|:\d)*[\p{L}\d)](?=[^\p{L}\d]*$)/u;
+
+/**
+ * The end of what stands behind an earlier value and the new one says itself: its sentences, where more than a time or a reason
+ * was typed, and places that it names, such as "048090001234 cấp ngày … tại …".
+ */
+function endOfSaid(text: string, earlier: TextRange, value: string, places: readonly Place[], limit: number) {
+  const wasTime = IS_TIME.test(text.slice(earlier.start, earlier.end));
+  const saysMore = SAYS_MORE.test(value) || (value !== '' && wasTime && !IS_TIME.test(value));
+  const next = places.find(({ from }) => from >= earlier.end)?.from ?? limit;
+  const [sentences = ''] = (saysMore && SENTENCES.exec(text.slice(earlier.end, Math.min(limit, next)))) || [];
+  let end = earlier.end + sentences.length;
+  for (const place of places.filter(({ start }) => start >= earlier.end)) {
     const words = text.slice(end, place.start).trim();
     if (place.end > limit || !/\p{L}/u.test(words) || words.endsWith(':') || !value.includes(words)) break;
     end = place.end;
@@ -239,17 +291,27 @@ function endOfSaid(text: string, from: number, value: string, places: readonly P
 }
 
 /** They end the line of an earlier value, "- Như Điều 3;", and would stand alone where nothing is typed. */
-const LAST_SIGNS = /^ ?(?:[,;]+|\.(?![.…]))(?=\s{2}|[\n\t]|\s?$)/;
+const LAST_SIGNS = /^ ?(?:[,;]+|\.(?![.…]))(?=\s{2}|[\n\t]|\s?$)|^\.\s(?=\p{Lu}[^:]*(?:\.|$))/u;
 
 const ALL_OPEN = new RegExp(`^[^${TICKED_BOXES}]*[${OPEN_BOXES}][^${TICKED_BOXES}]*$`);
 
+const HAS_SUBJECT = new RegExp(SUBJECT, 'iu');
+/** "V/v" stays where only the subject is typed anew. "Về việc học phí, phụ huynh nộp tại văn phòng." is a sentence. */
+const SUBJECT_WORDS = new RegExp(String.raw`^\s*${SUBJECT}\s+(?!.*, .*\.$)`, 'iu');
+
 /** Where a value goes in the text that its place already has. Word draws blanks that can't be told from the text alone. */
 export function insertionRange(
-  { placement, type, time, token }: Pick<TemplateField, 'placement' | 'type' | 'time' | 'token'>,
+  {
+    placement,
+    type,
+    time,
+    token,
+    isRepeated,
+  }: Pick<TemplateField, 'placement' | 'type' | 'time' | 'token' | 'isRepeated'>,
   text: string,
   value: string,
   blanks?: TextRange[],
-  limit = text.length,
+  room = wholeOf(text),
 ): InsertionRange {
   const end = text.length;
   const alone = { gap: '', value, trailer: '' } as const;
@@ -271,23 +333,28 @@ export function insertionRange(
   const place = blank || { start: 0, end };
   if (value === '' && ALL_OPEN.test(text.slice(place.start, place.end))) return { ...alone, start: end, end };
   if (blank) {
-    const isWhole = token === '' && limit === end;
+    const isWhole = token === '' && room.end === end;
     const range = { start: blank.start, end: isWhole ? lineEnd(text, blank) : blank.end };
     const isValue = blank.kind === 'value';
-    if (isValue) range.end = endOfSaid(text, range.end, value, places, limit);
+    if (isValue) range.end = endOfSaid(text, range, value, places, room.end);
     // Of the words behind an earlier value none belong to it: "Từ: 8h00 giờ ra: …"
-    const until = isValue ? Math.min(limit, range.end + text.slice(range.end).search(/[\p{L}\d]|$/u)) : limit;
+    const next = range.end + text.slice(range.end).search(/[\p{L}\d]|$/u);
+    const own = isValue ? { ...room, end: Math.min(room.end, next) } : room;
     const earlier = text.slice(range.start, range.end);
     const rest = restOf(earlier, value.trim());
     // In "5.000 đồng/giờ (năm nghìn đồng)" other words stand behind it.
-    if (!earlier.endsWith(rest)) return writtenInto(text, range, value.trim() + rest, until);
+    if (!earlier.endsWith(rest)) return writtenInto(text, range, value.trim() + rest, own);
     range.end -= rest.length;
     if (value === '' && isValue) range.end += LAST_SIGNS.exec(text.slice(range.end))?.[0].length ?? 0;
-    return writtenInto(text, range, value, until);
+    return writtenInto(text, range, value, own);
   }
   // "Hà Nội, ngày ... tháng ... năm ..." keeps its place name.
   const phrase = type === 'dateTime' && time.dateStyle === 'words' ? DATE_PHRASE.exec(text) : null;
-  if (!phrase) return { ...alone, start: 0, end };
+  if (!phrase) {
+    const keepsSubject = value !== '' && !isRepeated && !HAS_SUBJECT.test(plain(value));
+    const [kept = ''] = (keepsSubject && SUBJECT_WORDS.exec(plain(text))) || [];
+    return { ...alone, start: lengthOf(kept, text), end };
+  }
   const line = phrase[0].trimEnd();
   const range = { start: phrase.index, end: phrase.index + line.length };
   return {

@@ -19,8 +19,14 @@ it.each<[Partial<TemplateField>, string, string]>([
   [{ placement: 'colon' }, 'Số: 12', 'Số: An'],
   [{ placement: 'colon' }, 'Số:12: 13', 'Số: An'],
   [{ placement: 'colon' }, 'Số 12', 'An'],
+  [{ placement: 'colon' }, 'Khoản 1: Giá trị hợp đồng: 12', 'Khoản 1: Giá trị hợp đồng: An'],
   [{ placement: 'colon', token: '- Cháu:2' }, 'Con:\n- Cháu: A\n- Cháu: B', 'Con:\n- Cháu: A\n- Cháu: An'],
   [{ placement: 'colon', token: 'Tên:' }, 'Tên: Lê Nam Bảo hành: 5', 'Tên: An Bảo hành: 5'],
+  [
+    { placement: 'colon', token: 'ngày:' },
+    'Sinh ngày: 1 tên: Võ Hải Long ký ngày: 2',
+    'Sinh ngày: 1 tên: Võ Hải Long ký ngày: An',
+  ],
   // Stored when these had places
   [{ placement: 'colon', token: 'tuổi:' }, 'tuổi: 6 mạch: 78 lần áp: 9', 'tuổi: An mạch: 78 lần áp: 9'],
   [
@@ -32,6 +38,11 @@ it.each<[Partial<TemplateField>, string, string]>([
   [{ placement: 'placeholder', token: 'họ tên' }, 'Gửi {{họ tên}}.', 'Gửi An.'],
   [{ placement: 'placeholder', token: 'họ tên' }, 'Gửi ông', 'Gửi ông An'],
   [{}, 'Họ tên', 'An'],
+  [{}, 'V/v mua máy', 'V/v An'],
+  [{}, 'Về việc mua máy'.normalize('NFD'), 'Về việc An'.normalize('NFD')],
+  [{ isRepeated: true }, 'V/v mua máy', 'An'],
+  // Stored when this was one value
+  [{ placement: 'colon' }, 'Điều 5: Hợp đồng có hiệu lực đến hết ngày 5/3/2026.', 'Điều 5: An'],
   [WORDS, 'Hà Nội, ngày ... tháng … năm 20__', 'Hà Nội, An'],
   [WORDS, 'NGÀY 05 tháng 01 năm 2026 (sửa)', 'An (sửa)'],
   [WORDS, `Huế, ${'ngày .. tháng .. năm ..'.normalize('NFD')}`, 'Huế, An'],
@@ -189,6 +200,13 @@ it.each([
   ],
   ['ĐT: 0903 123 456', '0912345678', 'ĐT: 0912345678'],
   ['STK: 0071001234567 VCB', '190123456789', 'STK: 190123456789'],
+  ['Điều 2: Giá trị hợp đồng: 48 đồng', '12', 'Điều 2: Giá trị hợp đồng: 12 đồng'],
+  ['Đợt 1: Đạt Ngày: 05/3', 'Hỏng', 'Đợt 1: Hỏng Ngày: 05/3'],
+  ['Tên: Lê Văn An Thôn, xóm: Đoài', 'Hoa', 'Tên: Hoa Thôn, xóm: Đoài'],
+  ['Ở: Phòng Kế toán, điện thoại: 0903', 'Kho', 'Ở: Kho, điện thoại: 0903'],
+  ['Bên B: Công ty Hải Long kho: Số 2', 'Sen', 'Bên B: Sen kho: Số 2'],
+  ['Trường: THCS Liên Bão năm học: 2025', 'Sen', 'Trường: Sen năm học: 2025'],
+  ['Tên: Lê Văn An Anh trai: Ba', 'Hoa', 'Tên: Hoa Anh trai: Ba'],
   ['Lương: 8.000.000 đồng/tháng', '9.000.000 đồng', 'Lương: 9.000.000 đồng/tháng'],
   ['Phí: 85.000 đồng (đã gồm thuế 8%)', '90.000', 'Phí: 90.000 đồng (đã gồm thuế 8%)'],
   ['Nghỉ: 3 ngày (từ 5/1 đến 7/1)', '2', 'Nghỉ: 2 ngày'],
@@ -211,6 +229,25 @@ it.each([
   ['Lương: 8.000.000 đồng/tháng (tám triệu đồng)', '9.000.000', 'Lương: 9.000.000 đồng/tháng'],
   ['Số bản: 02 bản / hai bản', '3', 'Số bản: 3 bản'],
   ['Nơi nhận:\n- Như Điều 3;\n- Lưu: VT', '', 'Nơi nhận:\n\n- Lưu: VT'],
+  ['Tiền: 500.000 đồng......', '600.000', 'Tiền: 600.000 đồng'],
+  ['Vắng: 01 (đ/c Lê Văn Sơn, có lý do)', '0', 'Vắng: 0'],
+  ['Cọc: 5 triệu (anh Nam, có biên nhận)', '6', 'Cọc: 6 triệu (anh Nam, có biên nhận)'],
+  ['Lớp: 6A SĐT học lực: Khá', '7B', 'Lớp: 7B SĐT học lực: Khá'],
+  ['Quỹ: 50.000 đồng (nộp cho cô Hoa)', '60.000', 'Quỹ: 60.000 đồng (nộp cho cô Hoa)'],
+  ['Hạn: trước ngày 15/11/2026. Nộp tại phòng 2.', '30/11', 'Hạn: 30/11. Nộp tại phòng 2.'],
+  ['Hạn: trước ngày 15/11/2026. Nộp tại phòng 2.', '30/11. Nộp tại kho.', 'Hạn: 30/11. Nộp tại kho.'],
+  ['Lý do: Con ốm. Kính mong cô cho phép.', 'Về quê', 'Lý do: Về quê. Kính mong cô cho phép.'],
+  ['Lý do: Con ốm. Kính mong cô cho phép.', '', 'Lý do: Kính mong cô cho phép.'],
+  ['Nhận xét: Chăm ngoan. Cần học thêm Toán.', 'Tiến bộ', 'Nhận xét: Tiến bộ'],
+  [
+    'Điều 5: Hợp đồng có hiệu lực đến hết ngày 5/3/2026.',
+    '6/4/2027',
+    'Điều 5: Hợp đồng có hiệu lực đến hết ngày 6/4/2027.',
+  ],
+  ['Số: 15/SNV-VP\nV/v mua máy', '16/SNV-VP', 'Số: 16/SNV-VP\nV/v mua máy'],
+  ['7h30: Chào cờ', '8h00: Họp', '8h00: Họp'],
+  ['Thứ hai: Chào cờ', 'Thứ ba: Họp', 'Thứ ba: Họp'],
+  ['Thứ hai: Chào cờ', '8h00: Họp', 'Thứ hai: 8h00: Họp'],
 ])('of "%s" only the first value gives way to "%s"', (text, value, expected) => {
   const [token] = namesOf(text, placesIn(text)[0]!);
   expect(written(newField({ id: '', sheet: 'S', placement: 'colon', token }), text, value)).toBe(expected);
@@ -236,16 +273,39 @@ it('reads long texts in time', () => {
     'Á',
     ': □ a',
     'A',
+    '5',
     '8 giờ ',
   ];
-  const texts = [...units.map((unit) => unit.repeat(32_000 / unit.length)), `STK: 5${' '.repeat(1000)}---`];
-  const start = performance.now();
+  const texts = [
+    ...units.map((unit) => unit.repeat(128_000 / unit.length)),
+    `STK: 5${' '.repeat(1000)}---`,
+    `Điều 5: Bên B ${'bàn giao đủ hàng '.repeat(100)}`,
+  ];
+  const start = process.cpuUsage();
   const field = newField({ id: '', sheet: 'S', placement: 'colon', token: 'Tên:' });
   for (const text of texts) {
     pressStarts(text);
     written(field, text, '5 đồng');
   }
-  expect(performance.now() - start).toBeLessThan(3000);
+  // Microseconds of its own work, to which a busy machine adds none: one second. Reading on from each word takes a minute.
+  expect(process.cpuUsage(start).user).toBeLessThan(10_000_000);
+});
+
+it.each([
+  ['V/v mua máy', 'V/v sửa xe', 'V/v sửa xe'],
+  ['Về việc mua máy', 'sửa xe', 'Về việc sửa xe'],
+  ['V/v mua máy', '', ''],
+])('of the subject "%s" with "%s" becomes "%s"', (text, value, expected) => {
+  expect(written(newField({ id: '', sheet: 'S' }), text, value)).toBe(expected);
+});
+
+it.each([
+  ['Ngày sinh: ..../..../........', 'Ngày sinh: 12/05/1990'],
+  ['Ngày/tháng/năm sinh: …/…/20…', 'Ngày/tháng/năm sinh: 12/05/1990'],
+  ['Số CCCD/Ngày cấp: ……/……', 'Số CCCD/Ngày cấp: ……/12/05/1990'],
+  ['Số CCCD/Ngày cấp/Nơi cấp: ……/……/……', 'Số CCCD/Ngày cấp/Nơi cấp: ……/……/12/05/1990'],
+])('a whole day in the last blank of "%s" gives "%s"', (text, expected) => {
+  expect(filled(text, '12/05/1990', blanksIn(text).at(-1))).toBe(expected);
 });
 
 it('loses no typed letter, whatever is typed into whatever blank', () => {

@@ -172,6 +172,9 @@ const TYPED_OVER = new RegExp(
   'gu',
 );
 
+/** How the subject of a letter begins. */
+export const SUBJECT = '(?:V/v|Về việc)';
+
 /** What stands in place of a colon before an earlier value: the space behind its words. */
 const WITHOUT_COLON = new RegExp(
   [
@@ -183,6 +186,8 @@ const WITHOUT_COLON = new RegExp(
     String.raw`(?<=cấp ngày \d\d?/\d\d?/\d{4},? (?:bởi|do|tại)) (?=\p{Lu}[^,;.:\n]{0,${MAX_BEFORE}}$)`,
     // "Năm học 2025 - 2026"
     String.raw`(?<=^\s*(?:Năm học|Niên khóa)) (?=\d{4}[\s\d–-]*$)`,
+    // "Số: 15/UBND-VP\nV/v mua máy"
+    String.raw`(?<=\n\s*${SUBJECT}) (?=\S)`,
     // "PHIẾU LƯƠNG THÁNG 10/2025"
     String.raw` (?=(?:\d\d?|[IVX]+)(?:(?:[/-]| NĂM )\d{4})?\s*$)(?<=^[^\p{Ll}\d:…_\n]*(?:THÁNG|QUÝ|TUẦN) )`,
   ].join('|'),
@@ -246,8 +251,8 @@ function captionOfNext(text: string, own: string, colon: Sign, next: Sign): numb
   // "Bên A: Công ty An Phát, đại diện bởi ông:" is one sentence.
   const isSentence =
     next.kind === 'colon' && text.slice(next.end).trim() === '' && /^\p{Ll}/u.test(last.slice(found));
-  const start = found && !isSentence ? found : endOfLast(GAP, last);
-  return start ? next.start - last.length + start : undefined;
+  const start = found !== undefined && !isSentence ? found : endOfLast(GAP, last) || undefined;
+  return start === undefined ? undefined : next.start - last.length + start;
 }
 
 /** "Nam □  Nữ □" is to be ticked. */
@@ -275,6 +280,30 @@ function valueIn(words: string): string {
 function beforeBoxes(value: string): string {
   const box = value.search(TICKS);
   return box > 0 && !TICKS.test(value.trimEnd().at(-1)!) ? value.slice(0, box).trimEnd() : value;
+}
+
+const TIME = String.raw`(?:ngày|tuần|tháng|năm|giờ|phút|[hg]|sáng|trưa|chiều|tối|thứ \p{L}+|chủ nhật)`;
+/** Nothing but a time: "trước ngày 15/11/2026", "8h00 thứ Hai, ngày 5/3" */
+export const IS_TIME = new RegExp(
+  String.raw`^(?=.*(?:\d\/\d|\d\s?${TIME}|${TIME}\s?\d))(?:[\d\s/:,()–-]|(?<!\p{L})(?:${TIME}|trước|sau|từ|đến|hết|đầu|giữa|cuối|chậm nhất|lúc|vào|khoảng)(?!\p{L}))+$`,
+  'iu',
+);
+/** "Lý do xin nghỉ", but not "Lý do trả hồ sơ" or "Nội dung khiếu nại", whose requests are values themselves. */
+const ASKS_FOR_REASON = /(?:lý do|lí do|nội dung|địa điểm)(?: (?:xin )?(?:nghỉ|vắng|họp)[^:]*)?\s*$/i;
+/** The form goes on with "Đề nghị các phòng …", but "Đề nghị mua máy" is a reason itself. */
+const REQUEST =
+  /\.\s+(?=Kính |(?:Rất m|M)ong (?!nhà trường )|Đề nghị (?:các (?!em |gia đình |lớp |tổ )|quý|toàn thể|đồng chí|ông|bà|Ban )|Trân trọng |(?:\p{Lu}\p{Ll}* )?[Xx]in (?:hứa|cam|chân|trân))/u;
+
+const HAS_TIME = /\d ?(?:[hg:/]|giờ)|(?:ngày|tháng|năm) \d/i;
+
+/**
+ * Without the sentences of the form that follow a value: "8h00 ngày 5/3. Đề nghị có mặt đúng giờ.", but not "Sáng 7h30 - 11h30.
+ * Chiều 13h30 - 17h00."
+ */
+function beforeSentence(value: string, caption: string): string {
+  const first = value.slice(0, value.search(/\.\s+\p{Lu}|$/u));
+  if (IS_TIME.test(first) && !HAS_TIME.test(value.slice(first.length))) return first;
+  return ASKS_FOR_REASON.test(caption) ? value.split(REQUEST, 1)[0]! : value;
 }
 
 const INSIDE = /^(?:[^()]|\([^()]*\))*(?=\))/;
@@ -305,7 +334,7 @@ function valueBehind(text: string, caption: number, colon: Sign, sign: Sign): Fo
     return isLost ? { start: colon.end, end, next: end } : undefined;
   }
   const start = Math.min(skipSpace(text, colon.end), next);
-  const value = beforeBoxes(valueIn(text.slice(start, next)));
+  const value = beforeSentence(beforeBoxes(valueIn(text.slice(start, next))), before);
   if (!isLast && (value === '' || TICKS.test(value))) return undefined;
   // "(Bằng chữ: Hai triệu đồng), trả trước ngày …"
   const [inner = value] = (isEnclosed(wordsBefore(text, colon.start)) && INSIDE.exec(value)) || [];
@@ -318,13 +347,13 @@ function valueBehind(text: string, caption: number, colon: Sign, sign: Sign): Fo
  * "Nghỉ 3 ngày, " of "Nghỉ 3 ngày, lý do:", and other columns. It keeps its own commas, "Ngày, tháng, năm sinh:".
  */
 const BEFORE_CAPTION =
-  /^.*(?:[^\s–-] [-–]\s|\p{Ll}{2}\.\s|\p{L} \p{Lu}\p{Ll}*,\s|\p{L}\s\d[^\d,:]*,\s|:\s*\n(?=.*:)|\S(?:\t|\s{3})\s*(?=\p{L})|\s(?=\([^()]*$))/su;
+  /^.*(?:[^\s–-] [-–]\s|\p{Ll}{2}\.\s|\p{L} \p{Lu}\p{Ll}*,\s|\p{L}\s\d[^\d,:]*,\s|:\s*\n(?=.*:)|\n(?=\s*(?:V\/v|Về việc)\s*$)|\S(?:\t|\s{3})\s*(?=\p{L})|\s(?=\([^()]*$))/su;
 /** In a sentence only the last words are about its day or its end: "Xin nghỉ 3 ngày, từ ngày …" */
 const BEFORE_CLAUSE =
   /^.*(?:(?<!^\s*\S*)[,;.)]\s|\p{L}\s(?!Đảng )\S*[\p{Lu}\d]\S*\s|\s(?=(?:\S+\s){8}\S+$))/su;
 
 /** Where each character of a text stood before its accents, characters of their own, became part of their letters. */
-function typedOffsets(text: string): number[] {
+export function typedOffsets(text: string): number[] {
   const letters = [...text.matchAll(/.\p{M}*/gsu)];
   const offsets = letters.flatMap(({ 0: letter, index }) =>
     Array(letter.normalize('NFC').length).fill(index),
@@ -332,22 +361,29 @@ function typedOffsets(text: string): number[] {
   return [...offsets, text.length];
 }
 
+/** The colon before a sentence with a day is a full stop: "Điều 5: Hợp đồng có hiệu lực đến hết ngày 31/12/2026." */
+const CLAUSE =
+  /:(?<=^\s*(?:Điều|Khoản) \d+:)(?=(?:[^:.…_\n]|:\d|\.(?!\.))*$)(?=(?:(?:(?! \p{Ll})[^\n])* \p{Ll}){5}[^\n]* ngày \d\d?(?:\/| tháng )\d)/gmu;
+const hasClause = (text: string) => text.normalize('NFC').search(CLAUSE) >= 0;
+
 /**
  * All places of a text, in its order. They never overlap, each begins with its caption, and whatever is in none of them stays
- * as it is. `blanks` are those of a Word document, which can't all be told from the text.
+ * as it is. `blanks` are those of a Word document, which can't all be told from the text. Fields may have been stored when the
+ * sentence of a clause was one value, `areClausesValues`.
  */
-export function placesIn(text: string, blanks = blanksIn(text)): Place[] {
+export function placesIn(text: string, blanks = blanksIn(text), areClausesValues = false): Place[] {
   const whole = text.normalize('NFC');
   if (whole.length !== text.length) {
     const typed = typedOffsets(text);
     const own = blanks.map(({ start, end }) => ({ start: typed.indexOf(start), end: typed.indexOf(end) }));
-    return placesIn(whole, own).map(({ kind, from, start, end }) => ({
+    return placesIn(whole, own, areClausesValues).map(({ kind, from, start, end }) => ({
       kind,
       from: typed[from]!,
       start: typed[start]!,
       end: typed[end]!,
     }));
   }
+  if (!areClausesValues && hasClause(text)) return placesIn(text.replace(CLAUSE, '.'), blanks);
   const places: Place[] = [];
   /** Where the words begin that are no other place's. */
   let free = 0;
@@ -440,14 +476,24 @@ function valueWithoutPlace(text: string, caption: number, next: Place | undefine
 export function placeNamed(
   text: string,
   caption: string,
-  places: readonly Place[] = placesIn(text),
+  found: readonly Place[] = placesIn(text),
 ): Omit<Place, 'from'> | undefined {
+  const isOfClause = /^(?:(?:Điều|Khoản) \d+:)?$/.test(caption) && hasClause(text);
+  const places = isOfClause ? placesIn(text, undefined, true) : found;
   if (caption) {
     const words = caption.replace(COUNTED, '').replace(/\s*[.…_]$/, '');
     const named = places.filter((place) => captionOf(text, place) === withoutDash(words));
+    // Behind names and commas captions once began with their last words: "ngày:" was "vào công đoàn ngày:".
+    const longer = places.find((place) => {
+      const whole = captionOf(text, place);
+      const isBehindName = /\p{Lu}\S*\s+$/u.test(wordsBefore(text, place.from));
+      return whole.endsWith(` ${words}`) && (isBehindName || whole.slice(0, -words.length).endsWith(', '));
+    });
     const at = text.indexOf(words);
     const behind = at < 0 ? undefined : places.find(({ end }) => end >= at + words.length);
-    const own = words.endsWith(':') ? valueWithoutPlace(text, at + words.length, behind) : undefined;
+    const own = words.endsWith(':')
+      ? (longer ?? valueWithoutPlace(text, at + words.length, behind))
+      : undefined;
     const count = Number(COUNTED.exec(caption)?.[0] ?? 1);
     return named[count - 1] ?? own ?? behind ?? { kind: 'end', start: text.length, end: text.length };
   }
@@ -455,7 +501,9 @@ export function placeNamed(
   const open = places.filter(({ kind }) => !kind.endsWith('day'));
   const first = open.find(({ kind, start }) => kind !== 'end' && start > colon) ?? open[0];
   if (first?.kind !== 'value') return first;
-  const own = first === places[0] && valueWithoutPlace(text, colon + 1, first);
+  // "Khoản 1: Giá trị hợp đồng: 48.000.000 đồng" has captions alone before its value.
+  const isCaption = /^\s*\p{Lu}[\p{Ll}\p{M}\s]*:/u.test(text.slice(colon + 1));
+  const own = first === places[0] && !isCaption && valueWithoutPlace(text, colon + 1, first);
   if (own) return own;
   const column = text.slice(first.start).search(GAP);
   const isBeside = ({ kind, start }: Place) =>
@@ -485,6 +533,8 @@ export function namesOf(text: string, place: Place): string[] {
     (name) => name.length <= MAX_TOKEN_LENGTH && placeNamed(text, name, places)?.start === start,
   );
   const first = placeNamed(text, '', places);
+  // The day of a clause may be in a field that was stored for all of it.
+  if (hasClause(text) && first && first.start < start && start < first.end) return [...names, ''];
   if (first?.start !== start) return names;
   // Without a caption it would take what the form says behind it.
   return lineEnd(text, first) === end ? ['', ...names] : [...names, ''];

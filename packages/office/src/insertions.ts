@@ -8,22 +8,29 @@ export interface Insertion extends TextRange {
   text: string;
 }
 
+/** Of a place beside others: nothing before it gives way, and no field has the whole line. */
+export const BESIDE_OTHERS: TextRange = { start: Number.POSITIVE_INFINITY, end: Number.POSITIVE_INFINITY };
+
 /**
  * Where several values go in one text. All places are found in the form's own words, before any of them changes: among the
- * values of others none would be found again. `find` leaves what begins at `limit` to others. A whole day in the first of its
- * blanks takes the others only where these stay open. Beside others no field has the whole line, so all of them get a limit.
+ * values of others none would be found again. `find` leaves what is outside of `room` to others. A whole day in one of its
+ * blanks takes the others only where these stay open.
  */
 export function insertAll<Item, Found extends Insertion>(
   items: readonly Item[],
-  find: (item: Item, limit?: number) => Found,
+  find: (item: Item, room?: TextRange) => Found,
   staysOpen: (found: Found) => boolean,
 ): Found[] {
-  const found = items.map((item) => find(item, items.length > 1 ? Number.POSITIVE_INFINITY : undefined));
+  if (items.length === 1) return [find(items[0]!)];
+  const found = items.map((item) => find(item, BESIDE_OTHERS));
   const taken = found.filter((one) => one.text !== '' || !staysOpen(one));
   return found.map((own, index) => {
+    const before = taken.filter(({ start }) => start < own.start);
     const crossed = taken.filter(({ start }) => start > own.start && start < own.end);
-    if (crossed.length === 0) return own;
-    return find(items[index]!, Math.min(...crossed.map(({ start }) => start)));
+    return find(items[index]!, {
+      start: Math.max(0, ...before.map(({ end }) => end)),
+      end: Math.min(...crossed.map(({ start }) => start)),
+    });
   });
 }
 

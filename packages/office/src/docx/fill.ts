@@ -11,7 +11,7 @@ import { grouped } from '@qor/core/item-lists';
 import { markName, placeholdersIn } from '@qor/core/placeholders';
 import { isOpenDay, type TextRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
-import { type Insertion, insertAll, repetitionsOf } from '../insertions';
+import { BESIDE_OTHERS, type Insertion, insertAll, repetitionsOf } from '../insertions';
 import type { FileWarnings, TextMark } from '../page-model';
 import { first, type XmlElement } from '../xml';
 import {
@@ -40,7 +40,10 @@ import { type FileText, readTexts } from './texts';
 /** Why the place of a field cannot be filled. */
 type PlaceProblem = 'address' | 'placeholder' | 'overlap';
 
-type PlacedField = Pick<TemplateField, 'id' | 'cell' | 'placement' | 'token' | 'type' | 'time'>;
+type PlacedField = Pick<
+  TemplateField,
+  'id' | 'cell' | 'placement' | 'token' | 'type' | 'time' | 'isRepeated'
+>;
 
 interface WordItem {
   field: PlacedField & Pick<TemplateField, 'align'>;
@@ -97,7 +100,7 @@ class WordPlaces {
     this.#paragraphs = listParagraphs(this.#document.body);
   }
 
-  resolve(field: PlacedField, value = '', limit?: number): Place | PlaceProblem {
+  resolve(field: PlacedField, value = '', room?: TextRange): Place | PlaceProblem {
     const address = parsePlace(field.cell);
     const paragraph = address && this.#paragraphs[address.paragraph - 1];
     if (!paragraph) return 'address';
@@ -107,7 +110,7 @@ class WordPlaces {
       const blank = findBlanks(paragraph)[address.blank - 1];
       if (!blank) return 'address';
       const { form } = blank;
-      const written = writtenInForm(blank, value) ?? writtenInto(text, blank, value, limit);
+      const written = writtenInForm(blank, value) ?? writtenInto(text, blank, value, room);
       const words = text.slice(blank.start, blank.end);
       const isOfForm = !isAnswer(words) || formatAt(paragraph, blank).initial === words;
       const isKept = form ? !form.isCleared : isOfForm;
@@ -117,7 +120,7 @@ class WordPlaces {
     if (isMarkGone(field, text, this.#texts())) return 'placeholder';
     const blanks = [...textBlanks(paragraph), ...answersIn(paragraph)];
     blanks.sort((one, other) => one.start - other.start);
-    const range = insertionRange(field, text, value, blanks, limit);
+    const range = insertionRange(field, text, value, blanks, room);
     return { ...found, isKept: isOpenDay(text.slice(range.start, range.end)), ...range };
   }
 
@@ -249,9 +252,8 @@ export function checkWordFields(
   const placed = fields.filter(({ cell }) => cell !== '');
   const paragraphs = new Map(grouped(placed, paragraphOf));
   for (const field of placed) {
-    // Beside others no field has the whole line.
     const isShared = paragraphs.get(paragraphOf(field))!.length > 1;
-    const place = places.resolve(field, '', isShared ? Number.POSITIVE_INFINITY : undefined);
+    const place = places.resolve(field, '', isShared ? BESIDE_OTHERS : undefined);
     if (typeof place === 'string') problems[field.id] = place;
     else if (kept.some((other) => crosses(other, place))) problems[field.id] = 'overlap';
     else kept.push(place);
@@ -280,9 +282,9 @@ function unstretched(places: WordPlaces, place: Place, { align }: WordItem['fiel
   return wouldStretch ? text.replaceAll('\n', '\t\n') : text;
 }
 
-function replacementOf(places: WordPlaces, item: WordItem, limit?: number): Replacement {
+function replacementOf(places: WordPlaces, item: WordItem, room?: TextRange): Replacement {
   const { field, value } = item;
-  const place = places.resolve(field, places.written(field, value), limit);
+  const place = places.resolve(field, places.written(field, value), room);
   if (typeof place === 'string') throw placeError(field, place);
   const start = place.isKept && place.value === '' ? place.end : place.start;
   const text = place.gap + unstretched(places, place, field, place.value) + place.trailer;
@@ -332,7 +334,7 @@ export function fillWordMarked(
   const marked = grouped(items, ({ field }) => paragraphOf(field)).flatMap(([, own]) =>
     insertAll(
       own,
-      (item, limit) => replacementOf(places, item, limit),
+      (item, room) => replacementOf(places, item, room),
       ({ place }) => place.isKept,
     ),
   );

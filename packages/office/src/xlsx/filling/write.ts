@@ -1,6 +1,6 @@
 import { groupedFormat, writtenText } from '@qor/core/cell-content';
 import { insertionRange } from '@qor/core/insertion';
-import { isOpenDay } from '@qor/core/placement';
+import { isOpenDay, type TextRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
 import type { FillItem } from '@qor/core/template-values';
 import type { FontMetrics } from '../../font-metrics';
@@ -48,8 +48,8 @@ interface CellValue {
 }
 
 /** Where a value goes in the form's own text of its cell. */
-function placeValue(text: string, { field, value }: CellValue, limit?: number): Insertion {
-  const { start, end, gap, value: written, trailer } = insertionRange(field, text, value, undefined, limit);
+function placeValue(text: string, { field, value }: CellValue, room?: TextRange): Insertion {
+  const { start, end, gap, value: written, trailer } = insertionRange(field, text, value, undefined, room);
   // An empty blank among other words stays, to be filled in by hand.
   const place = text.slice(start, end);
   const isBlank = field.placement === 'colon' && end < text.length && BLANK.test(place);
@@ -63,7 +63,7 @@ function placeValue(text: string, { field, value }: CellValue, limit?: number): 
 function placeValues(text: string, values: readonly CellValue[]): Insertion[][] {
   const found = insertAll(
     values,
-    (item, limit) => placeValue(text, item, limit),
+    (item, room) => placeValue(text, item, room),
     ({ start, end }) => BLANK.test(text.slice(start, end)),
   );
   const isBehindAll = (own: Insertion) => own.start === text.length && own.text !== '';
