@@ -40,6 +40,8 @@ describe('suggested report fields', () => {
     ['Công việc tháng tới', null],
     ['Kết quả thực hiện', 'task.status'],
     ['Mức độ hoàn thành', 'task.progress'],
+    ['Hoàn thành (%)', 'task.progress'],
+    ['Hoàn thành', 'task.done'],
   ])('reads the heading %s', (text, source) => {
     expect(headingOf(text)).toBe(source);
   });

@@ -70,7 +70,10 @@ const HEADINGS: readonly (readonly [TaskSource, RegExp])[] = [
   ['task.parent', /^(ten )?(cong viec lon|cong viec chinh|goi cong viec)$/],
   ['task.step', /^buoc( so)?$/],
   ['task.status', RegExp(`^(trang thai|tinh trang|tinh hinh|ket qua)( cong viec| dat duoc)?${DONE}$`)],
-  ['task.progress', /^(% ?|(tien do|ty le|muc do) )hoan thanh$|^(tien do|ty le)( thuc hien| cong viec)?$/],
+  [
+    'task.progress',
+    /^(% ?|(tien do|ty le|muc do) )hoan thanh$|^hoan thanh ?\(?%\)?$|^(tien do|ty le)( thuc hien| cong viec)?$/,
+  ],
   ['task.priority', /^((muc )?do )?uu tien$/],
   ['task.start', /^(ngay )?bat dau$/],
   ['task.due', /^(han|han chot|han xu ly|han hoan thanh|thoi han|deadline|ngay den han)$/],

@@ -2,6 +2,7 @@ import { displayText } from './cell-content';
 import { parseCell } from './cells';
 import { isAcceptable } from './field-checks';
 import { isYearAlone, parseMoment } from './moments';
+import type { TextRange } from './placement';
 import { contextValue, fillPattern, type SourceContext } from './source-context';
 import {
   type FieldType,
@@ -27,6 +28,8 @@ interface ResolvedValue {
 /** A value to write. `offset` counts the lines of a list: 0 for its first line and for fields outside lists. */
 export interface FillItem extends ResolvedValue {
   offset: number;
+  /** Where it is known which words of the cell give way, and to what. They are written instead of the value. */
+  changes?: readonly (TextRange & { text: string })[];
 }
 
 /** The repeated fields of one worksheet row. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { tellsOtherPeriod } from './told-periods';
+import { periodChanges, tellsOtherPeriod } from './told-periods';
 
 const DECEMBER = { from: '2027-12-01', to: '2027-12-31' };
 
@@ -75,11 +75,53 @@ it('knows the span that begins in the old year', () => {
   expect(tellsOtherPeriod(span, { from: '2028-01-03', to: '2028-01-09' })).toBe(true);
 });
 
-it.each(['kỳ ', 'từ ngày 1 ', 'Báo cáo năm '])(
+const day = (key: string) => key.split('-').reverse().join('/');
+
+function retold(text: string, from: string, to: string): string {
+  const changes = periodChanges(text, `Từ ngày ${day(from)} đến ngày ${day(to)}`, { from, to });
+  return changes.reduceRight(
+    (left, change) => left.slice(0, change.start) + change.text + left.slice(change.end),
+    text,
+  );
+}
+
+it.each([
+  ['BÁO CÁO CÔNG VIỆC THÁNG 12 NĂM 2026', 'BÁO CÁO CÔNG VIỆC THÁNG 01 NĂM 2027'],
+  ['Kỳ báo cáo: Tháng 9/2026 - Nơi nhận: Kho', 'Kỳ báo cáo: Tháng 1/2027 - Nơi nhận: Kho'],
+  ['KẾT QUẢ THÁNG 11, PHƯƠNG HƯỚNG THÁNG 12 NĂM 2026', 'KẾT QUẢ THÁNG 01, PHƯƠNG HƯỚNG THÁNG 02 NĂM 2027'],
+  ['Tháng 12 (từ ngày 01/12/2026 đến ngày 31/12/2026)', 'Tháng 01 (từ ngày 01/01/2027 đến ngày 31/01/2027)'],
+  ['THÁNG 12/2026 SO VỚI THÁNG 12/2025', 'THÁNG 01/2027 SO VỚI THÁNG 12/2025'],
+  ['BÁO CÁO QUÝ IV/2026', 'BÁO CÁO TỪ NGÀY 01/01/2027 ĐẾN NGÀY 31/01/2027'],
+  ['Báo cáo tổng kết năm 2026', 'Báo cáo tổng kết từ ngày 01/01/2027 đến ngày 31/01/2027'],
+  ['THÁNG 10, 11 NĂM 2026', 'THÁNG 10, 11 NĂM 2026'],
+  ['THÁNG 11 VÀ 11 THÁNG ĐẦU NĂM 2026', 'THÁNG 11 VÀ 11 THÁNG ĐẦU NĂM 2026'],
+  ['BÁO CÁO THỰC HIỆN KẾ HOẠCH NĂM 2026', 'BÁO CÁO THỰC HIỆN KẾ HOẠCH NĂM 2026'],
+  ['BÁO CÁO NĂM 2026, PHƯƠNG HƯỚNG NĂM 2027', 'BÁO CÁO NĂM 2026, PHƯƠNG HƯỚNG NĂM 2027'],
+  ['Hà Nội, ngày 30 tháng 11 năm 2026', 'Hà Nội, ngày 30 tháng 11 năm 2026'],
+])('says January in "%s"', (text, expected) => {
+  expect(retold(text, '2027-01-01', '2027-01-31')).toBe(expected);
+  expect(retold(text.normalize('NFD'), '2027-01-01', '2027-01-31').normalize('NFC')).toBe(expected);
+});
+
+it.each([
+  ['BÁO CÁO QUÝ IV/2026', '2027-01-01', '2027-03-31', 'BÁO CÁO QUÝ I/2027'],
+  ['Báo cáo tháng 11', '2026-12-01', '2026-12-15', 'Báo cáo từ ngày 01/12/2026 đến ngày 15/12/2026'],
+  [
+    'TUẦN 48\n(Từ 23/11 đến 29/11/2026)',
+    '2026-11-30',
+    '2026-12-06',
+    '\n(Từ ngày 30/11/2026 đến ngày 06/12/2026)',
+  ],
+])('says in "%s" what goes from %s to %s', (text, from, to, expected) => {
+  expect(retold(text, from, to)).toBe(expected);
+});
+
+it.each(['kỳ ', 'từ ngày 1 ', 'Báo cáo năm ', '   '])(
   'reads a long text of "%s" once',
   (words) => {
     const start = performance.now();
     tellsOtherPeriod(words.repeat(100_000), WEEK);
+    periodChanges(`Tháng 11${words.repeat(10_000)}`, '', WEEK);
     // A tenth of a second, but for a busy machine. Reading on from each word takes minutes.
     expect(performance.now() - start).toBeLessThan(15_000);
   },

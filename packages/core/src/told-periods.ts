@@ -1,5 +1,6 @@
-import { addDays, type DateRange, daysBetween } from './dates';
+import { addDays, type DateRange, daysBetween, monthBounds, monthOf, shiftMonth } from './dates';
 import { periodBounds } from './periods';
+import { typedOffsets } from './placement';
 
 const DAY = String.raw`(?<day>\d{1,2})(?: ?[/.-] ?| tháng )(?<month>\d{1,2})(?!\d)(?:(?: ?[/.-] ?| năm )(?<year>\d{4})(?!\d))?`;
 const FIRST_DAY = DAY.replace(/\?<\w+>/g, '?:');
@@ -76,4 +77,65 @@ export function tellsOtherPeriod(text: string, period: DateRange): boolean {
   });
   const isLater = told.length > 0 && told.every(({ from, to }) => from > period.to && from < to);
   return told.some(({ to }) => to < period.from) || (isLater && TITLE.test(rest));
+}
+
+/** Behind the number of a month, a quarter or a week: "THÁNG 11 - NĂM 2026", "11/2026" */
+const NEXT_YEAR = String.raw`[^\p{L}\d]{0,3}(?:năm ?)?(?<year>\d{4})(?!\d| ?/)`;
+const OF_YEAR = `(?:${NEXT_YEAR.replace('?<year>', '?:')})?`;
+const SPAN = String.raw`(?:(?:từ|tuần) )?(?:ngày:? ?)?(?:${FIRST_DAY}|\d{1,2}) ?(?:[-–—]|đến(?: hết)?) ?(?:ngày:? ?)?${FIRST_DAY}`;
+
+/** How reports say their own period, with white space of any width. The second is for those that say nothing of the first kind. */
+const OWN = [
+  [
+    SPAN,
+    // "TUẦN 48 (23/11 - 29/11/2026)", "Tuần 3 tháng 12"
+    String.raw`(?<!\p{L})tuần:? ?(?:thứ )?\d{1,2}(?!\d| ?[–-] ?\d)${OF_YEAR}(?:,? tháng \d{1,2}(?!\d)${OF_YEAR})?(?:[,:\x20]*(?<gap>\s?\(?)${SPAN})?`,
+    // "THÁNG 11 NĂM 2026" and "Quý IV", but not "THÁNG 10, 11" or "từ tháng 3"
+    String.raw`(?:(?<!ngày ?\d{1,2} ?|từ )tháng:? ?(?<month>0?[1-9]|1[0-2])(?!\d)|(?<!\p{L})qu[ýí]:? ?(?<quarter>iv|i{1,3}|[1-4])(?![\p{L}\d]))(?:${NEXT_YEAR}|(?! ?(?:(?:[/.,&+–-]|và|đến) ?)?(?:(?:tháng|quý) )?(?:\d|[iv]+(?!\p{L}))))`,
+  ].join('|'),
+  // "BÁO CÁO CÔNG VIỆC NGÀY 30/11/2026", "BÁO CÁO TỔNG KẾT NĂM 2026", but not "… THỰC HIỆN KẾ HOẠCH NĂM 2026"
+  String.raw`(?<!\p{L})(?:ngày ${FIRST_DAY}|năm \d{4})$(?<=^\P{L}*báo cáo(?: (?:công việc|công tác|kết quả|tổng kết))* (?:ngày ${FIRST_DAY}|năm \d{4}))`,
+].map((pattern) => RegExp(pattern.replaceAll(' ?', '\\s*').replaceAll(' ', '\\s+'), 'giu'));
+
+/** "TỪ NGÀY …" among capitals, and "từ ngày …" within a sentence. */
+function casedLike(old: string, words: string): string {
+  if (/\p{L}{2}/u.test(old) && old === old.toUpperCase()) return words.toUpperCase();
+  return /^\p{Ll}/u.test(old) ? words.charAt(0).toLowerCase() + words.slice(1) : words;
+}
+
+/**
+ * What changes in a text that says the period of an earlier report, where `words` say the new one in full. A whole month or
+ * quarter is said as the old one was, and so is the next one in "THÁNG 11, PHƯƠNG HƯỚNG THÁNG 12".
+ */
+export function periodChanges(text: string, words: string, { from, to }: DateRange) {
+  const typed = text.normalize('NFC');
+  const offsets = typedOffsets(text);
+  const found = OWN.map((pattern) => [...typed.matchAll(pattern)]).find(({ length }) => length > 0) ?? [];
+  const unit = found[0]?.groups?.quarter ? 'quarter' : 'month';
+  const months = unit === 'quarter' ? 3 : 1;
+  const numberOf = (told = '') => QUARTERS.indexOf(told.toLowerCase()) + 1 || Number(told);
+  const first = numberOf(found[0]?.groups?.[unit]);
+  const begin = monthOf(from);
+  const isBegin = from === `${begin}-01` && (Number(begin.slice(5)) - 1) % months === 0;
+  const isWhole = first > 0 && isBegin && to === monthBounds(shiftMonth(begin, months - 1)).to;
+
+  // "THÁNG 11 VÀ 11 THÁNG ĐẦU NĂM", "TUẦN 48, KẾ HOẠCH TUẦN 49": of two periods none changes, where one would stay as it was.
+  if (/\d\s+tháng(?!\s*\d)/iu.test(typed) || (!isWhole && found.length > 1)) return [];
+  return found.flatMap(({ 0: old, index, groups = {} }) => {
+    const range = { start: offsets[index]!, end: offsets[index + old.length]! };
+    // "Tháng 11 (từ ngày 01/11 đến ngày 30/11)" says the period twice.
+    if (!isWhole || !(groups.month ?? groups.quarter)) {
+      return { ...range, text: (groups.gap ?? '') + casedLike(old, words) };
+    }
+    const number = groups[unit];
+    const ahead = (numberOf(number) - first + 12) % (12 / months);
+    // "SO VỚI THÁNG 11/2025"
+    const isOfOtherYear = ahead === 0 && groups.year !== found[0]!.groups!.year;
+    if (!number || ahead > 1 || isOfOtherYear) return [];
+    const [year = '', month] = shiftMonth(begin, ahead * months).split('-');
+    const next = Math.ceil(Number(month) / months);
+    const numeral = /\d/.test(number) ? String(next).padStart(number.length, '0') : QUARTERS[next - 1]!;
+    const said = number === number.toUpperCase() ? numeral.toUpperCase() : numeral;
+    return { ...range, text: old.replace(number, said).replace(/\d{4}$/, year) };
+  });
 }

@@ -147,6 +147,7 @@ describe('lists that grow', () => {
       { A5: 1, B5: '{{tên}}', C5: '{{ca}}', A6: 2, B6: 'Lê An', C6: 'X' },
       ['listOldLines'],
     ],
+    ['a cash book', { A5: '03/11/2026', B5: 'PT1', C5: 500, A6: '04/11/2026', C6: 300 }, ['listOldLines']],
     ['marks above a rate', { A5: 1, B5: '{{hàng}}', C5: '{{tiền}}', B6: 'Thuế', C6: 8 }, []],
     ['marks above a unit', { A5: 1, B5: '{{hàng}}', C5: '{{đơn vị}}', A6: 2, C6: 'kg' }, []],
     ['marks above a number', { A5: '{{stt}}', B5: '{{hàng}}', C5: '{{tiền}}', A6: 2, C6: 300 }, []],
@@ -746,7 +747,26 @@ describe('the report of an earlier month as the form', () => {
 
   test.each<[string, TestCells, cleared: string, left?: string]>([
     ['further groups', { A8: 'II. Kho', A9: 1, B9: 'Nhập', A10: 2, B10: 'Xuất', B11: 'Cộng' }, '5–7', '9–10'],
-    ['a plan', { A8: 'Cộng', A10: 'STT', B10: 'Kế hoạch', A11: 1, B11: 'Mua máy in', C11: 'An' }, '5–7'],
+    [
+      'a plan',
+      { A8: 'Cộng', A10: 'STT', B10: 'Kế hoạch', A11: 1, B11: 'Mua máy in', C11: 'An', B13: 'Người lập' },
+      '5–7',
+      '11',
+    ],
+    [
+      'what is due in the next month, above standing duties',
+      {
+        ...{ A9: 'VIỆC THÁNG TỚI', A10: 'STT', B10: 'Nội dung', A11: 1, B11: 'Mua máy in' },
+        ...{ A13: 'VIỆC THƯỜNG XUYÊN', A14: 'STT', B14: 'Nội dung', A15: 1, B15: 'Trực điện thoại' },
+      },
+      '5–7',
+      '11',
+    ],
+    [
+      'standing duties, though one has its day',
+      { A9: 'STT', B9: 'Nhiệm vụ', A10: 1, B10: 'Trực', A11: 2, B11: 'Nộp thuế', C11: '20/12/2026' },
+      '5–7',
+    ],
     ['more work', { A10: 'STT', B10: 'Việc', C10: 'Kết quả', A11: 1, B11: 'Kho', C11: 'Tốt' }, '5–7', '11'],
     ['its remarks', { B8: '- Máy in hỏng', B10: '- Thiếu giấy', B12: 'Người lập' }, '5–7', '8, 10'],
     ['its signatures', { B9: 'Người lập', C9: 'Trưởng phòng' }, '5–7'],

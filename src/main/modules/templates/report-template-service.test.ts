@@ -88,7 +88,7 @@ it('names what the form still says of the month before, and changes no word of i
     B6: 'Máy in hỏng',
     A8: 'Tổng cộng: 2 công việc',
   };
-  const total = { A9: 'Tổng số việc trong tháng:', B9: 2 };
+  const total = { A9: 'Tổng số việc trong tháng:', B9: 2, A10: 'Tỷ lệ: 78%', A12: 'Số phòng: 3' };
   const { service, id, values } = await open({
     Tuần: {
       A1: title,
@@ -119,6 +119,7 @@ it('names what the form still says of the month before, and changes no word of i
       'Kỳ báo cáo: Tháng 12 - Ngày lập: 30/11/2026',
       lines.A8,
       `${total.A9} ${total.B9}`,
+      total.A10,
       'Quý III năm 2026',
     ],
   });
@@ -177,6 +178,24 @@ it.each<[string, ReportField['source'], string, string]>([
     rows: [],
   });
   expect(cellsOf(filled)).toEqual({ A1: expected });
+});
+
+it('says the new month in place of the old one, and keeps the words around it', async () => {
+  const { service, id } = await open({
+    Tuần: { A1: 'BÁO CÁO THÁNG 11 NĂM 2026', A2: 'Tháng 11/2026', A3: 'Tháng 11' },
+  });
+  const values = {
+    'report.period': 'Từ ngày 01/12/2026 đến ngày 31/12/2026',
+    ...{ 'report.from': '2026-12-01', 'report.to': '2026-12-31' },
+  };
+  const shared = { sheet: 'Tuần', source: 'report.period', detail: '' } as const;
+  const fields = [
+    { ...shared, id: randomUUID(), cell: 'A1', keepsText: true },
+    { ...shared, id: randomUUID(), cell: 'A2', keepsText: false },
+  ];
+  const { bytes, found } = await service.fill({ id, fields, values, rows: [] });
+  expect(cellsOf(bytes)).toMatchObject({ A1: 'BÁO CÁO THÁNG 12 NĂM 2026', A2: 'Tháng 12/2026' });
+  expect(found.warningPlaces).toEqual({ otherPeriod: ['Tháng 11'] });
 });
 
 it('turns a wide sheet, and takes the fields of the first list and of the cover before it', async () => {

@@ -15,7 +15,8 @@ import {
 } from '@qor/core/report-files';
 import { isTaskSource } from '@qor/core/report-sources';
 import { headingOf, SURE_TOTAL, suggestReportFields, timeUnitOf } from '@qor/core/report-suggestions';
-import { tellsOtherPeriod } from '@qor/core/told-periods';
+import type { FillItem } from '@qor/core/template-values';
+import { periodChanges, tellsOtherPeriod } from '@qor/core/told-periods';
 import type { FontMetrics } from '@qor/office/font-metrics';
 import { showsDay } from '@qor/office/formula/format-code';
 import type { FileWarnings } from '@qor/office/page-model';
@@ -193,14 +194,17 @@ function writingOf(
 
 const ENDS_IN_PERIOD = /(?:^|\s)(?:ngày|tháng|tuần|quý|kỳ)\P{L}*$/iu;
 
-/** A text, and the figure in the next filled cell where it needs one: "Tổng số việc:" | 4, "Tháng" | 2. */
+/** What stands behind a sum: "Hoàn thành: 29", "Tỷ lệ" | 78%. */
+const COUNTED = /^\P{L}*(?:(?:(?:đã|chưa) )?(?:hoàn thành|xong)|đang|trễ|quá hạn|t[ỷỉ] lệ)(?!\p{L})\D*\d/iu;
+
+/** A text, and the figure in the next filled cell where it has none itself: "Tổng số việc:" | 4, "Tháng" | 2. */
 function withFigure(
   sheet: Sheet,
   address: CellAddress,
   text: string,
   isWritten: (cell: CellAddress) => boolean,
 ): string {
-  if (/\d/.test(text) || !(ENDS_IN_PERIOD.test(text) || SURE_TOTAL.test(text))) return text;
+  if (/\d/.test(text)) return text;
   const beside = sheet
     .cellsIn(address.row)
     .find((cell) => cell.column > address.column && sheet.hasContent(cell));
@@ -229,6 +233,8 @@ function textsOfOtherPeriod(
   const filled = new Set(marks.map(({ sheet }) => sheet));
   const textsIn = (sheet: Sheet): string[] => {
     const texts: string[] = [];
+    /** The row of the last typed sum, or of a figure right behind it. */
+    let sumRow = Number.NEGATIVE_INFINITY;
     const isOwn = filled.has(sheet.name);
     const isWritten = (address: CellAddress) => written.has(nameOf(sheet.name, address));
     for (const [address] of sheet.cells()) {
@@ -236,9 +242,13 @@ function textsOfOtherPeriod(
       // Most cells of a large workbook are figures.
       if (!/\p{L}|\//u.test(text)) continue;
       const beside = written.get(nameOf(sheet.name, address));
-      const whole = beside === undefined ? withFigure(sheet, address, text, isWritten) : text;
-      const isSum = isOwn && beside === undefined && SURE_TOTAL.test(text) && /\d/.test(whole);
-      const isTyped = isSum && !sheet.hasFormula(address);
+      const isSum = SURE_TOTAL.test(text);
+      const isBehindSum = address.row <= sumRow + 1;
+      const needsFigure = beside === undefined && (isSum || isBehindSum || ENDS_IN_PERIOD.test(text));
+      const whole = needsFigure ? withFigure(sheet, address, text, isWritten) : text;
+      const isCounted = isSum ? /\d/.test(whole) : isBehindSum && COUNTED.test(whole);
+      const isTyped = isOwn && beside === undefined && isCounted && !sheet.hasFormula(address);
+      if (isTyped) sumRow = address.row;
       if (isTyped || tellsOtherPeriod(beside ?? whole, period)) texts.push(whole);
     }
     if (texts.length === 0 || isOwn) return texts;
@@ -259,6 +269,18 @@ function foundIn(
   const { warnings, warningPlaces } = filled.found;
   if (otherPeriod.length === 0) return { warnings, warningPlaces };
   return { warnings: [...warnings, 'otherPeriod'], warningPlaces: { ...warningPlaces, otherPeriod } };
+}
+
+/** Of a text that says an earlier period nothing else changes. A field that has its cell for itself takes all other texts. */
+function retoldPeriod({ field, value }: FillItem, text: string, values: ReportFieldValues) {
+  const { 'report.from': from = '', 'report.to': to = '' } = values;
+  const changes = field.label === 'report.period' && value ? periodChanges(text, value, { from, to }) : [];
+  const rest = changes.reduceRight(
+    (left, { start, end }) => `${left.slice(0, start)}·${left.slice(end)}`,
+    text,
+  );
+  const isMeant = field.placement === 'after' || !/[\p{L}\d]/u.test(rest);
+  return changes.length > 0 && isMeant ? { changes, rest } : null;
 }
 
 export function fillReport(
@@ -285,7 +307,14 @@ export function fillReport(
     }
     if (item.field.isRepeated) return item;
     const sheet = workbook.sheet(item.field.sheet)!;
-    const text = sheet.displayText(sheet.anchor(parseCell(item.field.cell)!));
+    const address = sheet.anchor(parseCell(item.field.cell)!);
+    const text = sheet.displayText(address);
+    const isText = typeof storedValue(sheet, address) === 'string';
+    const retold = isText ? retoldPeriod(item, text, content.values) : null;
+    if (retold) {
+      besides.set(`${item.field.id}:${item.offset}`, retold.rest);
+      return { ...item, changes: retold.changes };
+    }
     const field = placedAmongWords(item.field, text);
     const { start, end } = insertionRange(field, text, item.value);
     besides.set(`${field.id}:${item.offset}`, `${text.slice(0, start)}·${text.slice(end)}`);

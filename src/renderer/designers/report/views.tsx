@@ -3,6 +3,7 @@ import { cellName, parseCell } from '@qor/core/cells';
 import { PAGE_FITS, PAGE_ORIENTATIONS, PAPER_NAMES, type PageFit, type PaperName } from '@qor/core/editing';
 import { insertionRange } from '@qor/core/insertion';
 import { placedAmongWords, type ReportField, reportFieldsOf } from '@qor/core/report-files';
+import { periodChanges } from '@qor/core/told-periods';
 import { type KeyboardEvent, useMemo, useRef, useState } from 'react';
 import type { ReportWorkItem } from '../../../shared/records/reports';
 import type { SheetPreview } from '../../../shared/records/sheets';
@@ -65,12 +66,12 @@ function ReportSheetMarks({ view, fields, edits, onChoose }: MarksProps & { view
     const bound = fields.filter(({ sheet, cell }) => sheet === view.name && cell !== '');
     const textOf = (field: ReportField) => {
       const text = cellAt(view, parseCell(field.cell)!)?.text ?? '';
+      const label = `[${texts.sources[field.source]}]`;
+      const isOfPeriod = field.source === 'report.period' && field.keepsText;
+      const [period] = isOfPeriod ? periodChanges(text, label, { from: '', to: '' }) : [];
+      if (period) return text.slice(0, period.start) + label + text.slice(period.end);
       const placed = placedAmongWords(reportFieldsOf([field])[0]!, text);
-      const { start, end, gap, value, trailer } = insertionRange(
-        placed,
-        text,
-        `[${texts.sources[field.source]}]`,
-      );
+      const { start, end, gap, value, trailer } = insertionRange(placed, text, label);
       return text.slice(0, start) + gap + value + trailer + text.slice(end);
     };
     return {

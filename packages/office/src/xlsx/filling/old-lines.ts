@@ -208,6 +208,33 @@ function columnsOf({ row, columns, runs, numbers }: OldList, items: readonly Fil
   return { title, answers, tellsResult, states };
 }
 
+/** What tells that a table is of one month. */
+const OF_MONTH =
+  /^\P{L}*kế hoạch\P{L}*$|(?<!\d |từ )(?:tháng|tuần|quý|kỳ) (?:\d|[IVX]+(?!\p{L})|này|sau|tới|tiếp)/iu;
+
+/**
+ * The lines of the other tables below a list that were written for one month, by their title or the heading behind "STT". Standing
+ * duties and criteria are none. The title of the first table may stand in the row `from`.
+ */
+function rowsOfMonth(sheet: Sheet, lines: OldList, from: number): ListRow[] {
+  const rows: ListRow[] = [];
+  let above = '';
+  let isOfMonth = false;
+  for (let row = from; row <= lines.end; row += 1) {
+    const cells = filledCells(sheet, lines, row);
+    const texts = cells.map((cell) => textOf(sheet, cell));
+    const [name = ''] = texts.filter((text) => WORD.test(text));
+    const number = cells[0] ? numberIn(sheet, cells[0]) : null;
+    if (isCounterHeading(name)) isOfMonth = [above, texts[1] ?? ''].some((text) => OF_MONTH.test(text));
+    else if (number !== null && name && isOfMonth) {
+      const unsaid = { hasResult: false, isOfWork: false, hasState: false, saysWork: false, isSure: false };
+      rows.push({ row, name, kind: 'numbered', number, isFramed: true, ...unsaid });
+    } else if (cells[0]?.column === lines.runs[0]!.start && number === null) isOfMonth = false;
+    if (name) above = texts.length === 1 ? name : '';
+  }
+  return rows;
+}
+
 /** The rows with words, from the first line to the end of the list. */
 export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[]): ListRow[] {
   const { title, answers, tellsResult, states } = columnsOf(lines, items);
@@ -240,7 +267,9 @@ export function readRows(sheet: Sheet, lines: OldList, items: readonly FillItem[
     const name = textOf(sheet, first);
     // The plan for the next month and what was spent keep their tables.
     const isState = (cell: CellAddress) => STATES.test(headingOf(textOf(sheet, cell)) ?? '');
-    if (isCounterHeading(name) && !words.some(isState)) break;
+    if (isCounterHeading(name) && !words.some(isState)) {
+      return [...rows, ...rowsOfMonth(sheet, lines, rows.at(-1)?.row ?? row)];
+    }
     const counter = { row, column: lines.runs[0]!.start };
     const number = isDay(sheet, counter) ? null : numberIn(sheet, counter, count);
     const kind = kindOf(cells, name, number);
@@ -338,6 +367,9 @@ export function emptyOldLines(sheet: Sheet, lines: OldList, last: number): boole
   return true;
 }
 
+/** What the first line of a book has in the column of its days: that of last month, or "{{ngày}}". */
+const DAY_OR_MARK = /^(?:\P{L}*|\{\{.*)$/su;
+
 /**
  * Whether an earlier paper serves as the form: below the `drawn` lines of a list that are used, a row says whom or what it is
  * about as the lines do. Without a number it may as well be "Thuế suất", with a gap before its rate. Only the user can say
@@ -361,7 +393,12 @@ export function hasOldLines(
     isRuled(sheet, { row: list.row, column }) && !isRuled(sheet, { row, column });
   const isGap = (column: number) =>
     column < said.at(-1)! && !said.includes(column) && sheet.hasContent({ row: list.row, column });
-  const isWhole = numbers.length === 0 && said.length >= Math.min(2, columns.length) && !columns.some(isGap);
+  const isDated = (column: number) =>
+    isDay(sheet, { row, column }) && DAY_OR_MARK.test(textOf(sheet, { row: list.row, column }));
+  // Behind the day and number of an entry stands either what came in or what went out.
+  const isEntry = columns.slice(0, 2).some(isDated);
+  const isWhole =
+    numbers.length === 0 && said.length >= Math.min(2, columns.length) && (isEntry || !columns.some(isGap));
   const isNumbered = numbers.some((column) => numberIn(sheet, { row, column }, 1) !== null);
   return said[0] === columns[0] && !said.some(isBelowFrame) && (isNumbered || isWhole);
 }

@@ -249,6 +249,11 @@ export function writeCell(
 ): void {
   const { sheet, address } = target;
   const runs = sheet.runs(address);
+  const changes = items.flatMap((item) => item.changes ?? []);
+  if (changes.length > 0) {
+    sheet.setRuns(address, insertTexts(runs, changes));
+    return;
+  }
   const text = textIn(runs);
   // Of the fields that meet in a cell the last one for all of it has it alone.
   const whole = items.findLast(({ field }) => field.placement === 'replace');
