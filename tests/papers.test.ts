@@ -19,6 +19,7 @@ import {
 import {
   guessFieldFromCell,
   guessFieldFromText,
+  guessFieldIn,
   unboundBlanks,
 } from '../src/renderer/designers/template/proposals';
 import { ipcContract } from '../src/shared/ipc-contract';
@@ -177,4 +178,14 @@ test.each(papersOf<LetterPaper>('letters.json'))('%s: %s', async (file, _, { typ
     values: Object.fromEntries(fields.map(({ id }, index) => [id, typed[index] ?? ''])),
   });
   expect(withoutStops(wordsOf(textsOf(bytes).join(' ')))).toBe(withoutStops(wordsOf(meant)));
+});
+
+// Here rather than in a browser: those of users may be older than this one, and the newest reads even a slow pattern at once.
+test('a very long word is read in time', () => {
+  const before = 'a'.repeat(300_000);
+  const start = process.cpuUsage();
+  guessFieldFromText({ kind: 'blank', text: `${before}……`, before });
+  guessFieldIn(`Tên: ${before} ……`);
+  // Microseconds of its own work, to which a busy machine adds none: half a second. Reading on from each letter takes a minute.
+  expect(process.cpuUsage(start).user).toBeLessThan(5_000_000);
 });

@@ -5,7 +5,8 @@ import { cellCovering, isBlank, styleOf } from '../sheet/grid';
 /* What a table calls the column of a cell, however its headings look. */
 
 /** No number or letter of a line, no label that a value follows, no mark. */
-const isHeading = (text = '') => /\p{L}{2}/u.test(text) && !/^\s*[IVX]+[.)]?\s*$|:(?!\d)|\{\{/.test(text);
+export const isHeading = (text = '') =>
+  /\p{L}{2}/u.test(text) && !/^\s*[IVX]+[.)]?\s*$|:(?!\d)|\{\{/.test(text);
 
 /** Cells of a row that touch each other and hold something. */
 interface Run {

@@ -1,6 +1,7 @@
 import { insertionRange } from '@qor/core/insertion';
 import { pressStarts } from '@qor/core/placement';
 import { fieldsSchema, newField } from '@qor/core/template-fields';
+import type { ParagraphPlace, TableCellPlace } from '@qor/office/page-model';
 import { describe, expect, it } from 'vitest';
 import { sheetPreview } from '../../testing/sheet-previews';
 import {
@@ -15,6 +16,7 @@ import {
 } from './field-drafts';
 import { isSentenceOfForm } from './pressed-cell';
 import { guessFieldFromCell, guessFieldFromText, guessFieldIn, unboundBlanks } from './proposals';
+import { captionInTable } from './table-captions';
 
 const SENTENCE = 'Chúng tôi xin cam đoan rằng mọi điều ghi sau đây';
 const DATE_LINE = { type: 'dateTime', source: 'documentDate', time: { dateStyle: 'words' } };
@@ -120,6 +122,8 @@ describe('proposals', () => {
     ['paragraph', 'Hôm nay, hồi … giờ … phút, ngày … tháng … năm …', 'Ngày lập', 'replace'],
     ['paragraph', 'Giới: Nam □  Nữ □   Tuổi: ……', 'Tuổi', 'colon'],
     ['paragraph', 'Mẹ:    Lớp:', 'Mẹ', 'colon'],
+    ['paragraph', 'CÔNG TY NƯỚC SẠCH\nSố: 17/GM', 'Số', 'colon'],
+    ['paragraph', 'Ngày sinh\nDate of birth: 1990', 'Ngày sinh Date of birth', 'colon'],
     ['paragraph', 'Điểm học kỳ …: ……', 'Điểm học kỳ', 'colon'],
     ['paragraph', '…', '', 'replace'],
     ['paragraph', 'Tôi là …… đồng ý', 'Tôi là', 'colon'],
@@ -427,12 +431,61 @@ it.each([
   expect(guessFieldFromText({ kind: 'blank', text: `${before}……`, before }).label).toBe(label);
 });
 
-it('reads a very long word in time', () => {
-  const before = 'a'.repeat(32_000);
-  const start = performance.now();
-  guessFieldFromText({ kind: 'blank', text: `${before}……`, before });
-  guessFieldIn(`Tên: ${before} ……`);
-  expect(performance.now() - start).toBeLessThan(1000);
+/** What each cell of a Word table is called. Bold texts begin with "*", "2>" spans columns, and " / " parts paragraphs. */
+function captionsIn(lines: readonly string[]): string[] {
+  const look = { name: 'Arial', size: 12, italic: false, underline: false, color: '000000' };
+  const paragraphs: ParagraphPlace[] = [];
+  const cells = lines.flatMap((line, row) => {
+    let end = 1;
+    return line.split('|').map((cell): TableCellPlace => {
+      const [, span = '1', words = ''] = /^(?:(\d)>)?(.*)$/.exec(cell.trim())!;
+      const numbers = words.split(' / ').map((text) => {
+        const number = paragraphs.length + 1;
+        const bold = text.startsWith('*');
+        paragraphs.push({ number, text: text.replace('*', ''), look: { ...look, bold, align: 'left' } });
+        return number;
+      });
+      const column = end;
+      end += Number(span);
+      return {
+        ...{ table: 1, row: row + 1, column, rowSpan: 1, columnSpan: Number(span), paragraphs: numbers },
+        ...{ vertical: 'top', fill: null, page: 0, x: 0, y: 0, width: 50, height: 20 },
+      };
+    });
+  });
+  return paragraphs.map(({ number }) => captionInTable(number, { cells, paragraphs }));
+}
+
+it.each<[table: string, lines: string[], captions: string[]]>([
+  [
+    'pairs',
+    ['Họ và tên|Đỗ Minh Trí|Ngày sinh|12/03/1990', 'Địa chỉ|3>12 Lê Lợi'],
+    ['', 'Họ và tên', '', 'Ngày sinh', '', 'Địa chỉ'],
+  ],
+  ['pairs with bold values', ['2>*PHIẾU DỰ THI', 'Lớp|*5A', 'Họ tên|*LÊ AN'], ['', '', 'Lớp', '', 'Họ tên']],
+  ['bold captions', ['*Lớp|5A|*Môn|Toán'], ['', 'Lớp', '', 'Môn']],
+  ['colons of their own', ['Lớp|:|5A', 'Môn|: Toán'], ['', '', 'Lớp', '', 'Môn']],
+  ['several lines in a cell', ['Tên: / Lớp:|Lê An / 5A'], ['', '', 'Tên:', 'Lớp:']],
+  [
+    'a price list',
+    ['STT|Tên hàng|Giá', '1|Bút bi|3.000', '2>Tổng cộng|3.000'],
+    ['', '', '', 'STT', 'Tên hàng', 'Giá', '', 'Tổng cộng'],
+  ],
+  ['a timetable', ['*Ngày|*Nội dung', '12/10/2026|Họp giao ban'], ['', '', 'Ngày', 'Nội dung']],
+  [
+    'people without numbers',
+    ['*Họ tên|*Chức vụ|*Ghi chú', 'Lê An|Kế toán|'],
+    ['', '', '', 'Họ tên', 'Chức vụ', 'Ghi chú'],
+  ],
+  [
+    'people who sign',
+    ['*Người lập|*Kế toán|*Giám đốc', '(Ký)|(Ký)|(Ký)', 'Lê An|ThS. Hồ Ba|Đại tá Võ Tư'],
+    Array(9).fill(''),
+  ],
+  ['who gets the paper', ['*Nơi nhận:|*GIÁM ĐỐC', '- Như trên;|Lê An'], ['', '', '', '']],
+  ['values alone', ['Lê Văn An|Kế toán', 'Trần Thị Ba|Thủ kho'], ['', '', '', '']],
+])('calls the values in a Word table with %s as people would', (_, lines, captions) => {
+  expect(captionsIn(lines)).toEqual(captions);
 });
 
 it('takes a sentence in a table or beside a label for what an earlier paper says, and no other', () => {

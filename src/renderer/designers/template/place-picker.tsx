@@ -15,6 +15,7 @@ import { mergedCellRef } from '../sheet/selection';
 import { SheetGridView } from '../sheet/sheet-grid-view';
 import { cellShownAt, EARLIER_VALUE, isSentenceOfForm, meantCell } from './pressed-cell';
 import {
+  cleanFieldLabel,
   dayBeside,
   guessFieldFromCell,
   guessFieldFromText,
@@ -25,6 +26,7 @@ import {
   type Proposal,
   unboundBlanks,
 } from './proposals';
+import { captionInTable } from './table-captions';
 
 const texts = uiTexts.template;
 
@@ -239,14 +241,23 @@ function meantBy(
   );
   if (blank && isOpen && !isTaken) return { target: blank };
 
-  const isLabel = standing.length === 0 && !field?.marks && (!place || place.kind === 'end');
+  const caption = field?.label ? '' : cleanFieldLabel(captionInTable(Number(address.slice(1)), rendered));
+  // Behind other words stands a value, which is no label of the next cell, unless that is empty.
+  const index = line.indexOf(paragraph);
+  const isValue =
+    caption &&
+    !isBlank(line[index + 1]?.text ?? '') &&
+    line.slice(0, index).some((other) => /\p{L}\p{Ll}/u.test(other.text));
+  const isLabel = standing.length === 0 && !isValue && !field?.marks && (!place || place.kind === 'end');
   const beside = isLabel && cellBeside(paragraph, rendered);
   if (beside)
     return { target: beside, field: { label: guessFieldFromText(paragraph).label, placement: 'replace' } };
   const isWhole = standing.some(({ placement }) => placement !== 'colon');
   const isInTable = cells.some(({ paragraphs }) => paragraphs.some((number) => address === `P${number}`));
   const isMeant = field || isWhole || (places.length === 0 && (isInTable || !isSentence(text)));
-  return isMeant ? { target: paragraph, field } : undefined;
+  if (!isMeant) return undefined;
+  const guessed = field ?? guessFieldFromText(paragraph);
+  return { target: paragraph, field: caption ? { ...guessed, label: caption } : field };
 }
 
 interface PlacesPreviewProps extends Pick<PlacePickerProps, 'fields'> {

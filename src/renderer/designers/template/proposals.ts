@@ -59,7 +59,7 @@ export type PlacedProposal = Proposal & Pick<TemplateField, 'sheet' | 'cell'>;
 /** Of a long text only this much is read for a label, which itself is short. */
 const MAX_READ = 500;
 
-function cleanFieldLabel(text: string): string {
+export function cleanFieldLabel(text: string): string {
   const words = text
     .slice(0, MAX_READ)
     .replace(LEADER, ' ')
@@ -97,7 +97,9 @@ function tickedPlace(text: string): Proposal | undefined {
   return before ? { type: 'checkbox', label: cleanFieldLabel(before), placement: 'replace' } : undefined;
 }
 
-const OTHER_PIECES = new RegExp(`[${BOXES}]|\\t|\\s{3,}|…|[._]{2,}`);
+/** Above "Số: 17/GM" stands who writes, "CÔNG TY NƯỚC SẠCH", but "Ngày sinh" above "Date of birth:" is the same caption. */
+const NEXT_LINE = String.raw`(?<=\p{Lu}[^\n]*\s\p{Lu}[^\n]*)\n\P{L}*(?=\p{Lu}\p{Ll})(?=[^\n:]*[^\x00-\x7F])`;
+const OTHER_PIECES = new RegExp(`[${BOXES}]|\\t|${NEXT_LINE}|\\s{3,}|…|[._]{2,}`, 'u');
 
 /**
  * "mắt phải" of "Không kính: mắt phải: ……", but "Kính gửi" of "Kính gửi: ông ……". A caption with a colon keeps its commas; without

@@ -483,6 +483,30 @@ it('takes the blank, the empty cell or the earlier value behind the words that a
   ]);
 });
 
+it('fills a bold value between the captions of a table under the first, and keeps the second', async () => {
+  const words = ['Họ tên', 'Lê An', 'Ngày sinh', '12/05/1990'];
+  const place = (index: number) => ({ page: 0, x: index * 60, y: 20, width: 50, height: 20 });
+  const targets = words.map((text, index): FillTarget => {
+    return { address: `P${index + 1}`, kind: 'paragraph', text, before: '', page: 0, rects: [place(index)] };
+  });
+  const cells = words.map((_, index) => ({
+    ...{ table: 1, row: 1, column: index + 1, rowSpan: 1, columnSpan: 1, paragraphs: [index + 1] },
+    ...{ vertical: 'top' as const, fill: null, ...place(index) },
+  }));
+  const font = { name: 'Arial', size: 12, italic: false, underline: false, color: '000000' };
+  const paragraphs = words.map((text, index) => {
+    return { number: index + 1, text, look: { ...font, bold: index % 2 === 1, align: 'left' as const } };
+  });
+  const view = { kind: 'pages' as const, name: 'Word', pages: [{ width: 400, height: 200, items: [] }] };
+  const shown = { images: {}, targets, cells, paragraphs, tables: [], warnings: [], missingFonts: [] };
+  bridge.answer({ templates: { preview: () => ({ ...view, ...shown }) } });
+  await open({ format: 'docx', sourceKind: 'word', sheets: sheetsOf('Word') });
+  await userEvent.click(document.querySelector('[data-place="P2"]')!);
+  await button(texts.save).click();
+  await expect.poll(() => bridge.sent('templates.save')).toHaveLength(1);
+  expect(saved().fields).toMatchObject([{ cell: 'P2', label: 'Họ tên', placement: 'replace' }]);
+});
+
 it('ticks the box that is pressed, also one that has its field, and offers the entries of a list', async () => {
   const text = '□ Khác: …… □ Nữ';
   const target = (address: string, before: string, x: number, field?: FillTarget['field']): FillTarget => ({
