@@ -84,7 +84,10 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
     const isToShow = wrong > 0 && (!showsInvalid || ready.length === 0);
     setShowsInvalid(true);
     if (!isToShow) {
-      const items = ready.map((row) => ({ key: row.key, input: requestOf(row, rows.indexOf(row) + 1) }));
+      const items = ready.map((row) => ({
+        key: row.key,
+        input: requestOf(row, rows.indexOf(row) + 1, ready),
+      }));
       const made = await run(items);
       setResult(made);
       dismissFound();
@@ -194,11 +197,11 @@ function useBatchSheet(template: TemplateDetails, sheet: string, documentDate: s
   const columns = useMemo(() => batchColumns(fields, profile), [fields, profile]);
 
   return useMemo(() => {
-    function requestOf(row: BatchRow, rowNumber: number) {
+    function requestOf(row: BatchRow, rowNumber: number, rows?: readonly BatchRow[]) {
       const values = columns.flatMap((column) => (column.field ? [[column.key, cellText(row, column)]] : []));
       return {
         id,
-        title: batchTitle(row, columns, base, rowNumber),
+        title: batchTitle(row, columns, base, rowNumber, rows),
         number: row.number.trim(),
         documentDate,
         values: Object.fromEntries(values),

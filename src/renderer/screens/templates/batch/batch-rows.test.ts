@@ -5,7 +5,9 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import {
   type BatchRow,
   batchColumns,
+  batchTitle,
   cellText,
+  newBatchRow,
   pasteIntoBatch,
   rowsFromTable,
   startingRows,
@@ -437,6 +439,30 @@ it('takes every row of the table that the program saves, but for totals, groups 
   expect(rowsFromTable([{ name: 'Dữ liệu', rows: part, hidden: [] }], own)?.rows).toHaveLength(2);
 });
 
+it('takes the last guest of its own table, but no numbers of columns, and none without a name', () => {
+  const made = ['Khách mời', 'Thời gian', 'Địa điểm'].map((label) =>
+    newField({ id: label, sheet: 'Word', label }),
+  );
+  const own = batchColumns(made, DEFAULT_PROFILE);
+  const day = '14 giờ ngày 05 tháng 01 năm 2027';
+  const guests = [`|12/GM|Lò Thị Inh|${day}|Hội trường`, `|13/GM|Lê Thị Sương|${day}|`];
+  const heading = own.map(({ header }) => header).join('|');
+  const lines = [
+    heading,
+    '(1)|(2)|(3)|(4)|(5)',
+    ...guests,
+    '|14/GM',
+    '||Người lập biểu||Giám đốc',
+    '||Lan||Hải',
+  ];
+  const rows = lines.map((line, index) => ({ number: index + 1, cells: line.split('|') }));
+  const taken = rowsFromTable([{ name: 'Dữ liệu', rows, hidden: [] }], own);
+  expect(taken?.rows.map((row) => own.map((column) => cellText(row, column)).join('|'))).toEqual(guests);
+  expect(taken?.note).toContain(
+    'Không lấy 4 dòng: 1 dòng tên nhóm hoặc tiêu đề, 2 dòng dưới bảng (Người lập biểu, Lan), 1 dòng chưa điền.',
+  );
+});
+
 it('finds the list behind a cover sheet that names one of its columns', () => {
   const sheetOf = (name: string, texts: string[]) => ({
     name,
@@ -552,6 +578,9 @@ it.each([
   ['Họ và tên, Số điện mới, Số điện', 'Họ tên|Số điện cũ|Số điện mới', 'a c -'],
   ['Họ và tên, Nội dung công tác, Số tiền', 'Họ tên|Nội dung|Tiền ăn|Tổng cộng', 'a b d'],
   ['Họ và tên, Đơn vị, Ngày vào Hội, Lớp', 'Họ tên|Đơn vị tính|Ngày vào làm|Lớp cũ', 'a - - -'],
+  ['Họ và tên, Phòng', 'Họ tên|Đơn vị|Phòng thi', 'a c'],
+  ['Họ và tên, Phòng', 'Họ tên|Số phòng|Bộ phận', 'a b'],
+  ['Họ và tên, Phòng', 'Họ tên|Phòng họp|Phòng ban', 'a c'],
 ])('fills the marks %s below %s from %s', (marks, headings, expected) => {
   const places = marks.split(', ').map((token, index) => ({ sheet: 'Word', cell: `P${index + 1}`, token }));
   const made = fieldsFromPlaceholders(places, () => crypto.randomUUID()).map((field) =>
@@ -563,6 +592,78 @@ it.each([
   }));
   const [row] = rowsFromTable([{ name: '', rows, hidden: [] }], batchColumns(made, DEFAULT_PROFILE))!.rows;
   expect(made.map(({ id }) => row?.values[id] || '-').join(' ')).toBe(expected);
+});
+
+it.each([
+  ['Đến ngày', 'b'],
+  ['Đến hết ngày', 'b'],
+  ['Ngày đến', 'c'],
+])('finds for "%s" its own day among those when somebody comes and something ends', (label, expected) => {
+  const own = batchColumns([newField({ id: 'a', sheet: 'Word', label })], DEFAULT_PROFILE);
+  const rows = ['Họ tên|Đến ngày|Ngày đến', 'An|b|c'].map((text, number) => ({
+    number,
+    cells: text.split('|'),
+  }));
+  expect(rowsFromTable([{ name: '', rows, hidden: [] }], own)?.rows[0]?.values.a).toBe(expected);
+});
+
+it.each([
+  ['Người nhận', 'Họ và tên|Thôn|Người nhận thay', 'Lò Thị Inh', false],
+  ['Người nhận thay', 'Họ và tên|Thôn|Người nhận thay', 'Lê Thị Sương', false],
+  ['Lái xe', 'Lái xe chính|Xe|Lái xe dự phòng', 'Lò Thị Inh', false],
+  ['Phụ huynh', 'Họ và tên|Lớp|Phụ huynh học sinh', 'Lê Thị Sương', false],
+  ['Người liên hệ', 'Khách hàng|Địa chỉ|Người liên hệ khẩn cấp', 'Lê Thị Sương', false],
+  ['Kính gửi', 'Họ và tên|Lớp', 'Lò Thị Inh', true],
+  ['Kính gửi', 'Học sinh|Số tiền', 'Lò Thị Inh', true],
+  ['Kính gửi', 'Khách hàng|Địa chỉ', 'Lò Thị Inh', false],
+])('takes for "%s" below %s, whose third column few fill, first %s', (label, headings, name, isUnsure) => {
+  const own = batchColumns([newField({ id: 'a', sheet: 'Word', label })], DEFAULT_PROFILE);
+  const lines = [headings, 'Lò Thị Inh|1', 'Trần Văn Pản|2|Lê Thị Sương', 'Lường Văn Hặc|3'];
+  const rows = lines.map((line, index) => ({ number: index + 1, cells: line.split('|') }));
+  const taken = rowsFromTable([{ name: '', rows, hidden: [] }], own);
+  expect(taken?.rows[0]?.values.a).toBe(name);
+  expect(taken?.note.includes('Hãy xem lại')).toBe(isUnsure);
+});
+
+it.each([
+  ['Bùi Văn Khánh|Chủ hộ|1971', 'Ngô Thị Thắm|Vợ|1974', 'Thảo|Con|2001'],
+  ['Ngô Thị Thắm|Vợ|1974', 'Thảo|Con|2001', 'Bùi Văn Khánh|Chủ hộ|1971'],
+  ['Bùi Văn Khánh|Chủ hộ|1971'],
+])('pastes people without headings, of whom one is what a column is called: %s', (...lines) => {
+  const labels = ['Họ và tên', 'Quan hệ với chủ hộ', 'Năm sinh', 'Họ tên chủ hộ'];
+  const own = batchColumns(
+    labels.map((label) => newField({ id: label, sheet: 'Word', label })),
+    DEFAULT_PROFILE,
+  );
+  const rows = lines.map((line, index) => ({ number: index + 1, cells: line.split('|') }));
+  const pasted = pasteIntoBatch([], own, { row: 0, column: 2 }, { rows, hidden: [] });
+  expect(pasted.rows.map(({ values }) => Object.values(values).join('|'))).toEqual(lines);
+  expect(rowsFromTable([{ name: '', rows, hidden: [] }], own)).toBeNull();
+});
+
+it.each([
+  ['Số, Ngày, Họ và tên, Lý do', '22|5/1/2027|Lò Thị Inh|Nghỉ ốm', 'Lò Thị Inh'],
+  ['Kính gửi, Giáo viên, Học sinh', 'Ban giám hiệu|Lê Thị Sương|Lò Thị Inh', 'Lò Thị Inh'],
+  ['Biển số, Lái xe', '29B-012.34|Lò Thị Inh', 'Lò Thị Inh'],
+  [', Họ và tên', 'Loại A|Lò Thị Inh', 'Lò Thị Inh'],
+  ['Nội dung, Địa chỉ khách hàng, Người ký', 'Họp tổ\nlần 2|Huế|Lò Thị Inh', 'Họp tổ'],
+  ['Số, Họ và tên', '22|', '22'],
+  ['Số, Họ và tên', '|', '7'],
+])('calls the paper with %s of %j after %s', (labels, line, name) => {
+  const made = labels.split(', ').map((label) => newField({ id: label, sheet: 'Word', label }));
+  const values = Object.fromEntries(line.split('|').map((text, index) => [made[index]!.id, text]));
+  const title = batchTitle({ ...newBatchRow(), values }, batchColumns(made, DEFAULT_PROFILE), 'Giấy báo', 7);
+  expect(title).toBe(`Giấy báo - ${name}`);
+});
+
+it('calls no paper of a batch after what comes again and again', () => {
+  const made = ['Lái xe', 'Số'].map((label) => newField({ id: label, sheet: 'Word', label }));
+  const rows = ['An|45', 'Ba|46', 'An|47', 'Ba|48'].map((line) => {
+    const [driver = '', number = ''] = line.split('|');
+    return { ...newBatchRow(), values: { [made[0]!.id]: driver, [made[1]!.id]: number } };
+  });
+  const titles = rows.map((row) => batchTitle(row, batchColumns(made, DEFAULT_PROFILE), 'Phiếu', 1, rows));
+  expect(titles).toEqual(['Phiếu - 45', 'Phiếu - 46', 'Phiếu - 47', 'Phiếu - 48']);
 });
 
 it('asks for a look at columns that may mean something else', () => {

@@ -4,6 +4,7 @@ import { MAX_TITLE_LENGTH } from '@qor/core/documents';
 import { isMoment, isYearAlone, usesClock } from '@qor/core/moments';
 import { sum } from '@qor/core/numbers';
 import { markName } from '@qor/core/placeholders';
+import { isCounterHeading } from '@qor/core/report-suggestions';
 import {
   type FieldSource,
   type FieldType,
@@ -19,6 +20,7 @@ import { readFigure } from '@qor/core/typed-numbers';
 import type { ReadCell, ReadRow, ReadSheet } from '@qor/office/tables/read-table';
 import { uiTexts } from '../../../texts/ui-texts';
 import {
+  areColumnNumbers,
   type Doubts,
   findHeadings,
   type ListHeadings,
@@ -26,8 +28,17 @@ import {
   type Places,
   separateLists,
 } from './list-headings';
-import { findRecords, isSureTotal, type LeftOut, type Named, SIGNING, textOf } from './list-records';
-import { isName, titleOf } from './list-titles';
+import {
+  arePeople,
+  findRecords,
+  isSureTotal,
+  type LeftOut,
+  type Named,
+  SIGNER,
+  SIGNING,
+  textOf,
+} from './list-records';
+import { fieldTitlesOf, isName, isServed, isWholeName, type Title, titleOf } from './list-titles';
 
 /** The table of a batch, in which every row is one document, and how other tables get into it. */
 
@@ -129,17 +140,34 @@ export function withCell(row: BatchRow, column: BatchColumn, text: string): Batc
     : { ...row, [column.key]: text };
 }
 
-/** A row without a title is named after the first value that was entered, or else after its number. */
+/** After which columns papers are called, the surest way first: rather "6A" than its "Giáo viên chủ nhiệm", who has several. */
+const CALLED_AFTER: readonly ((names: readonly Title[]) => boolean)[] = [
+  (names) => names.length > 0 && names.every(isWholeName),
+  (names) => names.some((name) => isName(name) && isServed(name.whose)),
+  (names) => !names.some(({ said }) => /^(?:bien )?(?:so|ma|ngay)(?= |$)/.test(said)),
+  () => true,
+];
+
+/**
+ * A row without a title is named after the person whom it is about, who is found among many papers, or else after the first
+ * value that is no mere number or day, but not after what comes again and again in the `rows`. One without values has its number.
+ */
 export function batchTitle(
   row: BatchRow,
   columns: readonly BatchColumn[],
   base: string,
   rowNumber: number,
+  rows: readonly BatchRow[] = [],
 ): string {
-  const value = columns
-    .map(({ key, field }) => (field && field.type !== 'checkbox' ? row.values[key]?.trim() : ''))
-    .find(Boolean);
-  return cutText(row.title.trim() || `${base} - ${value?.split(/\r?\n/)[0] ?? rowNumber}`, MAX_TITLE_LENGTH);
+  const entered = columns.flatMap(({ key, names, field }) => {
+    const value = field && field.type !== 'checkbox' && row.values[key]?.trim();
+    const isOwn = 2 * new Set(rows.map(({ values }) => values[key]?.trim())).size > rows.length;
+    return value ? [{ value, isOwn, titles: names.filter(Boolean).flatMap(fieldTitlesOf) }] : [];
+  });
+  const telling = entered.some(({ isOwn }) => isOwn) ? entered.filter(({ isOwn }) => isOwn) : entered;
+  const [called] = CALLED_AFTER.flatMap((isOne) => telling.filter(({ titles }) => isOne(titles)));
+  const name = called?.value.split(/\r?\n/)[0] ?? rowNumber;
+  return cutText(row.title.trim() || `${base} - ${name}`, MAX_TITLE_LENGTH);
 }
 
 const WRITTEN_DAY = /^(\d{1,2})([/.-])(\d{1,2})(?=[/.-]\d)/;
@@ -308,13 +336,24 @@ function ownRecords(
   const headings = heading.cells.map(textOf);
   const asked = [...places].filter(([{ field }]) => field);
   const isEntry = ({ cells }: ReadRow) => asked.some(([, [place]]) => textOf(cells[place!]));
-  const isHeading = ({ cells }: ReadRow) => cells.every((cell, place) => textOf(cell) === headings[place]);
-  const isEnd = ({ cells }: ReadRow) => cells.some((cell) => SIGNING.test(textOf(cell)));
+  const isFull = ({ cells }: ReadRow, own = asked) => own.every(([, [place]]) => textOf(cells[place!]));
+  const isHeading = (row: ReadRow) =>
+    row.cells.every((cell, place) => textOf(cell) === headings[place]) ||
+    (row === rows[0] && areColumnNumbers(row) && isFull(row, [...places]));
+  const isNumber = (heading = '') => heading === texts.columns.number || isCounterHeading(heading);
+  const isNumbered = ({ cells }: ReadRow) =>
+    cells.every((cell, place) => !textOf(cell) || isNumber(headings[place]));
   const nameOf = ({ cells }: ReadRow) => cells.map(textOf).find(Boolean) ?? '';
+  const isSomebody = ({ cells }: ReadRow) => arePeople((people ?? []).map((place) => cells[place]));
+  // Whoever is invited for a day may stand in the last row, which is full then.
+  const isEnd = (row: ReadRow) =>
+    !isSomebody(row) &&
+    row.cells.map(textOf).some((text) => SIGNING.test(text) && (SIGNER.test(text) || !isFull(row)));
 
   const filled = rows.filter(nameOf);
   const others = filled.filter(({ cells }) => !isSureTotal(cells.map(textOf)));
   const entries = others.filter((row) => isEntry(row) && !isHeading(row));
+  const blank = others.filter((row) => !isEntry(row) && isNumbered(row)).length;
   const [, people] = asked.find(([{ names }]) => names.map(titleOf).some(isName)) ?? asked[0] ?? [];
   const likely = new Set(findRecords(entries, headings, new Set(hidden), people).records);
   const last = entries.findLastIndex((row) => likely.has(row));
@@ -326,8 +365,9 @@ function ownRecords(
     left: {
       hidden: hidden.filter((row) => row > heading.number).length,
       totals: filled.length - others.length,
-      groups: others.length - entries.length,
+      groups: others.length - entries.length - blank,
       below: below.length,
+      blank,
     },
     named: below.map((row) => ({ reason: 'below', name: nameOf(row) })),
     unlikely: records.flatMap((row) => (likely.has(row) ? [] : nameOf(row))),

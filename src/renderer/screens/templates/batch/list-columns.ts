@@ -5,11 +5,15 @@ import {
   isCalled,
   isContact,
   isEmployee,
+  isKnown,
   isName,
+  isOfLetter,
+  isOfPupils,
   isPersonal,
   isSameDetail,
   isServed,
   isSpeaker,
+  isStandIn,
   isWholeName,
   NEARLY,
   ROLES,
@@ -95,17 +99,22 @@ function peopleOf(fields: readonly Names[], columns: readonly ListColumn[]): Peo
     persons[0]!;
   const others = () => columns.filter((one) => holdsPeople(one) && ![...people.values()].includes(one));
   const kinds: Comparison<Title>[] = [saySame, (own, { whose }) => isCalled(own.whose, whose)];
-  const seek = (names: Names) => people.set(names, onlyOf(others(), kinds.map(isTitled(names))));
+  const seek = (names: Names, possible = others()) =>
+    people.set(names, onlyOf(possible, kinds.map(isTitled(names)))).get(names);
   for (const names of persons.filter((one) => one !== main)) seek(names);
+  const standsIn = (one: ListColumn) => one.titles.some(isStandIn) && !isTitled(main)(saySame)(one);
+  const usual = others().filter((one) => !standsIn(one));
   // Those whom the whole form is about may be called otherwise in the list.
   kinds.push((_, { whose }) => !whose);
   for (const role of ROLES.keys())
     kinds.push((own, { whose }) => (!own.whose || roleOf(own.whose) === role) && roleOf(whose) === role);
-  seek(main);
-  const addressed = people.get(main);
-  // "Kính gửi" may be any of several.
-  if (addressed && !isName(main[0]!) && others().length > 0 && !isTitled(main)(saySame)(addressed))
-    return { people, unsure: addressed };
+  const addressed = seek(main, usual) ?? seek(main);
+  if (addressed && !isTitled(main)(saySame)(addressed)) {
+    // "Kính gửi" may be any of several, or the parents of a pupil.
+    const isToParents = main.some(isOfLetter) && columns.some(({ titles }) => titles.some(isOfPupils));
+    const mayBeOther = isName(main[0]!) ? standsIn(addressed) : others().length > 0 || isToParents;
+    if (mayBeOther) return { people, unsure: addressed };
+  }
   const [foremost, ...further] = others();
   const isAnybody = main.some(({ whose }) => !whose);
   if (people.get(main) || !foremost || (further.length > 0 && !isAnybody)) return { people };
@@ -136,9 +145,20 @@ function ownersIn(columns: readonly ListColumn[], people: ReadonlyMap<Names, Lis
   return { owners, callingsOf, ownedBy };
 }
 
+/** What the batch asks for. "Phòng" is a workplace, but a room where the list has "Phòng thi" and nobody's post is asked for. */
+function askedOf(batch: readonly BatchColumn[], columns: readonly ListColumn[]): Names[] {
+  const asked = batch.map(({ names, field }): Names => names.flatMap(field ? fieldTitlesOf : titleOf));
+  const titles = columns.flatMap((column) => column.titles);
+  const rooms = titles.filter(({ said }) => /^(?:so phong$|phong (?!cu$))/.test(said));
+  const isOfStaff = asked.flat().some(({ detail }) => detail === 'post');
+  if (rooms.length === 0 || rooms.some(isKnown) || isOfStaff) return asked;
+  const read = (title: Title) => (title.said === 'phong' ? { ...title, detail: title.said } : title);
+  return asked.map((names) => names.map(read));
+}
+
 /** The column for each of the batch that the list has. */
 export function columnsFor(batch: readonly BatchColumn[], columns: readonly ListColumn[]) {
-  const asked = batch.map(({ names, field }): Names => names.flatMap(field ? fieldTitlesOf : titleOf));
+  const asked = askedOf(batch, columns);
   const { people, unsure } = peopleOf(
     asked.filter((_, index) => batch[index]!.field),
     columns,

@@ -49,22 +49,40 @@ const FAMILY_NAME = /^ho(?: va)?(?:(?: ten| chu)? (?:dem|lot))?$/;
 const MIDDLE_NAME = /^(?:chu )?(?:dem|lot)$/;
 const GIVEN_NAME = 'ten';
 
+/** "Trần Văn An | Trưởng đoàn" stands among people, and names a column by chance. */
+function isRecord(rows: readonly ReadRow[], index: number): boolean {
+  const texts = rows[index]!.cells.map(textOf);
+  if (texts.some((text) => isCounterHeading(text) || titlesOf(text).some(isWholeName))) return false;
+  const hasPeople = (place: number, some: readonly ReadRow[]) =>
+    arePeople(some.map(({ cells }) => cells[place]));
+  // "Khách mời" above people is a heading, though "Bác sĩ" beside it might be somebody's name.
+  const below = rows.slice(index + 1);
+  if (texts.some((text, place) => titlesOf(text).some(isName) && hasPeople(place, below))) return false;
+  const others = rows.filter((_, at) => at !== index);
+  return texts.some(
+    (_, place) =>
+      hasPeople(place, rows.slice(0, index + 1)) && (others.length === 0 || hasPeople(place, others)),
+  );
+}
+
 /**
  * The row that says "STT" has the headings, whatever a record says, or else that which names the most columns of the batch, and
  * of several the fullest.
  */
 function headingRow(rows: readonly ReadRow[], batch: readonly BatchColumn[]): number {
   const asked = batch.map(({ names, field }) => names.flatMap(field ? fieldTitlesOf : titleOf));
-  const found = rows.slice(0, MOST_ROWS_ABOVE).map((row, index) => {
+  const near = rows.slice(0, MOST_ROWS_ABOVE);
+  const found = near.map((row, index) => {
     const texts = row.cells.map(textOf);
     // "Người phụ trách: | Trần Thị Hậu" has none.
     const isLabel = texts.some((text, place) => text.endsWith(':') && /[^:]$/.test(texts[place + 1] ?? ''));
     const titles = isLabel && !texts.some(isCounterHeading) ? [] : texts.flatMap(titlesOf);
     const isNamed = (own: Title) => titles.some((title) => isSameDetail(own, title));
+    const named = asked.filter((names) => names.some(isNamed)).length;
     return {
       index,
       counters: Number(texts.some(isCounterHeading)),
-      named: asked.filter((names) => names.some(isNamed)).length,
+      named: named > 0 && isRecord(near, index) ? 0 : named,
       filled: texts.filter((text) => /^\D/.test(text)).length,
     };
   });
@@ -174,7 +192,7 @@ function columnsBelow(
 }
 
 /** "(1) | (2) | (3)" or "A | B | 1 | 2": some forms number their columns. */
-function areColumnNumbers(row: ReadRow | undefined): boolean {
+export function areColumnNumbers(row: ReadRow | undefined): boolean {
   const numbers = (row?.cells ?? []).flatMap((cell) => textOf(cell).replace(/[()]|(?<!\s)\s*=.*/g, '') || []);
   const letters = numbers.filter((text) => /^[A-Z]$/.test(text)).length;
   const isNext = (text: string, index: number) =>

@@ -53,9 +53,12 @@ const COUNT = /^\d+(?:\.\d+)*[.)]?$/;
 
 /** Where nobody stands yet. */
 const VACANT = /^\(?(?:(?:còn|để|bỏ|phòng) )?(?:trống|khuyết)\)?$/iu;
+export const SIGNER = /^\(?(?:người (?:lập|đề nghị)|lập (?:biểu|bảng))/iu;
 /** The day above those who sign, and what stands below it. */
-export const SIGNING =
-  /ngày[\s.…_\d]*tháng[\s.…_\d]*năm|^\(?(?:ký(?!\p{L})|người (?:lập|đề nghị)|lập (?:biểu|bảng))|(?<!\p{L})duyệt$/iu;
+export const SIGNING = new RegExp(
+  String.raw`ngày[\s.…_\d]*tháng[\s.…_\d]*năm|^\(?ký(?!\p{L})|${SIGNER.source}|(?<!\p{L})duyệt$`,
+  'iu',
+);
 
 /** Not "Nam: 12" or "Nộp trước ngày 5/9". */
 const NAME = /^[^:\d]+$/;

@@ -51,6 +51,9 @@ const shortens = (short: string, long: string, end = '$') => {
 
 /** "Khách" and "KH" call the "Khách hàng", and "Nhân viên" the "Nhân viên phụ trách". */
 export const isCalled = (name: string, whole: string) => name !== '' && shortens(name, whole, '(?: |$)');
+/** "Người nhận thay" is somebody else than "Người nhận". */
+export const isStandIn = ({ whose }: Title) =>
+  / (?:thay|(?:nhan|linh|don) ho|du phong|gioi thieu)(?= |$)/.test(whose);
 
 /** Which of them is called so. "NV" are rather the employees than "Người vay". */
 export const roleOf = (name: string) =>
@@ -62,6 +65,10 @@ export const isSpeaker = (name: string) =>
   /^(?:phu huynh(?: hoc sinh)?|(?:cha|bo|ba) me|(?:nguoi )?(?:giam ho|dai dien|lien he|lien lac))$/.test(
     name,
   );
+export const isOfLetter = ({ said }: Title) => /^(?:kinh (?:gui|moi)|ong ba)$/.test(said);
+/** Whose parents get the letters. */
+export const isOfPupils = ({ said, whose }: Title) =>
+  /^(?:lop|hoc sinh|hs|tre(?: em)?|chau|em|be)$/.test(whose || said);
 
 /** Marks such as {{hoten}} have no spaces. */
 const patternOf = (words: string) => normalizeSearchText(words).replaceAll(' ', ' ?');
@@ -136,9 +143,13 @@ const isAddressed = says(
   '^(?:kính (?:gửi|mời)|(?:hộ |quý )?(?:(?:ông|bà|anh|chị|khách|vị|cụ|bác|cô|chú|em|cháu|bạn|đồng chí)\\P{L}*)+)$',
 );
 
-/** "Sinh ngày" and "Ngày, tháng, năm sinh" are "Ngày sinh", and "Ngày hết hạn" is "Hết hạn". */
+/**
+ * "Sinh ngày" and "Ngày, tháng, năm sinh" are "Ngày sinh", and "Ngày hết hạn" is "Hết hạn". But "Ngày đến" is when somebody
+ * comes, and "Đến ngày" when something ends.
+ */
 const SAME: readonly (readonly [RegExp, string])[] = [
-  [/^(?!bien |ma )(.+) (ngay|so)$/, '$2 $1'],
+  [/^den het(?= |$)/, 'den'],
+  [/^(?!bien |ma |den ngay$)(.+) (ngay|so)$/, '$2 $1'],
   [/^ngay thang nam /, 'ngay '],
   [/^ten (?=\S)/, ''],
   [/^(?:ma so (?!thue)|ms(?=\w\w$))/, 'ma '],
@@ -240,6 +251,7 @@ const CORES: readonly (readonly [RegExp, string])[] = [
   [/^(?:so tien|muc|tien|phi)(?= |$)/, 'tien'],
   [/^(?:thoi (?:gian|diem)|ngay|han) (?=.)/, 'ngay '],
   [/^loai (?=.)/, ''],
+  [/^den ngay$/, 'ngay den'],
 ];
 const coreOf = ({ said }: Title) => CORES.reduce((core, [way, usual]) => core.replace(way, usual), said);
 /** What many other titles begin with. */
