@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import type { TemplateField } from '@qor/core/template-fields';
 import { textsOf } from '@qor/office/docx/test-file';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { sheetEdit } from '../../../shared/contract/sheet-edit';
 import { wordEdit } from '../../../shared/contract/word-edit';
 import { field, letter, openTestTemplates, workbook } from './test-templates';
@@ -144,12 +144,15 @@ test('a save that fails stores nothing and keeps the draft', async () => {
 });
 
 test('a save that waited while the file was switched does not overwrite that', async () => {
-  const { templates, id, call, template, chosen, fileLock } = await openDesign();
+  const { templates, id, call, template, chosen, fileStore } = await openDesign();
   await templates.replaceFile({ id }, chosen('Mới.xlsx', FORM));
   await templates.edit({ ...call, edit: ROW_ON_TOP });
-  const restored = fileLock.run(() => templates.restoreVersion({ id, fileId: template.workbookFileId }));
+  const addContent = fileStore.addContent.bind(fileStore);
+  vi.spyOn(fileStore, 'addContent').mockImplementationOnce(async (...file) => {
+    await templates.restoreVersion({ id, fileId: template.workbookFileId });
+    return addContent(...file);
+  });
   await expect(templates.save(call)).rejects.toThrow('The template was changed meanwhile');
-  await restored;
   expect((await templates.get({ id })).workbookFileId).toBe(template.workbookFileId);
 });
 
