@@ -121,9 +121,11 @@ const DAY_OF_BLANKS = new RegExp(
   'gi',
 );
 
+export const isWholeDay = (typed: string) => /^\d\d?([/.-])\d\d?\1\d{4}$/.test(typed);
+
 /** Where the three blanks of a day begin, which a whole day takes, whichever of them is its place. */
 function dayAround(text: string, { start, end }: TextRange, typed: string): number {
-  if (!/^\d\d?([/.-])\d\d?\1\d{4}$/.test(typed)) return start;
+  if (!isWholeDay(typed)) return start;
   const from = Math.max(0, start - MAX_READ);
   const days = text.slice(from, end + MAX_READ).matchAll(DAY_OF_BLANKS);
   const day = [...days].find((one) => from + one.index < start && end <= from + one.index + one[0].length);

@@ -346,8 +346,10 @@ function valueBehind(text: string, caption: number, colon: Sign, sign: Sign): Fo
  * What a caption with a colon doesn't hold: "Ông An - " of "Ông An - Chức vụ:", "Cho ông An, " of "Cho ông An, chức vụ:",
  * "Nghỉ 3 ngày, " of "Nghỉ 3 ngày, lý do:", and other columns. It keeps its own commas, "Ngày, tháng, năm sinh:".
  */
-const BEFORE_CAPTION =
-  /^.*(?:[^\s–-] [-–]\s|\p{Ll}{2}\.\s|\p{L} \p{Lu}\p{Ll}*,\s|\p{L}\s\d[^\d,:]*,\s|:\s*\n(?=.*:)|\n(?=\s*(?:V\/v|Về việc)\s*$)|\S(?:\t|\s{3})\s*(?=\p{L})|\s(?=\([^()]*$))/su;
+const BEFORE_CAPTION = new RegExp(
+  String.raw`^.*(?:[^\s–-] [-–]\s|\p{Ll}{2}\.\s|\p{L} \p{Lu}\p{Ll}*,\s|\p{L}\s\d[^\d,:]*,\s|:\s*\n(?=.*:)|\n(?=\s*${SUBJECT}\s*$)|\S(?:\t|\s{3})\s*(?=\p{L})|\s(?=\([^()]*$))`,
+  'su',
+);
 /** In a sentence only the last words are about its day or its end: "Xin nghỉ 3 ngày, từ ngày …" */
 const BEFORE_CLAUSE =
   /^.*(?:(?<!^\s*\S*)[,;.)]\s|\p{L}\s(?!Đảng )\S*[\p{Lu}\d]\S*\s|\s(?=(?:\S+\s){8}\S+$))/su;
@@ -482,7 +484,9 @@ export function placeNamed(
   const places = isOfClause ? placesIn(text, undefined, true) : found;
   if (caption) {
     const words = caption.replace(COUNTED, '').replace(/\s*[.…_]$/, '');
-    const named = places.filter((place) => captionOf(text, place) === withoutDash(words));
+    const count = Number(COUNTED.exec(caption)?.[0] ?? 1);
+    const named = places.filter((place) => captionOf(text, place) === withoutDash(words))[count - 1];
+    if (named) return named;
     // Behind names and commas captions once began with their last words: "ngày:" was "vào công đoàn ngày:".
     const longer = places.find((place) => {
       const whole = captionOf(text, place);
@@ -494,8 +498,7 @@ export function placeNamed(
     const own = words.endsWith(':')
       ? (longer ?? valueWithoutPlace(text, at + words.length, behind))
       : undefined;
-    const count = Number(COUNTED.exec(caption)?.[0] ?? 1);
-    return named[count - 1] ?? own ?? behind ?? { kind: 'end', start: text.length, end: text.length };
+    return own ?? behind ?? { kind: 'end', start: text.length, end: text.length };
   }
   const colon = text.search(COLON);
   const open = places.filter(({ kind }) => !kind.endsWith('day'));
@@ -534,7 +537,7 @@ export function namesOf(text: string, place: Place): string[] {
   );
   const first = placeNamed(text, '', places);
   // The day of a clause may be in a field that was stored for all of it.
-  if (hasClause(text) && first && first.start < start && start < first.end) return [...names, ''];
+  if (first && first.start < start && start < first.end && hasClause(text)) return [...names, ''];
   if (first?.start !== start) return names;
   // Without a caption it would take what the form says behind it.
   return lineEnd(text, first) === end ? ['', ...names] : [...names, ''];

@@ -1,4 +1,4 @@
-import { writtenAmong } from '@qor/core/insertion';
+import { isWholeDay, writtenAmong } from '@qor/core/insertion';
 import { placeholdersIn } from '@qor/core/placeholders';
 import type { TextRange } from '@qor/core/placement';
 import type { TemplateField } from '@qor/core/template-fields';
@@ -25,8 +25,9 @@ export function insertAll<Item, Found extends Insertion>(
   const found = items.map((item) => find(item, BESIDE_OTHERS));
   const taken = found.filter((one) => one.text !== '' || !staysOpen(one));
   return found.map((own, index) => {
-    const before = taken.filter(({ start }) => start < own.start);
     const crossed = taken.filter(({ start }) => start > own.start && start < own.end);
+    if (crossed.length === 0 && !isWholeDay(own.text.trim())) return own;
+    const before = taken.filter(({ start }) => start < own.start);
     return find(items[index]!, {
       start: Math.max(0, ...before.map(({ end }) => end)),
       end: Math.min(...crossed.map(({ start }) => start)),

@@ -61,6 +61,8 @@ interface FieldColumn {
   /** What the heading of a list may say: its header, or what the template calls it. */
   names: readonly string[];
   field: TemplateField;
+  /** How surely papers are called after it, 0 most. */
+  rank: number;
   /** What its cells show until they are changed. */
   start: string;
   /** Where the user's name has to stand for that: it is a detail of whoever is named there. */
@@ -90,6 +92,19 @@ export function isBlankBatchRow({ title, number, values }: BatchRow): boolean {
   return [title, number, ...Object.values(values)].every((text) => text.trim() === '');
 }
 
+/** After which columns papers are called, the surest way first: rather "6A" than its "Giáo viên chủ nhiệm", who has several. */
+const CALLED_AFTER: readonly ((names: readonly Title[]) => boolean)[] = [
+  (names) => names.length > 0 && names.every(isWholeName),
+  (names) => names.some((name) => isName(name) && isServed(name.whose)),
+  (names) => !names.some(({ said }) => /^(?:bien )?(?:so|ma|ngay)(?= |$)/.test(said)),
+  () => true,
+];
+
+function rankOf(names: readonly string[]): number {
+  const titles = names.filter(Boolean).flatMap(fieldTitlesOf);
+  return CALLED_AFTER.findIndex((isOne) => isOne(titles));
+}
+
 /** Lists have no place in a table of documents. */
 export function batchColumns(fields: readonly TemplateField[], profile: Profile): BatchColumn[] {
   const { title, number } = texts.columns;
@@ -103,7 +118,8 @@ export function batchColumns(fields: readonly TemplateField[], profile: Profile)
     ...entered.map((field) => {
       const { id: key, label: header, token, source, type } = field;
       const start = sourceValue(field, profile);
-      const column: FieldColumn = { key, header, names: [header, token], field, start };
+      const names = [header, token];
+      const column: FieldColumn = { key, header, names, field, rank: rankOf(names), start };
       if (PERSONAL.includes(source)) return person ? { ...column, person } : { ...column, start: '' };
       if (source === 'displayName' && column.start) person = column;
       // Any other text, such as a customer, may name somebody whose details follow.
@@ -140,14 +156,6 @@ export function withCell(row: BatchRow, column: BatchColumn, text: string): Batc
     : { ...row, [column.key]: text };
 }
 
-/** After which columns papers are called, the surest way first: rather "6A" than its "Giáo viên chủ nhiệm", who has several. */
-const CALLED_AFTER: readonly ((names: readonly Title[]) => boolean)[] = [
-  (names) => names.length > 0 && names.every(isWholeName),
-  (names) => names.some((name) => isName(name) && isServed(name.whose)),
-  (names) => !names.some(({ said }) => /^(?:bien )?(?:so|ma|ngay)(?= |$)/.test(said)),
-  () => true,
-];
-
 /**
  * A row without a title is named after the person whom it is about, who is found among many papers, or else after the first
  * value that is no mere number or day, but not after what comes again and again in the `rows`. One without values has its number.
@@ -159,14 +167,15 @@ export function batchTitle(
   rowNumber: number,
   rows: readonly BatchRow[] = [],
 ): string {
-  const entered = columns.flatMap(({ key, names, field }) => {
-    const value = field && field.type !== 'checkbox' && row.values[key]?.trim();
-    const isOwn = 2 * new Set(rows.map(({ values }) => values[key]?.trim())).size > rows.length;
-    return value ? [{ value, isOwn, titles: names.filter(Boolean).flatMap(fieldTitlesOf) }] : [];
-  });
-  const telling = entered.some(({ isOwn }) => isOwn) ? entered.filter(({ isOwn }) => isOwn) : entered;
-  const [called] = CALLED_AFTER.flatMap((isOne) => telling.filter(({ titles }) => isOne(titles)));
-  const name = called?.value.split(/\r?\n/)[0] ?? rowNumber;
+  const entryOf = ({ values }: BatchRow, { key }: BatchColumn) => values[key]?.trim() ?? '';
+  const entered = columns.flatMap((column) =>
+    column.field && column.field.type !== 'checkbox' && entryOf(row, column) ? column : [],
+  );
+  entered.sort((one, other) => one.rank - other.rank);
+  const isTelling = (column: BatchColumn) =>
+    2 * new Set(rows.map((one) => entryOf(one, column))).size > rows.length;
+  const called = entered.find(isTelling) ?? entered[0];
+  const name = called ? entryOf(row, called).split(/\r?\n/)[0] : rowNumber;
   return cutText(row.title.trim() || `${base} - ${name}`, MAX_TITLE_LENGTH);
 }
 
