@@ -10,15 +10,19 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Mutex } from '../base/mutex';
+import { createPaths } from '../base/paths';
 import { type Database, openDatabase } from '../database/connection';
 import { migrate } from '../database/migrator';
 import { insertRecord, softDelete } from '../database/records';
 import { openTestDatabase } from '../database/test-database';
 import { FileStore } from '../files/file-store';
+import { listOrphans } from '../modules/storage/loose-files';
 import { databaseKeyOf, fileKeyOf } from '../security/vault-keys';
-import { importWorkspace } from './workspace-import';
+import { importWorkspace, type WorkspaceImportOptions } from './workspace-import';
+
+type ImportStore = WorkspaceImportOptions['fileStore'];
 
 const VAULT_KEY = Buffer.alloc(32, 7);
 const manifest = { vaultKey: VAULT_KEY.toString('base64') };
@@ -74,7 +78,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 const attachments = () =>
   db.prepare<{ id: string; name: string }>('SELECT id, file_name AS name FROM attachments').all();
 
-const run = (store: Pick<FileStore, 'put' | 'discard'> = fileStore) =>
+const run = (store: ImportStore = fileStore) =>
   importWorkspace({ db, now: () => 5, fileStore: store }, { directory: staging, manifest });
 
 describe('adding a staged workspace', () => {
@@ -123,7 +127,8 @@ describe('adding a staged workspace', () => {
   it('leaves nothing behind when the disk is full', async () => {
     await stageWorkspace(['a.pdf', 'b.pdf']);
     let isFull = false;
-    const fullDisk: Pick<FileStore, 'put' | 'discard'> = {
+    const fullDisk: ImportStore = {
+      arriving: fileStore.arriving,
       put: async (id, plain) => {
         if (isFull) throw Object.assign(new Error('no space'), { code: 'ENOSPC', syscall: 'write' });
         await fileStore.put(id, plain);
@@ -144,5 +149,26 @@ describe('adding a staged workspace', () => {
     expect(readdirSync(files)).toEqual([]);
     expect(db.prepare('SELECT * FROM workspaces').all()).toEqual([]);
     expect(existsSync(staging)).toBe(false);
+  });
+
+  it('has no file that counts as unused before its row is there, unless it fails', async () => {
+    const orphans = () =>
+      listOrphans({ db, paths: { ...createPaths(folder), files }, fileStore, fileLock: new Mutex() });
+    const { put } = fileStore;
+    const unused: unknown[] = [];
+    vi.spyOn(fileStore, 'put').mockImplementation(async (...file) => {
+      await put.apply(fileStore, file);
+      unused.push(...(await orphans()));
+    });
+    await stageWorkspace(['a.pdf', 'b.pdf']);
+    await run();
+    expect([readdirSync(files).length, unused]).toEqual([2, []]);
+
+    mkdirSync(join(staging, 'files'), { recursive: true });
+    await stageWorkspace(['c.pdf']);
+    db.exec(`CREATE TRIGGER refuse BEFORE INSERT ON attachments BEGIN SELECT raise(ABORT, 'refused'); END`);
+    vi.spyOn(fileStore, 'discard').mockRejectedValue(new Error('in use'));
+    await expect(run()).rejects.toThrow('refused');
+    expect(await orphans()).toHaveLength(1);
   });
 });

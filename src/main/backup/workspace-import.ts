@@ -15,7 +15,7 @@ import { insertWorkspace, planWorkspace, readWorkspace, type WorkspaceRows } fro
 export interface WorkspaceImportOptions {
   db: Database;
   now: () => number;
-  fileStore: Pick<FileStore, 'put' | 'discard'>;
+  fileStore: Pick<FileStore, 'arriving' | 'put' | 'discard'>;
 }
 
 /** The rows of a staged workspace, brought up to date, and the ids of its stored files. */
@@ -44,27 +44,31 @@ export async function importWorkspace(
 ): Promise<WorkspaceImportResult> {
   const vaultKey = Buffer.from(manifest.vaultKey, 'base64');
   const fileKey = fileKeyOf(vaultKey);
-  const stored: string[] = [];
+  const newIds: string[] = [];
+  let damagedFiles = 0;
   try {
     const { files, ...rows } = readStaged(directory, vaultKey);
     const plan = planWorkspace(rows);
     for (const id of files) {
       const newId = plan.ids.get(id)!;
+      newIds.push(newId);
+      fileStore.arriving.add(newId);
       try {
         const source = fileBytes(join(directory, 'files', storedFileName(id)));
         await fileStore.put(newId, decryptStream(fileKey, storedFileAad(id), source));
-        stored.push(newId);
       } catch (error) {
         if (fileErrorCode(error) === 'ENOSPC') throw error;
+        damagedFiles += 1;
       }
     }
     insertWorkspace(db, plan, now());
-    return { workspaceId: plan.workspaceId, damagedFiles: files.length - stored.length };
+    return { workspaceId: plan.workspaceId, damagedFiles };
   } catch (error) {
     // A file that stays behind is found by the clean-up of the storage; the first failure is the one to report.
-    await fileStore.discard(stored).catch(() => {});
+    await fileStore.discard(newIds).catch(() => {});
     throw error;
   } finally {
+    for (const id of newIds) fileStore.arriving.delete(id);
     vaultKey.fill(0);
     fileKey.fill(0);
     // What cannot be removed now goes at the next start; it must not turn an added workspace into a failure.

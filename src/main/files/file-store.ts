@@ -37,6 +37,8 @@ export interface FileStoreOptions {
 export class FileStore {
   /** Whether another computer has the file and this one is still to get it. */
   isAwaited: (id: string) => boolean = () => false;
+  /** The contents that an import puts here before it writes their rows. */
+  readonly arriving = new Set<string>();
   readonly #filesDir: string;
   #fileKey: Buffer | null;
   readonly #fileLock: Mutex;
@@ -77,7 +79,7 @@ export class FileStore {
 
   /** Whether the file is still without the row that will name it. */
   isAdding(id: string): boolean {
-    return this.#adding.has(id);
+    return this.#adding.has(id) || this.arriving.has(id);
   }
 
   /** Takes no more files, and settles when each that is being added has its row or is gone again. */
