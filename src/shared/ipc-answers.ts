@@ -40,6 +40,7 @@ import type {
   LanState,
   ReceivedWorkspace,
   ScanReport,
+  SentWorkspace,
 } from './records/lan';
 import type { PrintSetup } from './records/printing';
 import type {
@@ -236,7 +237,7 @@ export type IpcAnswers = AnswerPerCall<{
     pair: { device: FoundDevice };
     answer: undefined;
     forget: undefined;
-    sendWorkspace: { isAccepted: boolean };
+    sendWorkspace: SentWorkspace;
   };
   print: { setup: PrintSetup; paper: SaveResult; pdf: SaveResult };
   dashboard: {

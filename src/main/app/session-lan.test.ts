@@ -377,20 +377,20 @@ describe('a workspace that is sent', () => {
   const leftOver = ({ session }: Computer) =>
     readdirSync(session.paths.temp).filter((name) => name.includes('lan-'));
 
-  it('is added beside the others after a yes, and leaves nothing behind after a no', async () => {
+  /** The workspace isn't shared, so its file is on one of them alone. */
+  async function twoWithProject() {
     const [office, laptop] = await twoPaired();
-    const workspaceId = office.services.workspaces.create({
-      name: 'Dự án',
-      kind: 'project',
-      color: 'blue',
-    }).id;
-    office.services.workspaces.update({ id: workspaceId, syncEnabled: false });
-    await attach(
-      office,
-      office.services.tasks.create({ workspaceId, title: 'Bàn giao' }).id,
-      randomBytes(900_000),
-    );
+    const { workspaces, tasks } = office.services;
+    const workspaceId = workspaces.create({ name: 'Dự án', kind: 'project', color: 'blue' }).id;
+    workspaces.update({ id: workspaceId, syncEnabled: false });
+    const taskId = tasks.create({ workspaceId, title: 'Bàn giao' }).id;
+    const fileId = await attach(office, taskId, randomBytes(900_000));
     const send = () => office.lan.sendWorkspace({ deviceId: laptop.lan.store.id, workspaceId });
+    return { office, laptop, workspaceId, fileId, send };
+  }
+
+  it('is added beside the others after a yes, and leaves nothing behind after a no', async () => {
+    const { office, laptop, workspaceId, send } = await twoWithProject();
 
     const asked = answerWith(laptop, false);
     expect(await send()).toEqual({ isAccepted: false });
@@ -408,6 +408,15 @@ describe('a workspace that is sent', () => {
 
     await laptop.lan.setReceive({ receive: false });
     await fails(send(), 'LAN_NOT_RECEIVING');
+  });
+
+  it('comes without a file that the sender lacks, and both hear of it', async () => {
+    const { office, laptop, fileId, send } = await twoWithProject();
+    await office.services.fileStore.discard([fileId]);
+    const received = laptop.next('lan:received');
+    void answerWith(laptop, true);
+    expect(await send()).toEqual({ isAccepted: true, missingFiles: 1 });
+    expect(await received).toMatchObject({ damagedFiles: 1 });
   });
 
   const sha256 = createHash('sha256').update('abc').digest('hex');

@@ -1,5 +1,5 @@
 import type { ValidPayload } from '../../shared/ipc-contract';
-import type { FoundDevice, LanState, ScanReport } from '../../shared/records/lan';
+import type { FoundDevice, LanState, ScanReport, SentWorkspace } from '../../shared/records/lan';
 import { Mutex } from '../base/mutex';
 import { coalesced } from '../base/pacing';
 import type { FocusSnapshot } from '../modules/focus/focus-message';
@@ -203,7 +203,7 @@ export class LanService {
     this.#lan.changed();
   }
 
-  sendWorkspace(payload: ValidPayload<'lan', 'sendWorkspace'>): Promise<{ isAccepted: boolean }> {
+  sendWorkspace(payload: ValidPayload<'lan', 'sendWorkspace'>): Promise<SentWorkspace> {
     return sendWorkspace(this.#lan, this.#parts, payload);
   }
 

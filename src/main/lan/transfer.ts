@@ -4,6 +4,8 @@ import { mkdir, rm, stat, statfs, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { ValidPayload } from '../../shared/ipc-contract';
+import type { BackupResult, WorkspaceImportResult } from '../../shared/records/backups';
+import type { SentWorkspace } from '../../shared/records/lan';
 import { type Connection, type DialledPeer, hangUp } from './connections';
 import { type FrameReader, type LanMessage, MAX_DATA, writeData, writeMessage } from './frames';
 import type { PairedDevice } from './identity';
@@ -26,9 +28,9 @@ const MAX_SHOWN_NAME = 80;
 export interface TransferParts {
   paths: { temp: string };
   backup: {
-    writeWorkspace(path: string, options: { workspaceId: string; passphrase: string }): Promise<unknown>;
+    writeWorkspace(path: string, options: { workspaceId: string; passphrase: string }): Promise<BackupResult>;
   };
-  importBackup(path: string, passphrase: string): Promise<{ workspaceId: string }>;
+  importBackup(path: string, passphrase: string): Promise<WorkspaceImportResult>;
   nameOf(workspaceId: string): string;
 }
 
@@ -42,7 +44,7 @@ export async function sendWorkspace(
   lan: LanContext,
   { paths, backup, nameOf }: TransferParts,
   { deviceId, workspaceId }: ValidPayload<'lan', 'sendWorkspace'>,
-): Promise<{ isAccepted: boolean }> {
+): Promise<SentWorkspace> {
   const device = lan.store.find(deviceId);
   if (!device) throw new LanError('LAN_NOT_TRUSTED');
   const path = join(paths.temp, `lan-out-${randomUUID()}.qorbackup`);
@@ -51,9 +53,10 @@ export async function sendWorkspace(
     hangUp((await connectTo(lan, device)).socket);
     await mkdir(paths.temp, { recursive: true });
     const passphrase = randomBytes(24).toString('base64url');
-    await backup.writeWorkspace(path, { workspaceId, passphrase });
+    const { missingFiles } = await backup.writeWorkspace(path, { workspaceId, passphrase });
     const offer = { workspaceName: nameOf(workspaceId), sizeBytes: (await stat(path)).size, passphrase };
-    return { isAccepted: await offerFile(lan, await connectTo(lan, device), offer, path) };
+    const isAccepted = await offerFile(lan, await connectTo(lan, device), offer, path);
+    return { isAccepted, ...(isAccepted && missingFiles > 0 && { missingFiles }) };
   } finally {
     await rm(path, { force: true });
     lan.emit('lan:progress', { done: true });
@@ -133,10 +136,11 @@ export async function receiveWorkspace(
   const path = join(paths.temp, `lan-${randomUUID()}.qorbackup`);
   try {
     await writeFile(path, arrivingFile(reader, sizeBytes), { mode: 0o600 });
-    const { workspaceId } = await importBackup(path, passphrase);
+    const { workspaceId, damagedFiles } = await importBackup(path, passphrase);
     writeMessage(socket, { type: 'done' });
     emit('data:changed', undefined);
-    emit('lan:received', { name: peer.name, workspaceName, workspaceId });
+    const received = { name: peer.name, workspaceName, workspaceId };
+    emit('lan:received', { ...received, ...(damagedFiles > 0 && { damagedFiles }) });
   } finally {
     await rm(path, { force: true });
   }

@@ -75,8 +75,16 @@ export type LanPairing = { name: string; sas: string; done?: never } | { done: t
 
 export type LanProgress = { percent: number; done?: never } | { done: true };
 
+export interface SentWorkspace {
+  isAccepted: boolean;
+  /** Only when there are any: stored files that were missing or damaged and did not go along. */
+  missingFiles?: number;
+}
+
 export interface ReceivedWorkspace {
   name: string;
   workspaceName: string;
   workspaceId: string;
+  /** Only when there are any: files that did not come along or could not be stored. */
+  damagedFiles?: number;
 }

@@ -215,4 +215,6 @@ it('questions of other computers come one after another, and a double click agre
   ]);
   bridge.push('lan:received', { name: 'Máy 4', workspaceName: 'Dự án', workspaceId: 'w' });
   expect(lastToast()).toBe('Đã nhận không gian “Dự án” từ Máy 4');
+  bridge.push('lan:received', { name: 'Máy 4', workspaceName: 'Dự án', workspaceId: 'w', damagedFiles: 2 });
+  expect(lastToast()).toMatch(/^Đã nhận không gian “Dự án” từ Máy 4\. 2 tệp đính kèm bị hỏng hoặc thiếu/);
 });

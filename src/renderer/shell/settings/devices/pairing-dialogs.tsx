@@ -107,7 +107,10 @@ export function LanRequestPrompt() {
   }, []);
   useEffect(
     () =>
-      onAppEvent('lan:received', ({ workspaceName, name }) => showToast(texts.received(workspaceName, name))),
+      onAppEvent('lan:received', ({ workspaceName, name, damagedFiles }) => {
+        const received = texts.received(workspaceName, name);
+        showToast(damagedFiles ? `${received}. ${uiTexts.backup.damaged(damagedFiles)}` : received);
+      }),
     [],
   );
 
