@@ -204,6 +204,7 @@ it.each([
   ['Đợt 1: Đạt Ngày: 05/3', 'Hỏng', 'Đợt 1: Hỏng Ngày: 05/3'],
   ['Tên: Lê Văn An Thôn, xóm: Đoài', 'Hoa', 'Tên: Hoa Thôn, xóm: Đoài'],
   ['Ở: Phòng Kế toán, điện thoại: 0903', 'Kho', 'Ở: Kho, điện thoại: 0903'],
+  ['Hạn: Lâu dài, Phía Đông: giáp đường', 'Hết năm', 'Hạn: Hết năm, Phía Đông: giáp đường'],
   ['Bên B: Công ty Hải Long kho: Số 2', 'Sen', 'Bên B: Sen kho: Số 2'],
   ['Trường: THCS Liên Bão năm học: 2025', 'Sen', 'Trường: Sen năm học: 2025'],
   ['Tên: Lê Văn An Anh trai: Ba', 'Hoa', 'Tên: Hoa Anh trai: Ba'],

@@ -186,11 +186,13 @@ describe('suggested report fields', () => {
     ]);
   });
 
-  it('replaces the earlier period beside its labels, but no name, motto or signature', () => {
+  it('replaces blanks and the earlier period beside its labels, but no name, motto or signature', () => {
     const above = [
       ['Đơn vị:', 'CỘNG HÒA'],
       ['Họ tên:', 'Lê Bình'],
       ['Từ ngày:', '01/11', 'Đến ngày:', '30/11'],
+      ['Bộ phận:', 'Tổng hợp', 'Kỳ báo cáo:', 'Tháng … năm 20…'],
+      ['Chức vụ:', '……'],
     ];
     const rows = [
       ...above,
@@ -204,8 +206,10 @@ describe('suggested report fields', () => {
       'A1 report.organization keeps',
       'B3 report.from',
       'D3 report.to',
-      'A7 report.displayName keeps',
-      'B8 report.createdAt',
+      'D4 report.period',
+      'B5 report.jobTitle',
+      'A9 report.displayName keeps',
+      'B10 report.createdAt',
     ]);
   });
 

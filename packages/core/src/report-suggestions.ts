@@ -109,10 +109,14 @@ const LABELS: readonly (readonly [ReportSource, RegExp])[] = [
 /** What an earlier report has in the cell beside these labels gives way. */
 const PERIOD: readonly ReportSource[] = ['report.period', 'report.from', 'report.to', 'report.createdAt'];
 /**
- * Above the list it stays beside these as it was typed. Beside "Đơn vị:", at the top of a form, there is mostly the motto of
- * the state, and beside a signature another.
+ * Above the list it stays beside these as it was typed. Beside "Đơn vị:" there may be anything, and beside a signature another.
  */
-const PERSON: readonly ReportSource[] = ['report.displayName', 'report.jobTitle'];
+const PERSON: readonly ReportSource[] = ['report.displayName', 'report.jobTitle', 'report.department'];
+
+/** "……" and "Tháng … năm 20…", but not "Huế, ngày … tháng … năm 20…" */
+const BLANK = /^(?=.*(?:…|[._]{2}))(?:[\s\d./…_()-]|từ|đến|ngày|tuần|tháng|quý|năm)*$/iu;
+/** No value of the label before it: another one, or the motto of the state. */
+const IS_APART = /:|Cộng hòa|Độc lập/iu;
 
 /** What stands around the day of a report, as in "Huế, ngày 30 tháng 11 năm 2026". "Tính đến ngày …" is another. */
 const PLACE = /^(?:[^,:;]{2,30},)?\s*$/;
@@ -294,8 +298,9 @@ export function suggestReportFields(cells: readonly SheetText[]): ReportSuggesti
     if (!source || suggestions.some((suggestion) => suggestion.source === source)) continue;
     const column = cell.column + cell.columnSpan;
     const earlier = cells.find((other) => other.row === cell.row && other.column === column);
-    const beside = !earlier || earlier.isFormula || earlier.text.includes(':') ? '' : earlier.text.trim();
-    if (earlier && PERIOD.includes(source) && /\d/.test(beside))
+    const isValue = earlier && !earlier.isFormula && !IS_APART.test(earlier.text);
+    const beside = isValue ? earlier.text.normalize('NFC').trim() : '';
+    if (earlier && (BLANK.test(beside) || (PERIOD.includes(source) && /\d/.test(beside))))
       suggestions.push({ cell: cellName(earlier), source, keepsText: false });
     else if (beside === '' || cell.row > list || !PERSON.includes(source))
       suggestions.push({ cell: cellName(cell), source, keepsText: true });

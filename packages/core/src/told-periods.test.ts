@@ -98,6 +98,19 @@ it.each([
   ['BÁO CÁO THỰC HIỆN KẾ HOẠCH NĂM 2026', 'BÁO CÁO THỰC HIỆN KẾ HOẠCH NĂM 2026'],
   ['BÁO CÁO NĂM 2026, PHƯƠNG HƯỚNG NĂM 2027', 'BÁO CÁO NĂM 2026, PHƯƠNG HƯỚNG NĂM 2027'],
   ['Hà Nội, ngày 30 tháng 11 năm 2026', 'Hà Nội, ngày 30 tháng 11 năm 2026'],
+  ['TỒN THÁNG 11, KẾT QUẢ THÁNG 12', 'TỒN THÁNG 11, KẾT QUẢ THÁNG 01'],
+  ['THÁNG 12: 1500 hồ sơ', 'THÁNG 01: 1500 hồ sơ'],
+  ['Cập nhật đến 2026-11-30', 'Cập nhật đến 2026-11-30'],
+  ['THÁNG …… NĂM 20…… (theo Kế hoạch quý IV/2026)', 'THÁNG 01 NĂM 2027 (theo Kế hoạch quý IV/2026)'],
+  ['Tháng......năm 2026', 'Tháng 01 năm 2027'],
+  ['KẾT QUẢ THÁNG ……, KẾ HOẠCH THÁNG ……', 'KẾT QUẢ THÁNG 01, KẾ HOẠCH THÁNG ……'],
+  [
+    'Họ tên: …… Kỳ báo cáo:…… (ví dụ: tháng 01/2026)',
+    'Họ tên: …… Kỳ báo cáo: Từ ngày 01/01/2027 đến ngày 31/01/2027 (ví dụ: tháng 01/2026)',
+  ],
+  ['(Từ ngày …/…/20… đến ngày …/…/20…)', '(Từ ngày 01/01/2027 đến ngày 31/01/2027)'],
+  ['Huế, ngày … tháng … năm 20…', 'Huế, ngày … tháng … năm 20…'],
+  ['THÁNG ..12.. NĂM 2026', 'THÁNG ..12.. NĂM 2026'],
 ])('says January in "%s"', (text, expected) => {
   expect(retold(text, '2027-01-01', '2027-01-31')).toBe(expected);
   expect(retold(text.normalize('NFD'), '2027-01-01', '2027-01-31').normalize('NFC')).toBe(expected);
@@ -105,6 +118,8 @@ it.each([
 
 it.each([
   ['BÁO CÁO QUÝ IV/2026', '2027-01-01', '2027-03-31', 'BÁO CÁO QUÝ I/2027'],
+  ['BÁO CÁO QUÝ …./……', '2026-10-01', '2026-12-31', 'BÁO CÁO QUÝ IV/2026'],
+  ['TUẦN …… (từ …/… đến …/…)', '2026-11-30', '2026-12-06', ' (Từ ngày 30/11/2026 đến ngày 06/12/2026)'],
   ['Báo cáo tháng 11', '2026-12-01', '2026-12-15', 'Báo cáo từ ngày 01/12/2026 đến ngày 15/12/2026'],
   [
     'TUẦN 48\n(Từ 23/11 đến 29/11/2026)',
@@ -116,7 +131,7 @@ it.each([
   expect(retold(text, from, to)).toBe(expected);
 });
 
-it.each(['kỳ ', 'từ ngày 1 ', 'Báo cáo năm ', '   '])(
+it.each(['kỳ ', 'từ ngày 1 ', 'từ …… ', 'Báo cáo năm ', '   ', '…'])(
   'reads a long text of "%s" once',
   (words) => {
     const start = performance.now();

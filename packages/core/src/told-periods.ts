@@ -80,12 +80,29 @@ export function tellsOtherPeriod(text: string, period: DateRange): boolean {
 }
 
 /** Behind the number of a month, a quarter or a week: "THÁNG 11 - NĂM 2026", "11/2026" */
-const NEXT_YEAR = String.raw`[^\p{L}\d]{0,3}(?:năm ?)?(?<year>\d{4})(?!\d| ?/)`;
+const NEXT_YEAR = String.raw` ?[^\p{L}\d\s:]? ?(?:năm:? ?)?(?<year>20\d\d)(?!\d| ?/)`;
 const OF_YEAR = `(?:${NEXT_YEAR.replace('?<year>', '?:')})?`;
-const SPAN = String.raw`(?:(?:từ|tuần) )?(?:ngày:? ?)?(?:${FIRST_DAY}|\d{1,2}) ?(?:[-–—]|đến(?: hết)?) ?(?:ngày:? ?)?${FIRST_DAY}`;
+const SPAN = String.raw`(?:(?:từ|tuần) )?(?:ngày:? ?)?(?<!\d|\d{4}-)(?:${FIRST_DAY}|\d{1,2}) ?(?:[-–—]|đến(?: hết)?) ?(?:ngày:? ?)?${FIRST_DAY}`;
 
-/** How reports say their own period, with white space of any width. The second is for those that say nothing of the first kind. */
+/** Blanks of a form: "…/…/20…", "……", and the number of a month that is still to be written. */
+const DOTS = String.raw`[.…_]+(?![.…_\d])`;
+const OPEN_YEAR = String.raw`(?:20\d\d|(?:20\d?)?${DOTS})`;
+const OPEN_DAY = `(?:ngày)?:? ?${DOTS}(?: ?(?:/|tháng) ?${DOTS}(?: ?(?:/|năm) ?${OPEN_YEAR})?)?`;
+const OPEN_SPAN = `${OPEN_DAY} ?(?:[-–—]|đến(?: hết)?) ?${OPEN_DAY}`;
+
+/** "THÁNG" and "Tháng báo cáo:", which stays where another period takes the blank. */
+const behind = (unit: string) => `(?:${unit}:? ?|(?<=${unit} báo cáo: ?))`;
+
+/** How reports say their own period, with white space of any width. The next counts for those that say nothing of a kind. */
 const OWN = [
+  [
+    // "Từ ngày …/…/…… đến ngày …/…/……", "TUẦN …… (…/… - …/…/2026)"
+    String.raw`(?<!\p{L})(?:tuần:? ?(?:thứ )?${DOTS}(?<gap>\s?\(?)(?:từ ?)?|từ ?)${OPEN_SPAN}`,
+    // "THÁNG …… NĂM 20……", but not "Huế, ngày … tháng … năm ……"
+    String.raw`(?<![\p{L}/]|\d ?|ngày[\s.…_\d]*)(?:${behind('tháng')}(?<month>${DOTS})|${behind('quý')}(?<quarter>${DOTS})|${behind('tuần')}(?:thứ )?(?<week>${DOTS})(?:,? tháng (?:\d{1,2}|${DOTS}))?)(?: ?(?:[/-]|năm:?) ?${OPEN_YEAR})?(?! ?/)`,
+    // "Kỳ báo cáo: …… (ví dụ: tháng 01/2026)"
+    String.raw`(?<=(?<!\p{L})(?:kỳ|thời gian)(?: báo cáo)?(?: ?\([^()]*\))?: ?)(?:${OPEN_SPAN}|${OPEN_DAY})(?!\p{L})`,
+  ].join('|'),
   [
     SPAN,
     // "TUẦN 48 (23/11 - 29/11/2026)", "Tuần 3 tháng 12"
@@ -97,45 +114,64 @@ const OWN = [
   String.raw`(?<!\p{L})(?:ngày ${FIRST_DAY}|năm \d{4})$(?<=^\P{L}*báo cáo(?: (?:công việc|công tác|kết quả|tổng kết))* (?:ngày ${FIRST_DAY}|năm \d{4}))`,
 ].map((pattern) => RegExp(pattern.replaceAll(' ?', '\\s*').replaceAll(' ', '\\s+'), 'giu'));
 
+const IS_OPEN = /…|[._]{2}/;
+/** "Tháng......năm......" */
+const BESIDE_WORD = /(?<=\p{L})(?=[.…_])|(?<=[.…_])(?=\p{L})/gu;
+const LAST_YEAR = RegExp(`${OPEN_YEAR}$`);
+
 /** "TỪ NGÀY …" among capitals, and "từ ngày …" within a sentence. */
 function casedLike(old: string, words: string): string {
   if (/\p{L}{2}/u.test(old) && old === old.toUpperCase()) return words.toUpperCase();
   return /^\p{Ll}/u.test(old) ? words.charAt(0).toLowerCase() + words.slice(1) : words;
 }
 
+/** What the report's own period stands behind, where others are told, too: "TỒN THÁNG 10, KẾT QUẢ THÁNG 11" */
+const BEFORE_OWN = /(?:kết quả|tình hình|kỳ (?:này|báo cáo))\D*$/iu;
+
 /**
- * What changes in a text that says the period of an earlier report, where `words` say the new one in full. A whole month or
- * quarter is said as the old one was, and so is the next one in "THÁNG 11, PHƯƠNG HƯỚNG THÁNG 12".
+ * What changes in a text that says the period of an earlier report or has blanks for it, where `words` say the new one in
+ * full. A whole month or quarter is said as the old one was, and so is the next one in "THÁNG 11, PHƯƠNG HƯỚNG THÁNG 12".
  */
 export function periodChanges(text: string, words: string, { from, to }: DateRange) {
   const typed = text.normalize('NFC');
   const offsets = typedOffsets(text);
   const found = OWN.map((pattern) => [...typed.matchAll(pattern)]).find(({ length }) => length > 0) ?? [];
-  const unit = found[0]?.groups?.quarter ? 'quarter' : 'month';
+  const [head, second] = found;
+  if (!head) return [];
+  const isBehindOther =
+    second && !BEFORE_OWN.test(typed.slice(0, head.index)) && BEFORE_OWN.test(typed.slice(0, second.index));
+  const own = isBehindOther ? second : head;
+  const isOpen = IS_OPEN.test(own[0]);
+  const unit = own.groups?.quarter ? 'quarter' : 'month';
   const months = unit === 'quarter' ? 3 : 1;
-  const numberOf = (told = '') => QUARTERS.indexOf(told.toLowerCase()) + 1 || Number(told);
-  const first = numberOf(found[0]?.groups?.[unit]);
+  const numberOf = (told = '…') => QUARTERS.indexOf(told.toLowerCase()) + 1 || Number(told);
   const begin = monthOf(from);
   const isBegin = from === `${begin}-01` && (Number(begin.slice(5)) - 1) % months === 0;
-  const isWhole = first > 0 && isBegin && to === monthBounds(shiftMonth(begin, months - 1)).to;
+  const isWhole =
+    Boolean(own.groups?.[unit]) && isBegin && to === monthBounds(shiftMonth(begin, months - 1)).to;
 
   // "THÁNG 11 VÀ 11 THÁNG ĐẦU NĂM", "TUẦN 48, KẾ HOẠCH TUẦN 49": of two periods none changes, where one would stay as it was.
-  if (/\d\s+tháng(?!\s*\d)/iu.test(typed) || (!isWhole && found.length > 1)) return [];
-  return found.flatMap(({ 0: old, index, groups = {} }) => {
+  if (!isOpen && (/\d\s+tháng(?!\s*\d)/iu.test(typed) || (!isWhole && found.length > 1))) return [];
+  return found.flatMap((match) => {
+    const { 0: old, index, groups = {} } = match;
     const range = { start: offsets[index]!, end: offsets[index + old.length]! };
-    // "Tháng 11 (từ ngày 01/11 đến ngày 30/11)" says the period twice.
-    if (!isWhole || !(groups.month ?? groups.quarter)) {
-      return { ...range, text: (groups.gap ?? '') + casedLike(old, words) };
-    }
     const number = groups[unit];
-    const ahead = (numberOf(number) - first + 12) % (12 / months);
+    const isNumbered = Boolean(groups.month ?? groups.quarter ?? groups.week);
+    // Not a number where a second blank may be for any month.
+    const ahead = match === own ? 0 : (numberOf(number) - numberOf(own.groups?.[unit]) + 12) % (12 / months);
     // "SO VỚI THÁNG 11/2025"
-    const isOfOtherYear = ahead === 0 && groups.year !== found[0]!.groups!.year;
-    if (!number || ahead > 1 || isOfOtherYear) return [];
+    const isOfOtherYear = ahead === 0 && groups.year !== own.groups?.year;
+    if (isNumbered && (!(ahead <= 1) || isOfOtherYear)) return [];
+    // "Tháng 11 (từ ngày 01/11 đến ngày 30/11)" says the period twice.
+    if (!isWhole || !number) {
+      const gap = groups.gap ?? (typed[index - 1] === ':' ? ' ' : '');
+      return { ...range, text: gap + casedLike(old, words) };
+    }
     const [year = '', month] = shiftMonth(begin, ahead * months).split('-');
     const next = Math.ceil(Number(month) / months);
-    const numeral = /\d/.test(number) ? String(next).padStart(number.length, '0') : QUARTERS[next - 1]!;
+    const isRoman = unit === 'quarter' && !/\d/.test(number);
+    const numeral = isRoman ? QUARTERS[next - 1]! : String(next).padStart(isOpen ? 2 : number.length, '0');
     const said = number === number.toUpperCase() ? numeral.toUpperCase() : numeral;
-    return { ...range, text: old.replace(number, said).replace(/\d{4}$/, year) };
+    return { ...range, text: old.replace(BESIDE_WORD, ' ').replace(number, said).replace(LAST_YEAR, year) };
   });
 }
