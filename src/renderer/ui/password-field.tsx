@@ -1,16 +1,31 @@
 import { MAX_SECRET_LENGTH } from '@qor/core/limits';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, type RefObject, useEffect, useRef } from 'react';
 import { Field } from './field';
 import { TextInput } from './inputs';
 
-interface PasswordFieldProps extends Omit<ComponentProps<'input'>, 'type'> {
-  label: string;
+/**
+ * For the input that an error is about: nobody can correct dots, so whoever types again replaces them. What can be read
+ * stays as it is.
+ */
+export function useRetyping(error: Error | null): RefObject<HTMLInputElement | null> {
+  const input = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (error && input.current?.type === 'password') input.current.select();
+  }, [error]);
+  return input;
 }
 
-export function PasswordField({ label, ...input }: PasswordFieldProps) {
+interface PasswordFieldProps extends Omit<ComponentProps<'input'>, 'type' | 'ref'> {
+  label: string;
+  /** Why this password was refused. */
+  error?: Error | null;
+}
+
+export function PasswordField({ label, error = null, ...input }: PasswordFieldProps) {
+  const ref = useRetyping(error);
   return (
     <Field label={label}>
-      <TextInput type="password" maxLength={MAX_SECRET_LENGTH} {...input} />
+      <TextInput ref={ref} type="password" maxLength={MAX_SECRET_LENGTH} {...input} />
     </Field>
   );
 }

@@ -80,7 +80,7 @@ it('leads from the first start through the recovery key into the application', a
   expect(document.body.dispatchEvent(new KeyboardEvent('keydown', print))).toBe(false);
 });
 
-it('keeps a wrong password in its field and goes on once the right one has opened the data', async () => {
+it('replaces a wrong password by what is typed next, and goes on once the right one has opened the data', async () => {
   status = LOCKED;
   bridge.answer({
     vault: {
@@ -93,9 +93,11 @@ it('keeps a wrong password in its field and goes on once the right one has opene
   });
   await render(<AppRoot />);
   await expect.element(page.getByLabelText('Mật khẩu')).toHaveFocus();
-  await userEvent.keyboard('đúng{Enter}');
+  await userEvent.keyboard('đúng');
+  await page.getByRole('button', { name: 'Mở khóa' }).click();
   await expect.element(page.getByRole('alert')).toHaveTextContent('Mật khẩu hoặc khóa khôi phục không đúng.');
-  await userEvent.keyboard(' rồi{Enter}');
+  await expect.element(page.getByLabelText('Mật khẩu')).toHaveValue('đúng');
+  await userEvent.keyboard('đúng rồi{Enter}');
   await expect.element(page.getByText('Ứng dụng')).toBeVisible();
 });
 

@@ -19,7 +19,7 @@ function UnlockForm({ onForgot }: { onForgot(): void }) {
   );
   return (
     <form className="gate-screen__form" onSubmit={submit}>
-      <PasswordField label={uiTexts.lock.password} name="password" autoFocus required />
+      <PasswordField label={uiTexts.lock.password} name="password" error={error} autoFocus required />
       <FormError error={error} />
       <div className="gate-screen__buttons">
         <Button type="submit" disabled={isBusy}>

@@ -63,6 +63,27 @@ it('tries again with the other way to open a backup, and replaces the data', asy
   expect(bridge.sent('backup.cancelRestore')).toEqual([]);
 });
 
+it('has a refused key corrected and a refused password typed anew', async () => {
+  bridge.answer({ backup: { verify: () => refuse('WRONG_SECRET') } });
+  await render(<RestoreBackupDialog onClose={() => {}} />);
+  await openBackup();
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  await userEvent.keyboard('9{Enter}');
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  await buttonWith('Mật khẩu bản sao lưu').click();
+  await buttonWith('Kiểm tra bản sao lưu').click();
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  await userEvent.keyboard('đúng{Enter}');
+  await expect
+    .poll(() => bridge.sent('backup.verify'))
+    .toEqual([
+      { recoveryKey: 'K7QD' },
+      { recoveryKey: 'K7QD9' },
+      { passphrase: 'K7QD9' },
+      { passphrase: 'đúng' },
+    ]);
+});
+
 it('adds a workspace only to data that is there', async () => {
   bridge.answer({ backup: { verify: () => WORKSPACE } });
   const { rerender } = await render(<RestoreBackupDialog onClose={() => {}} />);

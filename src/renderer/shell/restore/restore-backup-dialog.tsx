@@ -11,6 +11,7 @@ import { Field } from '../../ui/field';
 import { FormError } from '../../ui/form-error';
 import { TextInput } from '../../ui/inputs';
 import { Modal } from '../../ui/modal';
+import { useRetyping } from '../../ui/password-field';
 import { SegmentedControl } from '../../ui/segmented-control';
 import './restore-backup-dialog.css';
 
@@ -24,10 +25,12 @@ const KEY_KINDS = Object.entries(KEY_NAMES) as [KeyKind, string][];
 interface BackupFileUnlockFormProps {
   file: RestoreSelection;
   isBusy: boolean;
+  error: Error | null;
   onVerify(secret: IpcPayload<'backup', 'verify'>): void;
 }
 
-function BackupFileUnlockForm({ file, isBusy, onVerify }: BackupFileUnlockFormProps) {
+function BackupFileUnlockForm({ file, isBusy, error, onVerify }: BackupFileUnlockFormProps) {
+  const secretInput = useRetyping(error);
   const [kind, setKind] = useState<KeyKind>('recoveryKey');
 
   function submit(event: FormEvent<HTMLFormElement>): void {
@@ -50,6 +53,7 @@ function BackupFileUnlockForm({ file, isBusy, onVerify }: BackupFileUnlockFormPr
       )}
       <Field label={KEY_NAMES[kind]} className="restore-step__secret">
         <TextInput
+          ref={secretInput}
           name="secret"
           type={kind === 'passphrase' ? 'password' : 'text'}
           autoFocus
@@ -182,6 +186,7 @@ export function RestoreBackupDialog({
           <BackupFileUnlockForm
             file={file}
             isBusy={isBusy}
+            error={error}
             onVerify={(secret) => take(async () => setSummary(await ipcClient.backup.verify(secret)))}
           />
         ) : (

@@ -61,7 +61,7 @@ it('sets a password that was typed twice alike, and removes it for whoever knows
   await buttonWith('Bỏ mật khẩu').click();
   await userEvent.keyboard('mật{Enter}');
   await expect.element(alert).toHaveTextContent('Mật khẩu hoặc khóa khôi phục không đúng.');
-  await userEvent.keyboard(' khẩu{Enter}');
+  await userEvent.keyboard('mật khẩu{Enter}');
   await expect.element(buttonWith('Đặt mật khẩu')).toBeVisible();
   expect(password).toBeUndefined();
 });

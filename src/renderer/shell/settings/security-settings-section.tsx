@@ -76,7 +76,13 @@ function VaultPasswordDialog({ mode, hasPassword, onClose }: VaultPasswordDialog
     <Modal title={title} onClose={onClose}>
       <form className="dialog-form" onSubmit={compareAndSubmit}>
         {hasPassword && (
-          <PasswordField label={uiTexts.settings.currentPassword} name="current" required autoFocus />
+          <PasswordField
+            label={uiTexts.settings.currentPassword}
+            name="current"
+            error={error}
+            required
+            autoFocus
+          />
         )}
         {mode === 'set' && (
           <>
@@ -121,7 +127,13 @@ function RecoveryKeyRevealDialog({ hasPassword, onClose }: RecoveryKeyRevealDial
       {recoveryKey === null ? (
         <form className="dialog-form" onSubmit={submit}>
           {hasPassword && (
-            <PasswordField label={uiTexts.settings.currentPassword} name="password" required autoFocus />
+            <PasswordField
+              label={uiTexts.settings.currentPassword}
+              name="password"
+              error={error}
+              required
+              autoFocus
+            />
           )}
           <FormError error={error} />
           <Button type="submit" autoFocus={!hasPassword}>
