@@ -1,16 +1,25 @@
 import { once } from 'node:events';
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { request } from 'node:http';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { delimiter, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { toDateKey } from '@qor/core/dates';
 import { docxOf, paragraph } from '@qor/office/docx/test-file';
 import { packageOf } from '@qor/office/xlsx/test-file';
 import axe from 'axe-core';
 import type { Page } from 'puppeteer-core';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, onTestFinished } from 'vitest';
 import WebSocket from 'ws';
+import { errors } from '../src/renderer/texts/errors';
 import { click, finishSetup, press, shows } from './pointer';
 import { type RunningProgram, spawnProgram, startProgram } from './running-program';
 
@@ -117,6 +126,30 @@ describe('the program', () => {
     expect((await Promise.all(others)).map(([code]) => code)).toEqual([0, 0, 0, 0]);
     expect(await call(program.page, 'app.info()')).toMatchObject({ ok: true });
   });
+
+  // Only there a device is always full, and the box a program that a script can stand in for.
+  it.runIf(process.platform === 'linux')(
+    'says that the disk is full when it cannot start for that',
+    async () => {
+      const home = mkdtempSync(join(tmpdir(), 'qor-full-'));
+      onTestFinished(() => rmSync(home, { recursive: true }));
+      const user = join(home, 'user');
+      const logs = join(user, 'data', 'logs');
+      const profile = join(user, 'window', 'Default');
+      for (const path of [logs, profile]) mkdirSync(path, { recursive: true });
+      symlinkSync('/dev/full', join(logs, 'main.log'));
+      symlinkSync('/dev/full', join(profile, 'Preferences'));
+      const zenity = join(home, 'zenity');
+      writeFileSync(zenity, `#!/bin/sh\nprintf '%s\\n' "$@" > "$0.shown"\n`, { mode: 0o755 });
+
+      const PATH = `${home}${delimiter}${process.env.PATH}`;
+      const [code] = await once(spawnProgram(user, [], { PATH, XDG_CURRENT_DESKTOP: '' }), 'exit');
+      expect(code).toBe(1);
+      expect(readFileSync(`${zenity}.shown`, 'utf8')).toContain(
+        `--text=${errors.DISK_FULL}\nDữ liệu của bạn chưa bị thay đổi.\nChi tiết được ghi tại: ${logs}\n`,
+      );
+    },
+  );
 
   it('shows strangers on the loopback address nothing at all', async () => {
     const { port, host } = new URL(program.page.url());

@@ -7,6 +7,7 @@ import type { Program } from './app/program';
 import { HIDDEN_FLAG } from './app/startup';
 import { userDataOf } from './app/user-data';
 import { readRendererFile } from './app/window';
+import { isDiskFull } from './base/file-errors';
 import { createPaths } from './base/paths';
 import { takeInstance } from './platform/browser/instance-lock';
 import { createWindowHost } from './platform/browser/window-host';
@@ -67,6 +68,7 @@ function stateAfter(error: unknown): string {
     return `Dữ liệu trong QOR bị hỏng hoặc bị thiếu. QOR chưa thay đổi gì.\nĐể dùng lại một bản sao lưu, hãy đổi tên thư mục ${paths.vault} rồi mở lại QOR.`;
   }
   const state = 'Dữ liệu của bạn chưa bị thay đổi.';
+  if (isDiskFull(error)) return `Ổ đĩa đã đầy. Hãy giải phóng dung lượng rồi thử lại.\n${state}`;
   if (browserPaths().length > 0) return state;
   return `Máy này chưa có trình duyệt nào để QOR hiện cửa sổ. Hãy cài Microsoft Edge hoặc Google Chrome rồi mở lại QOR.\n${state}`;
 }

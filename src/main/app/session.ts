@@ -1,5 +1,4 @@
-import { existsSync } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
+import { existsSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { DomainError, ErrorCode } from '@qor/core/errors';
 import type { Settings } from '@qor/core/settings';
@@ -94,7 +93,8 @@ export class AppSession {
 
   start(): Promise<void> {
     return this.#changes.run(async () => {
-      await mkdir(this.paths.root, { recursive: true });
+      // On a full disk the asynchronous one says that a folder is missing.
+      mkdirSync(this.paths.root, { recursive: true });
       await finishSwap(this.paths);
       await emptyWorkFolder(this.paths.temp);
       await this.#openWithoutPassword();
@@ -106,7 +106,7 @@ export class AppSession {
       if (existsSync(this.paths.database)) {
         throw new DomainError(ErrorCode.INVALID_STATE, 'A database already exists on this device');
       }
-      await mkdir(this.paths.vault, { recursive: true });
+      mkdirSync(this.paths.vault, { recursive: true });
       await this.vault.create();
       try {
         await this.vault.unlock();
