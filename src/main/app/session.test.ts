@@ -119,6 +119,28 @@ describe('opening', () => {
     expect(titles(session)).toEqual(['Nộp thuế']);
   });
 
+  it('leaves no way past the password when it was killed while taking that off', async () => {
+    const { session } = await setUp();
+    const { keystore } = session.paths;
+    const withoutPassword = readFileSync(keystore);
+    await session.vault.setPassword(undefined, PASSWORD);
+    await session.close();
+    const whole = readFileSync(keystore);
+    const unfinished = `${keystore}.tmp`;
+    writeFileSync(unfinished, withoutPassword);
+
+    // Beside a damaged keystore it is the only one that opens.
+    writeFileSync(keystore, whole.subarray(0, 100));
+    await expect(start()).rejects.toThrow();
+    rmSync(keystore);
+    await start();
+    expect(existsSync(unfinished)).toBe(true);
+
+    writeFileSync(keystore, whole);
+    expect(await stateOf(await start())).toBe('locked');
+    expect(existsSync(unfinished)).toBe(false);
+  });
+
   it('copies an older database once before it changes it', async () => {
     const { session } = await setUp();
     await session.close();

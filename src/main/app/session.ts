@@ -97,6 +97,7 @@ export class AppSession {
       mkdirSync(this.paths.root, { recursive: true });
       await finishSwap(this.paths);
       await emptyWorkFolder(this.paths.temp);
+      await this.vault.removeUnfinished();
       await this.#openWithoutPassword();
     });
   }

@@ -23,15 +23,22 @@ export async function writeAtomically(
   chunks: ByteSource,
   rights = OWNER_ONLY,
 ): Promise<number> {
-  const temporary = `${destination}.tmp`;
+  const temporary = temporaryOf(destination);
   try {
     const size = await writeToDisk(temporary, chunks, rights);
     await renameWithRetry(temporary, destination);
     return size;
   } catch (error) {
-    await rm(temporary, { force: true }).catch(() => {});
+    await removeUnfinished(destination);
     throw error;
   }
+}
+
+const temporaryOf = (destination: string) => `${destination}.tmp`;
+
+/** Removes what a write leaves when it fails or is killed. What a virus scanner holds just now stays. */
+export async function removeUnfinished(destination: string): Promise<void> {
+  await rm(temporaryOf(destination), { force: true }).catch(() => {});
 }
 
 /** Once it answers, no power cut brings the old name back. */

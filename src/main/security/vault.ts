@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { DomainError, ErrorCode } from '@qor/core/errors';
+import { removeUnfinished } from '../base/atomic-write';
 import { Mutex } from '../base/mutex';
 import { AttemptLimit } from './attempt-limit';
 import { KEYSTORE_VERSION, type Keystore, readKeystore, writeKeystore } from './keystore';
@@ -91,6 +92,14 @@ export class Vault {
   /** Protects the keys of a restored vault on this computer. */
   async adopt(secrets: VaultSecrets, vaultId: string, recoveryKeyConfirmed = true): Promise<void> {
     await this.#turns.run(() => this.#protect(secrets, { vaultId, recoveryKeyConfirmed }));
+  }
+
+  /** What a killed write of the keystore left may open without the password. */
+  async removeUnfinished(): Promise<void> {
+    if (!this.isInitialized) return;
+    // Beside a keystore that is damaged, it may be the only one that opens.
+    await this.#read();
+    await removeUnfinished(this.#keystorePath);
   }
 
   async unlock(password?: string): Promise<void> {
