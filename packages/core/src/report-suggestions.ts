@@ -113,8 +113,10 @@ const PERIOD: readonly ReportSource[] = ['report.period', 'report.from', 'report
  */
 const PERSON: readonly ReportSource[] = ['report.displayName', 'report.jobTitle', 'report.department'];
 
-/** "……" and "Tháng … năm 20…", but not "Huế, ngày … tháng … năm 20…" */
-const BLANK = /^(?=.*(?:…|[._]{2}))(?:[\s\d./…_()-]|từ|đến|ngày|tuần|tháng|quý|năm)*$/iu;
+/** Nothing but room to write, "……" */
+const BLANK = /^(?=.*(?:…|[._]{2}))\P{L}*$/u;
+/** Of "Tháng … năm 20…" a period takes the words, too. */
+const UNITS = /từ|đến|ngày|tuần|tháng|quý|năm/giu;
 /** No value of the label before it: another one, or the motto of the state. */
 const IS_APART = /:|Cộng hòa|Độc lập/iu;
 
@@ -300,7 +302,9 @@ export function suggestReportFields(cells: readonly SheetText[]): ReportSuggesti
     const earlier = cells.find((other) => other.row === cell.row && other.column === column);
     const isValue = earlier && !earlier.isFormula && !IS_APART.test(earlier.text);
     const beside = isValue ? earlier.text.normalize('NFC').trim() : '';
-    if (earlier && (BLANK.test(beside) || (PERIOD.includes(source) && /\d/.test(beside))))
+    const isOfPeriod = PERIOD.includes(source);
+    const isOpen = BLANK.test(isOfPeriod ? beside.replace(UNITS, '') : beside);
+    if (earlier && (isOpen || (isOfPeriod && /\d/.test(beside))))
       suggestions.push({ cell: cellName(earlier), source, keepsText: false });
     else if (beside === '' || cell.row > list || !PERSON.includes(source))
       suggestions.push({ cell: cellName(cell), source, keepsText: true });

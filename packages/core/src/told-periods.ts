@@ -80,29 +80,38 @@ export function tellsOtherPeriod(text: string, period: DateRange): boolean {
 }
 
 /** Behind the number of a month, a quarter or a week: "THÁNG 11 - NĂM 2026", "11/2026" */
-const NEXT_YEAR = String.raw` ?[^\p{L}\d\s:]? ?(?:năm:? ?)?(?<year>20\d\d)(?!\d| ?/)`;
+const NEXT_YEAR = String.raw` ?(?:[^\p{L}\d\s:] ?)?(?:năm:? ?)?(?<year>20\d\d)(?!\d| ?/)`;
 const OF_YEAR = `(?:${NEXT_YEAR.replace('?<year>', '?:')})?`;
 const SPAN = String.raw`(?:(?:từ|tuần) )?(?:ngày:? ?)?(?<!\d|\d{4}-)(?:${FIRST_DAY}|\d{1,2}) ?(?:[-–—]|đến(?: hết)?) ?(?:ngày:? ?)?${FIRST_DAY}`;
 
-/** Blanks of a form: "…/…/20…", "……", and the number of a month that is still to be written. */
-const DOTS = String.raw`[.…_]+(?![.…_\d])`;
+/** White space of any width is as good as one space. */
+const spaced = (pattern: string) => RegExp(pattern.replaceAll(' ?', '\\s*').replaceAll(' ', '\\s+'), 'giu');
+
+const DOTS = String.raw`(?:…|[._]{2})[.…_]*(?![.…_\d])`;
 const OPEN_YEAR = String.raw`(?:20\d\d|(?:20\d?)?${DOTS})`;
 const OPEN_DAY = `(?:ngày)?:? ?${DOTS}(?: ?(?:/|tháng) ?${DOTS}(?: ?(?:/|năm) ?${OPEN_YEAR})?)?`;
 const OPEN_SPAN = `${OPEN_DAY} ?(?:[-–—]|đến(?: hết)?) ?${OPEN_DAY}`;
+/**
+ * "THÁNG", and "Tháng báo cáo:", which stays where another period takes the blank. With a colon it begins a line or has a
+ * year, or "Doanh thu tháng: ……" would get a figure.
+ */
+const behind = (unit: string) =>
+  String.raw`(?:${unit} ?|(?<=^|\n|\s\s)${unit}: ?|${unit}: ?(?=${DOTS} ?(?:/|năm))|(?<=${unit} báo cáo: ?))`;
 
-/** "THÁNG" and "Tháng báo cáo:", which stays where another period takes the blank. */
-const behind = (unit: string) => `(?:${unit}:? ?|(?<=${unit} báo cáo: ?))`;
-
-/** How reports say their own period, with white space of any width. The next counts for those that say nothing of a kind. */
-const OWN = [
-  [
+/** How forms leave room for a period. None begins at white space or within dots, so that long lines are read once. */
+const OPEN = spaced(
+  String.raw`(?=\p{L}|(?<![.…_])[.…_])(?:${[
     // "Từ ngày …/…/…… đến ngày …/…/……", "TUẦN …… (…/… - …/…/2026)"
     String.raw`(?<!\p{L})(?:tuần:? ?(?:thứ )?${DOTS}(?<gap>\s?\(?)(?:từ ?)?|từ ?)${OPEN_SPAN}`,
     // "THÁNG …… NĂM 20……", but not "Huế, ngày … tháng … năm ……"
-    String.raw`(?<![\p{L}/]|\d ?|ngày[\s.…_\d]*)(?:${behind('tháng')}(?<month>${DOTS})|${behind('quý')}(?<quarter>${DOTS})|${behind('tuần')}(?:thứ )?(?<week>${DOTS})(?:,? tháng (?:\d{1,2}|${DOTS}))?)(?: ?(?:[/-]|năm:?) ?${OPEN_YEAR})?(?! ?/)`,
-    // "Kỳ báo cáo: …… (ví dụ: tháng 01/2026)"
+    String.raw`(?<![\p{L}/]|\d ?)(?!(?=\p{L})(?<=ngày(?: \p{L}+){0,2}\P{L}*))(?:${behind('tháng')}(?<month>${DOTS})|${behind('quý')}(?<quarter>${DOTS})|${behind('tuần')}(?:thứ )?(?<week>${DOTS})(?:,? tháng (?:\d{1,2}|${DOTS}))?)(?: ?(?:[/-]|năm:?) ?${OPEN_YEAR})?(?! ?/)`,
+    // "Kỳ báo cáo: ……"
     String.raw`(?<=(?<!\p{L})(?:kỳ|thời gian)(?: báo cáo)?(?: ?\([^()]*\))?: ?)(?:${OPEN_SPAN}|${OPEN_DAY})(?!\p{L})`,
-  ].join('|'),
+  ].join('|')})`,
+);
+
+/** How reports say their own period. The second is for those that say nothing of the first kind. */
+const OWN = [
   [
     SPAN,
     // "TUẦN 48 (23/11 - 29/11/2026)", "Tuần 3 tháng 12"
@@ -112,9 +121,25 @@ const OWN = [
   ].join('|'),
   // "BÁO CÁO CÔNG VIỆC NGÀY 30/11/2026", "BÁO CÁO TỔNG KẾT NĂM 2026", but not "… THỰC HIỆN KẾ HOẠCH NĂM 2026"
   String.raw`(?<!\p{L})(?:ngày ${FIRST_DAY}|năm \d{4})$(?<=^\P{L}*báo cáo(?: (?:công việc|công tác|kết quả|tổng kết))* (?:ngày ${FIRST_DAY}|năm \d{4}))`,
-].map((pattern) => RegExp(pattern.replaceAll(' ?', '\\s*').replaceAll(' ', '\\s+'), 'giu'));
+].map(spaced);
 
-const IS_OPEN = /…|[._]{2}/;
+/**
+ * The periods that a text says or leaves open. Its blanks count from the one behind "Kỳ báo cáo:" on, and without that only where
+ * no period is told outside of brackets: "THÁNG …… (theo Kế hoạch quý I/2026)".
+ */
+function periodsIn(text: string): { found: RegExpExecArray[]; isOpen: boolean } {
+  const blanks = [...text.matchAll(OPEN)];
+  const named = blanks.findIndex(({ index }) =>
+    /báo cáo:\s*$/iu.test(text.slice(Math.max(0, index - MAX_CAPTION), index)),
+  );
+  const besides = text.replace(OPEN, '·').replace(/\([^()]*\)/g, '·');
+  if (named >= 0 || (blanks.length > 0 && OWN.every((pattern) => besides.search(pattern) < 0)))
+    return { found: blanks.slice(Math.max(0, named)), isOpen: true };
+  const told = OWN.map((pattern) => [...text.matchAll(pattern)]);
+  return { found: told.find(({ length }) => length > 0) ?? [], isOpen: false };
+}
+
+const MAX_CAPTION = 20;
 /** "Tháng......năm......" */
 const BESIDE_WORD = /(?<=\p{L})(?=[.…_])|(?<=[.…_])(?=\p{L})/gu;
 const LAST_YEAR = RegExp(`${OPEN_YEAR}$`);
@@ -125,8 +150,11 @@ function casedLike(old: string, words: string): string {
   return /^\p{Ll}/u.test(old) ? words.charAt(0).toLowerCase() + words.slice(1) : words;
 }
 
-/** What the report's own period stands behind, where others are told, too: "TỒN THÁNG 10, KẾT QUẢ THÁNG 11" */
-const BEFORE_OWN = /(?:kết quả|tình hình|kỳ (?:này|báo cáo))\D*$/iu;
+/** What the report's own period stands behind, where another is told first: "TỒN THÁNG 10, KẾT QUẢ THÁNG 11" */
+const BEFORE_OWN =
+  /(?:^|[\n,;:–-]|(?<!\p{L})và)\s*(?:báo cáo )?(?:kết quả|tình hình|kỳ (?:này|báo cáo))[^\d,;]*$/iu;
+/** "THÁNG …… (từ …… đến ……)" says the period twice. */
+const IS_BESIDE = /^[\s(,:–-]*$/;
 
 /**
  * What changes in a text that says the period of an earlier report or has blanks for it, where `words` say the new one in
@@ -135,13 +163,12 @@ const BEFORE_OWN = /(?:kết quả|tình hình|kỳ (?:này|báo cáo))\D*$/iu;
 export function periodChanges(text: string, words: string, { from, to }: DateRange) {
   const typed = text.normalize('NFC');
   const offsets = typedOffsets(text);
-  const found = OWN.map((pattern) => [...typed.matchAll(pattern)]).find(({ length }) => length > 0) ?? [];
+  const { found, isOpen } = periodsIn(typed);
   const [head, second] = found;
   if (!head) return [];
   const isBehindOther =
     second && !BEFORE_OWN.test(typed.slice(0, head.index)) && BEFORE_OWN.test(typed.slice(0, second.index));
   const own = isBehindOther ? second : head;
-  const isOpen = IS_OPEN.test(own[0]);
   const unit = own.groups?.quarter ? 'quarter' : 'month';
   const months = unit === 'quarter' ? 3 : 1;
   const numberOf = (told = '…') => QUARTERS.indexOf(told.toLowerCase()) + 1 || Number(told);
@@ -156,6 +183,7 @@ export function periodChanges(text: string, words: string, { from, to }: DateRan
     const { 0: old, index, groups = {} } = match;
     const range = { start: offsets[index]!, end: offsets[index + old.length]! };
     const number = groups[unit];
+    if (isOpen && match !== own && !IS_BESIDE.test(typed.slice(own.index + own[0].length, index))) return [];
     const isNumbered = Boolean(groups.month ?? groups.quarter ?? groups.week);
     // Not a number where a second blank may be for any month.
     const ahead = match === own ? 0 : (numberOf(number) - numberOf(own.groups?.[unit]) + 12) % (12 / months);
