@@ -1,18 +1,21 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { createWindowHost } from '../src/main/platform/browser/window-host';
 import { browserPath } from '../src/main/platform/browser-path.js';
-import type { CloseAnswer } from '../src/main/platform/port';
+import type { CloseAnswer, ContentReader } from '../src/main/platform/port';
 import { attach, freePort } from './running-program';
 
 /** All that the host needs of a bridge: the page reports that it is there. */
 const BRIDGE = `globalThis.qor = {};
   new WebSocket('ws://' + location.host + '/calls').onopen = ({ target }) => target.send(QOR_TICKET);`;
 
+const HTML = { status: 200, headers: { 'Content-Type': 'text/html' }, body: '<h1>QOR</h1>' };
+
 /** The real browser as a window, with an empty page in it. */
-async function openWindow(browsers = [browserPath()!]) {
+async function openWindow(browsers = [browserPath()!], read: ContentReader = async () => HTML) {
   const folder = mkdtempSync(join(tmpdir(), 'qor-host-'));
   const bridgeFile = join(folder, 'bridge.js');
   writeFileSync(bridgeFile, BRIDGE);
@@ -21,7 +24,7 @@ async function openWindow(browsers = [browserPath()!]) {
     browsers,
     profileFolder: join(folder, 'window'),
     bridgeFile,
-    read: async () => ({ status: 200, headers: { 'Content-Type': 'text/html' }, body: '<h1>QOR</h1>' }),
+    read,
     isHeadless: true,
     isSoonShown: false,
     hasTools: false,
@@ -51,6 +54,40 @@ it('a window that was closed comes back where it was left', async () => {
   const again = await show();
   await expect.poll(() => again.page.url()).toBe(`${origin}/#/w/1/board?task=2`);
 });
+
+it.each(['/', '/first.js', '/first.css'])(
+  'a window whose %s the browser drops is loaded until it is whole, and then no more',
+  async (dropped) => {
+    const files: Record<string, [type: string, body: string]> = {
+      '/': [
+        'text/html',
+        '<link rel="stylesheet" href="first.css"><script type="module" src="first.js"></script>',
+      ],
+      '/first.css': ['text/css', 'body { color: red }'],
+      '/first.js': ['text/javascript', `document.title = getComputedStyle(document.body).color`],
+    };
+    let loads = 0;
+    const { onCloseRequest, show } = await openWindow(undefined, async ({ pathname }) => {
+      if (pathname === '/') loads += 1;
+      const file = files[pathname];
+      // The page has been told meanwhile that somebody uses it, and would ask before it goes.
+      await wait(50);
+      // The connection then ends without an answer.
+      if (!file || (pathname === dropped && loads < 5)) throw new Error('Dropped');
+      return { status: 200, headers: { 'Content-Type': file[0] }, body: file[1] };
+    });
+    const { page } = await show();
+    await expect.poll(() => page.title()).toBe('rgb(255, 0, 0)');
+    // Fails when the page goes.
+    await page.evaluate(`new Promise((resolve) => {
+      const later = document.head.appendChild(document.createElement('script'));
+      later.onerror = () => setTimeout(resolve, 300);
+      later.src = 'later.js';
+    })`);
+    expect(loads).toBe(5);
+    expect(onCloseRequest).not.toHaveBeenCalled();
+  },
+);
 
 it('a window takes the keyboard back when the dialog before it closes', async () => {
   const { window, show } = await openWindow();

@@ -6,6 +6,8 @@ import type { Devtools } from './devtools';
 
 /** A browser that hangs must not keep the program from ending. */
 const CLOSING_MS = 5_000;
+/** More often than a network changes while a page loads. One that lacks a file for good must not load for ever. */
+export const MAX_LOADS = 15;
 
 interface Navigation {
   navigationType?: string;
@@ -48,8 +50,11 @@ export class BrowserPage {
   }
 
   async load(url: string): Promise<void> {
-    const { errorText } = await this.#send<{ errorText?: string }>('Page.navigate', { url });
-    if (errorText) throw new Error(`The window did not load: ${errorText}`);
+    for (let loads = 1; ; loads++) {
+      const { errorText } = await this.#send<{ errorText?: string }>('Page.navigate', { url });
+      if (!errorText) break;
+      if (loads === MAX_LOADS) throw new Error(`The window did not load: ${errorText}`);
+    }
     // The browser asks only a page that somebody has used before it closes its window.
     await this.#send('Runtime.evaluate', { expression: '0', userGesture: true });
   }

@@ -4,7 +4,7 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
-import { BrowserPage } from './browser-page';
+import { BrowserPage, MAX_LOADS } from './browser-page';
 import { Devtools } from './devtools';
 import { windowFlags } from './flags';
 import { COOKIE_NAME, HOST_NAME, type Loopback } from './loopback';
@@ -29,6 +29,26 @@ function prepareProfile(folder: string): void {
 
 /** The user's close request is answered by the program. What asks the page itself whether it may go isn't trusted. */
 const HOLD_PAGE = `addEventListener('beforeunload', (event) => event.isTrusted && event.preventDefault());`;
+
+/**
+ * When the network changes, the browser drops what it is loading, even from this computer. A page that lacks one of the
+ * scripts and style sheets it begins with would stay empty, so it loads itself again. What it asks for later, such as
+ * another screen, is no reason: somebody may be typing.
+ */
+const LOAD_WHOLE = `{
+  const loads = Number(sessionStorage.loads ?? 1);
+  sessionStorage.removeItem('loads');
+  let first = null;
+  addEventListener('DOMContentLoaded', () => {
+    first = new Set(document.querySelectorAll('script, link'));
+  });
+  addEventListener('error', ({ target }) => {
+    const isFirst = !first || first.has(target);
+    if (!isFirst || !target.matches?.('script, [rel=stylesheet]') || loads >= ${MAX_LOADS}) return;
+    sessionStorage.loads = loads + 1;
+    location.reload();
+  }, true);
+}`;
 
 function removeProfile(folder: string): void {
   try {
@@ -170,7 +190,7 @@ async function preparePage(
   closeOtherPages(devtools, targetId, hasTools);
   const { origin, secret, ticket } = loopback;
   refuseOtherAddresses(devtools, session, origin);
-  const source = `{const QOR_TICKET=${JSON.stringify(ticket)};${bridge}}${HOLD_PAGE}`;
+  const source = `{const QOR_TICKET=${JSON.stringify(ticket)};${bridge}}${HOLD_PAGE}${LOAD_WHOLE}`;
   const cookie = { name: COOKIE_NAME, value: secret, domain: HOST_NAME, path: '/' };
   const plantCookie = () =>
     devtools.send('Network.setCookie', { ...cookie, httpOnly: true, sameSite: 'Strict' }, session);
