@@ -629,6 +629,9 @@ it.each([
   ['Bùi Văn Khánh|Chủ hộ|1971', 'Ngô Thị Thắm|Vợ|1974', 'Thảo|Con|2001'],
   ['Ngô Thị Thắm|Vợ|1974', 'Thảo|Con|2001', 'Bùi Văn Khánh|Chủ hộ|1971'],
   ['Bùi Văn Khánh|Chủ hộ|1971'],
+  ['BÙI VĂN KHÁNH|Chủ hộ|1971', 'Ngô Thị Thắm|Vợ|1974', 'Thảo|Con|2001'],
+  ['Bùi văn khánh|Chủ hộ|1971', 'Ngô Thị Thắm|Vợ|1974', 'Thảo|Con|2001'],
+  ['Anh chị Khánh|Chủ hộ|1971', 'Ngô Thị Thắm|Vợ|1974', 'Thảo|Con|2001'],
 ])('pastes people without headings, of whom one is what a column is called: %s', (...lines) => {
   const labels = ['Họ và tên', 'Quan hệ với chủ hộ', 'Năm sinh', 'Họ tên chủ hộ'];
   const own = batchColumns(
@@ -639,6 +642,33 @@ it.each([
   const pasted = pasteIntoBatch([], own, { row: 0, column: 2 }, { rows, hidden: [] });
   expect(pasted.rows.map(({ values }) => Object.values(values).join('|'))).toEqual(lines);
   expect(rowsFromTable([{ name: '', rows, hidden: [] }], own)).toBeNull();
+});
+
+it.each([
+  'Danh sách học sinh',
+  'DANH SÁCH HỘ NGHÈO',
+  'Ông bà',
+  'ANH CHỊ',
+  'Thầy Cô Giáo',
+  'Bà mẹ',
+  'Chị em phụ nữ',
+  'Đoàn viên thanh niên',
+  'Các cụ',
+])('takes all who stand below "%s" in a list without numbers', (heading) => {
+  const made = ['Họ và tên', 'Địa chỉ', 'Chủ hộ'].map((label) =>
+    newField({ id: label, sheet: 'Word', label }),
+  );
+  // The first of them seems to name a column.
+  const people = ['Lò Thị Inh|Xóm 5|Chủ hộ', 'TRẦN VĂN PẢN|Xóm 6|Chồng', 'Thảo|Xóm 6|Con'];
+  const lines = [`${heading}|Địa chỉ|Quan hệ`, ...people];
+  const rows = lines.map((line, number) => ({ number, cells: line.split('|') }));
+  const place = { row: 0, column: 2 };
+  const pasted = pasteIntoBatch([], batchColumns(made, DEFAULT_PROFILE), place, { rows, hidden: [] });
+  expect(pasted.rows.map(({ values }) => Object.values(values).join('|'))).toEqual([
+    'Lò Thị Inh|Xóm 5',
+    'TRẦN VĂN PẢN|Xóm 6',
+    'Thảo|Xóm 6',
+  ]);
 });
 
 it.each([
