@@ -672,6 +672,21 @@ it.each([
 });
 
 it.each([
+  ['Số, Họ và tên', 'TT|Họ và tên|Căn cước công dân|</TT|Họ và tên|Số|Ngày cấp', '- b', false],
+  ['Số, Họ và tên', 'TT|Họ và tên|Hộ chiếu|</TT|Họ và tên|Số|Ngày cấp', '- b', false],
+  ['Số, Họ và tên', 'TT|Họ và tên|Quyết định|</TT|Họ và tên|Số|Ngày', 'c b', false],
+])('fills the blanks %s below %s from %s', (labels, headings, expected, isUnsure) => {
+  const made = labels.split(', ').map((label) => newField({ id: label, sheet: 'Word', label }));
+  const rows = [...headings.split('/'), 'a|b|c|d'].map((line, index) => ({
+    number: index + 1,
+    cells: line.split('|').map((cell) => (cell === '<' ? null : cell)),
+  }));
+  const taken = rowsFromTable([{ name: '', rows, hidden: [] }], batchColumns(made, DEFAULT_PROFILE))!;
+  expect(made.map(({ id }) => taken.rows[0]?.values[id] || '-').join(' ')).toBe(expected);
+  expect(taken.note.includes('Hãy xem lại')).toBe(isUnsure);
+});
+
+it.each([
   ['Số, Ngày, Họ và tên, Lý do', '22|5/1/2027|Lò Thị Inh|Nghỉ ốm', 'Lò Thị Inh'],
   ['Kính gửi, Giáo viên, Học sinh', 'Ban giám hiệu|Lê Thị Sương|Lò Thị Inh', 'Lò Thị Inh'],
   ['Biển số, Lái xe', '29B-012.34|Lò Thị Inh', 'Lò Thị Inh'],

@@ -7,6 +7,7 @@ import { columnsFor, type Doubt, type ListColumn } from './list-columns';
 import { arePeople, textOf } from './list-records';
 import {
   fieldTitlesOf,
+  hasOwnNumber,
   isAbbreviated,
   isKnown,
   isName,
@@ -169,7 +170,9 @@ function columnsBelow(
 
       const above = hasParts ? text : whole[place]!;
       const titles = titlesOf(above);
-      if (above !== text && !titles.some(({ whose }) => isSomebody(whose))) titles.push(...titlesOf(text));
+      const isOfSomebody = (title: Title) =>
+        isSomebody(title.whose) || (said[place] === 'so' && hasOwnNumber(title));
+      if (above !== text && !titles.some(isOfSomebody)) titles.push(...titlesOf(text));
       // "NH" may be "Người học" or the bank, and "Chủ trọ" is somebody: the cells tell.
       const isUnsure = titles.every((title) => !isKnown(title) || (isName(title) && isAbbreviated(title)));
       if (!isUnsure) return [{ places, titles }];
