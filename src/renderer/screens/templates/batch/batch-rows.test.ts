@@ -675,6 +675,14 @@ it.each([
   ['Số, Họ và tên', 'TT|Họ và tên|Căn cước công dân|</TT|Họ và tên|Số|Ngày cấp', '- b', false],
   ['Số, Họ và tên', 'TT|Họ và tên|Hộ chiếu|</TT|Họ và tên|Số|Ngày cấp', '- b', false],
   ['Số, Họ và tên', 'TT|Họ và tên|Quyết định|</TT|Họ và tên|Số|Ngày', 'c b', false],
+  ['Kính gửi, Tôi tên là, Chức vụ', 'TT|Họ và tên|Chức vụ', '- b c', false],
+  ['Kính gửi, Bộ phận, Tên tôi là', 'TT|Họ và tên|Bộ phận', '- c b', false],
+  ['Kính gửi, Ông (Bà), Chức vụ', 'TT|Họ và tên|Chức vụ', '- b c', false],
+  ['Kính gửi, Nội dung, Ông (Bà)', 'TT|Họ và tên|Nội dung', 'b c -', false],
+  ['Kính gửi, Tối, Tới, Tỏi', 'TT|Họ và tên|Tối|Tỏi', 'b c - d', false],
+  ['Kính gửi, Tôi tên là, Là phụ huynh của em', 'TT|Họ và tên|Lớp', '- - b', false],
+  ['Kính gửi, Tôi tên là, Là phụ huynh của em', 'TT|Họ và tên|Số điện thoại', '- - b', true],
+  ['Kính gửi, Tôi tên là', 'TT|Họ và tên|Lớp', '- b', true],
 ])('fills the blanks %s below %s from %s', (labels, headings, expected, isUnsure) => {
   const made = labels.split(', ').map((label) => newField({ id: label, sheet: 'Word', label }));
   const rows = [...headings.split('/'), 'a|b|c|d'].map((line, index) => ({

@@ -15,6 +15,7 @@ import {
   isSpeaker,
   isStandIn,
   isWholeName,
+  isWriter,
   NEARLY,
   ROLES,
   roleOf,
@@ -93,9 +94,15 @@ function peopleOf(fields: readonly Names[], columns: readonly ListColumn[]): Peo
   if (named.length === 0 && thing && !first.some(isPersonal)) return { people: people.set(first, thing) };
 
   const persons = named.length > 0 ? named : [[titleOf('Họ và tên')]];
+  // "Kính gửi" is an office where somebody writes to it or is sent there.
+  const writer = fields.find((names, index) => {
+    const isBehind = fields[index - 1]?.some(({ said }) => said === 'kinh gui');
+    return names.some((title) => isWriter(title) || (isBehind && isName(title) && !title.whose));
+  });
   const main =
     persons.find(([own]) => own && isWholeName(own)) ??
     persons.find((names) => names.some(({ whose }) => roleOf(whose) >= 0)) ??
+    writer ??
     persons[0]!;
   const others = () => columns.filter((one) => holdsPeople(one) && ![...people.values()].includes(one));
   const kinds: Comparison<Title>[] = [saySame, (own, { whose }) => isCalled(own.whose, whose)];
@@ -110,10 +117,11 @@ function peopleOf(fields: readonly Names[], columns: readonly ListColumn[]): Peo
     kinds.push((own, { whose }) => (!own.whose || roleOf(own.whose) === role) && roleOf(whose) === role);
   const addressed = seek(main, usual) ?? seek(main);
   if (addressed && !isTitled(main)(saySame)(addressed)) {
-    // "Kính gửi" may be any of several, or the parents of a pupil.
-    const isToParents = main.some(isOfLetter) && columns.some(({ titles }) => titles.some(isOfPupils));
-    const mayBeOther = isName(main[0]!) ? standsIn(addressed) : others().length > 0 || isToParents;
-    if (mayBeOther) return { people, unsure: addressed };
+    // "Kính gửi" may be any of several, or the parents of a pupil, who also write about him.
+    const areOfPupils = columns.some(({ titles }) => titles.some(isOfPupils));
+    const isParent = main === writer || main.some(isOfLetter) ? areOfPupils : writer && !areOfPupils;
+    const mayBeOther = isName(main[0]!) ? standsIn(addressed) : others().length > 0;
+    if (mayBeOther || isParent) return { people, unsure: addressed };
   }
   const [foremost, ...further] = others();
   const isAnybody = main.some(({ whose }) => !whose);

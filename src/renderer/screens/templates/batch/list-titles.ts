@@ -66,6 +66,8 @@ export const isSpeaker = (name: string) =>
     name,
   );
 export const isOfLetter = ({ said }: Title) => /^(?:kinh (?:gui|moi)|ong ba)$/.test(said);
+const saysWriter = says('^(?:tôi tên|tên tôi)(?: là)?$');
+export const isWriter = ({ text }: Title) => saysWriter(text);
 /** Whose parents get the letters. */
 export const isOfPupils = ({ said, whose }: Title) =>
   /^(?:lop|hoc sinh|hs|tre(?: em)?|chau|em|be)$/.test(whose || said);
@@ -159,7 +161,7 @@ const SAME: readonly (readonly [RegExp, string])[] = [
   [/^(?:tien (?=hoc phi)|ngay (?=tai kham|het han))/, ''],
   [/\btai xe\b/, 'lai xe'],
   [/\bcha$/, 'bo'],
-  [/^phu huynh (?=(?:em|chau)$)/, ''],
+  [/^(?:la phu huynh (?:cua )?|phu huynh (?=(?:em|chau)$))/, ''],
   [/\bben (?!xe)/, 'nguoi '],
   [/^(?:dia chi |noi |ho khau )?(?:thuong tru|dktt|hktt)|^ho khau/, 'dia chi thuong tru'],
   [
