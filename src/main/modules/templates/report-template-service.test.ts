@@ -162,6 +162,7 @@ it.each<[string, ReportField['source'], string, string]>([
     'Huế, ngày 04 tháng 01 năm 2027',
   ],
   ['Báo cáo của', 'report.displayName', 'Trần Thị Ánh', 'Báo cáo của Trần Thị Ánh'],
+  ['……', 'report.displayName', '', '……'],
   [
     'Ngày lập: 28/02/2026 - Kính gửi: Ban Giám đốc',
     'report.createdAt',

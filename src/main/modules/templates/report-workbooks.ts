@@ -300,7 +300,7 @@ export function fillReport(
     source: writings.get(field.id)?.source ?? field.source,
   }));
   const besides = new Map<string, string>();
-  const items = reportItems(written, content).map((item) => {
+  const items = reportItems(written, content).flatMap((item) => {
     const writing = writings.get(item.field.id);
     if (writing && item.value) {
       return { ...item, value: writing.textOf(item.value, content.rows[item.offset ?? 0] ?? {}) };
@@ -309,6 +309,8 @@ export function fillReport(
     const sheet = workbook.sheet(item.field.sheet)!;
     const address = sheet.anchor(parseCell(item.field.cell)!);
     const text = sheet.displayText(address);
+    // What the user hasn't told of himself is written by hand.
+    if (item.value === '' && /^[\s.…_]+$/.test(text)) return [];
     const isText = typeof storedValue(sheet, address) === 'string';
     const retold = isText ? retoldPeriod(item, text, content.values) : null;
     if (retold) {
