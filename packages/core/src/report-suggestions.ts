@@ -118,7 +118,7 @@ const BLANK = /^(?=.*(?:…|[._]{2}))\P{L}*$/u;
 /** Of "Tháng … năm 20…" a period takes the words, too. */
 const UNITS = /từ|đến|ngày|tuần|tháng|quý|năm/giu;
 /** No value of the label before it: another one, or the motto of the state. */
-const IS_APART = /:|Cộng hòa|Độc lập/iu;
+const IS_APART = /:|Ban hành|Cộng h|Độc lập/iu;
 
 /** What stands around the day of a report, as in "Huế, ngày 30 tháng 11 năm 2026". "Tính đến ngày …" is another. */
 const PLACE = /^(?:[^,:;]{2,30},)?\s*$/;

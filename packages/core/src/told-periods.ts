@@ -89,8 +89,8 @@ const spaced = (pattern: string) => RegExp(pattern.replaceAll(' ?', '\\s*').repl
 
 const DOTS = String.raw`(?:…|[._]{2})[.…_]*(?![.…_\d])`;
 const OPEN_YEAR = String.raw`(?:20\d\d|(?:20\d?)?${DOTS})`;
-const OPEN_DAY = `(?:ngày)?:? ?${DOTS}(?: ?(?:/|tháng) ?${DOTS}(?: ?(?:/|năm) ?${OPEN_YEAR})?)?`;
-const OPEN_SPAN = `${OPEN_DAY} ?(?:[-–—]|đến(?: hết)?) ?${OPEN_DAY}`;
+const OPEN_DAY = `(?: ?ngày)?:? ?${DOTS}(?: ?(?:/|tháng) ?${DOTS})?(?: ?(?:/|năm) ?${OPEN_YEAR})?`;
+const OPEN_SPAN = `${OPEN_DAY} ?(?:[-–—]|đến(?: hết)?)${OPEN_DAY}`;
 /**
  * "THÁNG", and "Tháng báo cáo:", which stays where another period takes the blank. With a colon it begins a line or has a
  * year, or "Doanh thu tháng: ……" would get a figure.
@@ -102,11 +102,11 @@ const behind = (unit: string) =>
 const OPEN = spaced(
   String.raw`(?=\p{L}|(?<![.…_])[.…_])(?:${[
     // "Từ ngày …/…/…… đến ngày …/…/……", "TUẦN …… (…/… - …/…/2026)"
-    String.raw`(?<!\p{L})(?:tuần:? ?(?:thứ )?${DOTS}(?<gap>\s?\(?)(?:từ ?)?|từ ?)${OPEN_SPAN}`,
+    String.raw`(?<!\p{L})(?:tuần:? ?(?:thứ )?${DOTS}(?: ?[,:–-])?\x20?(?<gap>\s?\(?)(?:từ)?|từ)${OPEN_SPAN}`,
     // "THÁNG …… NĂM 20……", but not "Huế, ngày … tháng … năm ……"
-    String.raw`(?<![\p{L}/]|\d ?)(?!(?=\p{L})(?<=ngày(?: \p{L}+){0,2}\P{L}*))(?:${behind('tháng')}(?<month>${DOTS})|${behind('quý')}(?<quarter>${DOTS})|${behind('tuần')}(?:thứ )?(?<week>${DOTS})(?:,? tháng (?:\d{1,2}|${DOTS}))?)(?: ?(?:[/-]|năm:?) ?${OPEN_YEAR})?(?! ?/)`,
+    String.raw`(?<![\p{L}/]|\d ?)(?!(?=\p{L})(?<=ngày(?: \p{L}+){0,2}[^\p{L}/]*))(?:${behind('tháng')}(?<month>${DOTS})|${behind('quý')}(?<quarter>${DOTS})|${behind('tuần')}(?:thứ )?(?<week>${DOTS})(?:,? tháng (?:\d{1,2}|${DOTS}))?)(?: ?(?:[/-]|năm:?) ?${OPEN_YEAR})?(?! ?/)`,
     // "Kỳ báo cáo: ……"
-    String.raw`(?<=(?<!\p{L})(?:kỳ|thời gian)(?: báo cáo)?(?: ?\([^()]*\))?: ?)(?:${OPEN_SPAN}|${OPEN_DAY})(?!\p{L})`,
+    String.raw`(?<=(?:kỳ|thời gian)(?: báo cáo)?(?: ?\([^()]*\))?: ?)(?:${OPEN_SPAN}|${OPEN_DAY})(?!\p{L})`,
   ].join('|')})`,
 );
 
@@ -151,10 +151,9 @@ function casedLike(old: string, words: string): string {
 }
 
 /** What the report's own period stands behind, where another is told first: "TỒN THÁNG 10, KẾT QUẢ THÁNG 11" */
-const BEFORE_OWN =
-  /(?:^|[\n,;:–-]|(?<!\p{L})và)\s*(?:báo cáo )?(?:kết quả|tình hình|kỳ (?:này|báo cáo))[^\d,;]*$/iu;
+const BEFORE_OWN = /(?:^|[\n,;:–-]|(?<!\p{L})và)\s*(?:kết quả|tình hình|kỳ (?:này|báo cáo))[^\d,;]*$/iu;
 /** "THÁNG …… (từ …… đến ……)" says the period twice. */
-const IS_BESIDE = /^[\s(,:–-]*$/;
+const IS_BESIDE = /^\P{L}*$/u;
 
 /**
  * What changes in a text that says the period of an earlier report or has blanks for it, where `words` say the new one in
