@@ -102,7 +102,8 @@ it.each([
   ['THÁNG 12: 1500 hồ sơ', 'THÁNG 01: 1500 hồ sơ'],
   ['Cập nhật đến 2026-11-30', 'Cập nhật đến 2026-11-30'],
   ['THÁNG …… NĂM 20…… (theo Kế hoạch quý IV/2026)', 'THÁNG 01 NĂM 2027 (theo Kế hoạch quý IV/2026)'],
-  ['Tháng......năm 2026', 'Tháng 01 năm 2027'],
+  ['Tháng......năm 2026 - Học kỳ: ……', 'Tháng 01 năm 2027 - Học kỳ: ……'],
+  ['Nộp trước ngày 5 hằng tháng. Báo cáo tháng 12', 'Nộp trước ngày 5 hằng tháng. Báo cáo tháng 01'],
   ['KẾT QUẢ THÁNG ……, KẾ HOẠCH THÁNG ……', 'KẾT QUẢ THÁNG 01, KẾ HOẠCH THÁNG ……'],
   [
     'Họ tên: …… Kỳ báo cáo:…… (ví dụ: tháng 01/2026)',
@@ -121,6 +122,12 @@ it.each([
   ['BÁO CÁO QUÝ …./……', '2026-10-01', '2026-12-31', 'BÁO CÁO QUÝ IV/2026'],
   ['TUẦN …… (từ …/… đến …/…)', '2026-11-30', '2026-12-06', '(Từ ngày 30/11/2026 đến ngày 06/12/2026)'],
   ['Báo cáo tháng 11', '2026-12-01', '2026-12-15', 'Báo cáo từ ngày 01/12/2026 đến ngày 15/12/2026'],
+  [
+    'BÁO CÁO THÁNG 11 (từ 01/11 đến 30/11) (theo Kế hoạch quý I/2026)',
+    '2026-12-01',
+    '2026-12-15',
+    'BÁO CÁO (từ ngày 01/12/2026 đến ngày 15/12/2026) (theo Kế hoạch quý I/2026)',
+  ],
   [
     'TUẦN 48\n(Từ 23/11 đến 29/11/2026)',
     '2026-11-30',

@@ -105,8 +105,8 @@ const OPEN = spaced(
     String.raw`(?<!\p{L})(?:tuần:? ?(?:thứ )?${DOTS}(?: ?[,:–-])?\x20?(?<gap>\s?\(?)(?:từ)?|từ)${OPEN_SPAN}`,
     // "THÁNG …… NĂM 20……", but not "Huế, ngày … tháng … năm ……"
     String.raw`(?<![\p{L}/]|\d ?)(?!(?=\p{L})(?<=ngày(?: \p{L}+){0,2}[^\p{L}/]*))(?:${behind('tháng')}(?<month>${DOTS})|${behind('quý')}(?<quarter>${DOTS})|${behind('tuần')}(?:thứ )?(?<week>${DOTS})(?:,? tháng (?:\d{1,2}|${DOTS}))?)(?: ?(?:[/-]|năm:?) ?${OPEN_YEAR})?(?! ?/)`,
-    // "Kỳ báo cáo: ……"
-    String.raw`(?<=(?:kỳ|thời gian)(?: báo cáo)?(?: ?\([^()]*\))?: ?)(?:${OPEN_SPAN}|${OPEN_DAY})(?!\p{L})`,
+    // "Kỳ báo cáo: ……", "Kỳ: ……", but not "Học kỳ: ……"
+    String.raw`(?<=(?:(?<!\p{L}\x20)(?:kỳ|thời gian)|(?:kỳ|thời gian) báo cáo)(?: ?\([^()]*\))?: ?)(?:${OPEN_SPAN}|${OPEN_DAY})(?!\p{L})`,
   ].join('|')})`,
 );
 
@@ -152,8 +152,9 @@ function casedLike(old: string, words: string): string {
 
 /** What the report's own period stands behind, where another is told first: "TỒN THÁNG 10, KẾT QUẢ THÁNG 11" */
 const BEFORE_OWN = /(?:^|[\n,;:–-]|(?<!\p{L})và)\s*(?:kết quả|tình hình|kỳ (?:này|báo cáo))[^\d,;]*$/iu;
-/** "THÁNG …… (từ …… đến ……)" says the period twice. */
-const IS_BESIDE = /^\P{L}*$/u;
+/** Between two periods of which the second says the first again, "THÁNG 11 (từ 01/11 đến 30/11)", but no wide gap. */
+const IS_BESIDE = /^(?!\s\s)\P{L}*$/u;
+const IN_BRACKETS = /\([^()]*$/;
 
 /**
  * What changes in a text that says the period of an earlier report or has blanks for it, where `words` say the new one in
@@ -164,41 +165,57 @@ export function periodChanges(text: string, words: string, { from, to }: DateRan
   const offsets = typedOffsets(text);
   const { found, isOpen } = periodsIn(typed);
   const [head, second] = found;
-  if (!head) return [];
+  // "THÁNG 11 VÀ 11 THÁNG ĐẦU NĂM"
+  if (!head || (!isOpen && /\d\s+tháng(?!\s*\d)/iu.test(typed))) return [];
   const isBehindOther =
     second && !BEFORE_OWN.test(typed.slice(0, head.index)) && BEFORE_OWN.test(typed.slice(0, second.index));
   const own = isBehindOther ? second : head;
+  const endOf = ({ 0: old, index }: RegExpExecArray) => index + old.length;
+  const isSpan = ({ groups }: RegExpExecArray) => !(groups?.month ?? groups?.quarter ?? groups?.week);
+  const again = found.find(
+    (one) => one.index > own.index && isSpan(one) && IS_BESIDE.test(typed.slice(endOf(own), one.index)),
+  );
+  const change = (start: number, end: number, said: string) => ({
+    start: offsets[start]!,
+    end: offsets[end]!,
+    text: said,
+  });
+
   const unit = own.groups?.quarter ? 'quarter' : 'month';
   const months = unit === 'quarter' ? 3 : 1;
-  const numberOf = (told = '…') => QUARTERS.indexOf(told.toLowerCase()) + 1 || Number(told);
   const begin = monthOf(from);
   const isBegin = from === `${begin}-01` && (Number(begin.slice(5)) - 1) % months === 0;
-  const isWhole =
-    Boolean(own.groups?.[unit]) && isBegin && to === monthBounds(shiftMonth(begin, months - 1)).to;
+  const isWhole = own.groups?.[unit] && isBegin && to === monthBounds(shiftMonth(begin, months - 1)).to;
+  if (!isWhole) {
+    // "TUẦN 48, KẾ HOẠCH TUẦN 49": of two periods none changes, where one would stay as it was.
+    const isOther = (one: RegExpExecArray) =>
+      one !== own && one !== again && !IN_BRACKETS.test(typed.slice(0, one.index));
+    if (!isOpen && found.some(isOther)) return [];
+    const last = again ?? own;
+    const gap = again ? typed.slice(endOf(own), again.index).replace(/^ /, '') : own.groups?.gap;
+    const lead = gap ?? (typed[own.index - 1] === ':' ? ' ' : '');
+    return [change(own.index, endOf(last), lead + casedLike(last[0], words))];
+  }
 
-  // "THÁNG 11 VÀ 11 THÁNG ĐẦU NĂM", "TUẦN 48, KẾ HOẠCH TUẦN 49": of two periods none changes, where one would stay as it was.
-  if (!isOpen && (/\d\s+tháng(?!\s*\d)/iu.test(typed) || (!isWhole && found.length > 1))) return [];
+  const numberOf = (told = '…') => QUARTERS.indexOf(told.toLowerCase()) + 1 || Number(told);
   return found.flatMap((match) => {
     const { 0: old, index, groups = {} } = match;
-    const range = { start: offsets[index]!, end: offsets[index + old.length]! };
-    const number = groups[unit];
-    if (isOpen && match !== own && !IS_BESIDE.test(typed.slice(own.index + own[0].length, index))) return [];
-    const isNumbered = Boolean(groups.month ?? groups.quarter ?? groups.week);
+    if (isSpan(match)) {
+      return isOpen && match !== again ? [] : change(index, endOf(match), casedLike(old, words));
+    }
+    const number = groups[unit] ?? '';
     // Not a number where a second blank may be for any month.
-    const ahead = match === own ? 0 : (numberOf(number) - numberOf(own.groups?.[unit]) + 12) % (12 / months);
+    const ahead =
+      match === own ? 0 : (numberOf(groups[unit]) - numberOf(own.groups?.[unit]) + 12) % (12 / months);
     // "SO VỚI THÁNG 11/2025"
     const isOfOtherYear = ahead === 0 && groups.year !== own.groups?.year;
-    if (isNumbered && (!(ahead <= 1) || isOfOtherYear)) return [];
-    // "Tháng 11 (từ ngày 01/11 đến ngày 30/11)" says the period twice.
-    if (!isWhole || !number) {
-      const gap = groups.gap ?? (typed[index - 1] === ':' ? ' ' : '');
-      return { ...range, text: gap + casedLike(old, words) };
-    }
+    if (!(ahead <= 1) || isOfOtherYear) return [];
     const [year = '', month] = shiftMonth(begin, ahead * months).split('-');
     const next = Math.ceil(Number(month) / months);
     const isRoman = unit === 'quarter' && !/\d/.test(number);
     const numeral = isRoman ? QUARTERS[next - 1]! : String(next).padStart(isOpen ? 2 : number.length, '0');
     const said = number === number.toUpperCase() ? numeral.toUpperCase() : numeral;
-    return { ...range, text: old.replace(BESIDE_WORD, ' ').replace(number, said).replace(LAST_YEAR, year) };
+    const whole = old.replace(BESIDE_WORD, ' ').replace(number, said).replace(LAST_YEAR, year);
+    return change(index, endOf(match), whole);
   });
 }
