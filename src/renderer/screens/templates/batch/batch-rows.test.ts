@@ -653,7 +653,7 @@ it.each([
   'Bà mẹ',
   'Chị em phụ nữ',
   'Đoàn viên thanh niên',
-  'Các cụ',
+  'Thầy cô bộ môn',
 ])('takes all who stand below "%s" in a list without numbers', (heading) => {
   const made = ['Họ và tên', 'Địa chỉ', 'Chủ hộ'].map((label) =>
     newField({ id: label, sheet: 'Word', label }),
@@ -683,6 +683,8 @@ it.each([
   ['Kính gửi, Tôi tên là, Là phụ huynh của em', 'TT|Họ và tên|Lớp', '- - b', false],
   ['Kính gửi, Tôi tên là, Là phụ huynh của em', 'TT|Họ và tên|Số điện thoại', '- - b', true],
   ['Kính gửi, Tôi tên là', 'TT|Họ và tên|Lớp', '- b', true],
+  ['Kính gửi, Tôi tên là, Số tiền', 'TT|Khách hàng|Số tiền', 'b - c', false],
+  ['Tôi tên là, Chức vụ', 'TT|Họ và tên|Chức vụ', 'b c', false],
 ])('fills the blanks %s below %s from %s', (labels, headings, expected, isUnsure) => {
   const made = labels.split(', ').map((label) => newField({ id: label, sheet: 'Word', label }));
   const rows = [...headings.split('/'), 'a|b|c|d'].map((line, index) => ({

@@ -85,7 +85,9 @@ interface People {
 function peopleOf(fields: readonly Names[], columns: readonly ListColumn[]): People {
   const named = fields.filter((names) => {
     const called = columns.filter(isTitled(names)(saySame));
-    return called.length > 0 ? called.some(holdsPeople) : names.some(isName);
+    return called.length > 0
+      ? called.some(holdsPeople)
+      : names.some((title) => isName(title) || isWriter(title));
   });
   const [first = []] = fields;
   const thing = columns.find(isTitled(first)(saySame));
@@ -94,11 +96,12 @@ function peopleOf(fields: readonly Names[], columns: readonly ListColumn[]): Peo
   if (named.length === 0 && thing && !first.some(isPersonal)) return { people: people.set(first, thing) };
 
   const persons = named.length > 0 ? named : [[titleOf('Họ và tên')]];
-  // "Kính gửi" is an office where somebody writes to it or is sent there.
-  const writer = fields.find((names, index) => {
-    const isBehind = fields[index - 1]?.some(({ said }) => said === 'kinh gui');
-    return names.some((title) => isWriter(title) || (isBehind && isName(title) && !title.whose));
-  });
+  // "Kính gửi" is an office where somebody writes to it or is sent there, but mostly a customer where those are listed.
+  const isBehindOffice = (names: Names) =>
+    fields[fields.indexOf(names) - 1]?.some(({ said }) => said === 'kinh gui') &&
+    names.some((title) => isName(title) && !title.whose);
+  const areServed = columns.some(({ titles }) => titles.some(({ said }) => /^khach(?: hang)?$/.test(said)));
+  const writer = areServed ? undefined : named.find((names) => names.some(isWriter) || isBehindOffice(names));
   const main =
     persons.find(([own]) => own && isWholeName(own)) ??
     persons.find((names) => names.some(({ whose }) => roleOf(whose) >= 0)) ??
@@ -119,9 +122,11 @@ function peopleOf(fields: readonly Names[], columns: readonly ListColumn[]): Peo
   if (addressed && !isTitled(main)(saySame)(addressed)) {
     // "Kính gửi" may be any of several, or the parents of a pupil, who also write about him.
     const areOfPupils = columns.some(({ titles }) => titles.some(isOfPupils));
-    const isParent = main === writer || main.some(isOfLetter) ? areOfPupils : writer && !areOfPupils;
+    const mayBeParent = main.some((title) => isOfLetter(title) || isWriter(title))
+      ? areOfPupils
+      : writer && writer !== main && main.some(isOfPupils) && !areOfPupils;
     const mayBeOther = isName(main[0]!) ? standsIn(addressed) : others().length > 0;
-    if (mayBeOther || isParent) return { people, unsure: addressed };
+    if (mayBeOther || mayBeParent) return { people, unsure: addressed };
   }
   const [foremost, ...further] = others();
   const isAnybody = main.some(({ whose }) => !whose);

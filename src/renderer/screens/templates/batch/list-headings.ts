@@ -4,7 +4,7 @@ import { readFigure } from '@qor/core/typed-numbers';
 import type { ReadRow } from '@qor/office/tables/read-table';
 import type { BatchColumn } from './batch-rows';
 import { columnsFor, type Doubt, type ListColumn } from './list-columns';
-import { arePeople, textOf } from './list-records';
+import { arePeople, headsPeople, textOf } from './list-records';
 import {
   fieldTitlesOf,
   hasOwnNumber,
@@ -54,17 +54,17 @@ const GIVEN_NAME = 'ten';
 function isRecord(rows: readonly ReadRow[], index: number): boolean {
   const texts = rows[index]!.cells.map(textOf);
   if (texts.some((text) => isCounterHeading(text) || titlesOf(text).some(isWholeName))) return false;
-  const hasPeople = (place: number, ...parts: (readonly ReadRow[])[]) =>
-    parts.some((part) => arePeople(part.map(({ cells }) => cells[place])));
+  const hasPeople = (place: number, some: readonly ReadRow[]) =>
+    arePeople(some.map(({ cells }) => cells[place]));
   // "Khách mời" above people is a heading, though "Bác sĩ" beside it might be somebody's name.
   const below = rows.slice(index + 1);
   if (texts.some((text, place) => titlesOf(text).some(isName) && hasPeople(place, below))) return false;
   const others = rows.filter((_, at) => at !== index);
-  // The first of few stands below "Các cụ", and who is called "Hoa" alone among other people.
   return texts.some(
-    (_, place) =>
-      hasPeople(place, [rows[index]!], rows.slice(0, index + 1)) &&
-      (others.length === 0 || hasPeople(place, below, others)),
+    (text, place) =>
+      !headsPeople(text) &&
+      hasPeople(place, rows.slice(0, index + 1)) &&
+      (others.length === 0 || hasPeople(place, others)),
   );
 }
 

@@ -13,10 +13,14 @@ export const textOf = (cell: ReadCell | undefined) =>
   (typeof cell === 'string' ? cell : (cell?.text ?? '')).normalize('NFC');
 
 const FAMILIES =
-  'Nguyễn|Trần|Lê|Phạm|Huỳnh|Hoàng|Phan|Vũ|Võ|Đặng|Bùi|Đỗ|Hồ(?! Chí Minh)|Ngô|Dương|Lý|Đinh|Đào|Đoàn(?! viên )|Trịnh|Trương|Mai|Lại|Tạ|Phùng|Tống|Lương|Lưu|Châu|Quách|Vương|Tô|Tăng|Kiều|Chu|Từ|Thạch|Danh(?! sách)|Tôn|Triệu|Nông|Lò|Vàng|Giàng|Sùng|Quàng';
-/** Not "Thầy cô" and "Chị em phụ nữ", as many are called. */
-const ADDRESSES =
-  '(?:Ông|Bà|Anh|Chị|Cô|Chú|Bác|Em|Thầy|Cháu|Cụ|Bé)(?!(?: (?:ông|bà|chị|cô|chú|bác|mẹ|giáo))*(?:$| (?:em|con|học sinh)(?: |$)))';
+  'Nguyễn|Trần|Lê|Phạm|Huỳnh|Hoàng|Phan|Vũ|Võ|Đặng|Bùi|Đỗ|Hồ(?! Chí Minh)|Ngô|Dương|Lý|Đinh|Đào|Đoàn|Trịnh|Trương|Mai|Lại|Tạ|Phùng|Tống|Lương|Lưu|Châu|Quách|Vương|Tô|Tăng|Kiều|Chu|Từ|Thạch|Danh|Tôn|Triệu|Nông|Lò|Vàng|Giàng|Sùng|Quàng';
+const ADDRESSES = 'Ông|Bà|Anh|Chị|Cô|Chú|Bác|Em|Thầy|Cháu|Cụ|Bé';
+/** How lists head people: "Thầy cô bộ môn", "Đoàn viên thanh niên", "DANH SÁCH HỘ NGHÈO", "ANH CHỊ", but not "Anh chị Khánh" */
+const HEADS_PEOPLE = [
+  new RegExp(`^(?:${ADDRESSES}|Đoàn)(?: \\p{Ll}+)+$`, 'u'),
+  new RegExp(`^(?:danh sách.*|đoàn viên|(?:${ADDRESSES})(?: (?:bà|chị|em|mẹ|con|cô|giáo))+)$`, 'iu'),
+];
+export const headsPeople = (text: string) => HEADS_PEOPLE.some((pattern) => pattern.test(text));
 const GROUPS =
   'phòng|ban|tổ|đội|bộ phận|khối|xưởng|phân xưởng|chi nhánh|nhóm|khoa|đơn vị|khu vực|khu phố|thôn|ấp|xóm|bản|buôn|lớp|bàn(?=\\s\\d)|ca|kíp|đợt|chi (?:bộ|hội|đoàn)';
 const GROUP = new RegExp(`^(?:${GROUPS})\\s`, 'iu');

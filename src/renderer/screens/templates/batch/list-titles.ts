@@ -136,7 +136,7 @@ export const isPersonal = (title: Title) =>
   ![NAME, 'department', 'company', 'address', 'contract', 'plate', 'salary'].includes(title.detail);
 /** "Số" below these is no number of a document, as that below "Quyết định" may be. */
 export const hasOwnNumber = (title: Title) =>
-  isPersonal(title) || /cccd|can cuoc|cmnd|chung minh|ho chieu|tuy than/.test(title.said);
+  isPersonal(title) || /cmnd|chung minh|ho chieu|tuy than/.test(title.said);
 
 /** What says nothing more. */
 const NEEDLESS = new RegExp(
