@@ -107,6 +107,8 @@ describe('the program', () => {
 
   it('loses no change and makes none twice when the browser loses its connection and its cookies', async () => {
     const { page } = program;
+    // A window that is still empty would be loaded again.
+    await shows(page, 'Công việc mới');
     const [{ id: workspaceId }] = (await call(page, 'workspaces.list()')).data as [{ id: string }];
     const names = Array.from({ length: 200 }, (_, index) => `Nhãn ${index}`);
     const browser = await page.browser().target().createCDPSession();

@@ -9,7 +9,7 @@ import type { CloseAnswer, ContentReader } from '../src/main/platform/port';
 import { attach, freePort } from './running-program';
 
 /** All that the host needs of a bridge: the page reports that it is there. */
-const BRIDGE = `globalThis.qor = {};
+const BRIDGE = `globalThis.qor = { app: { info: async () => {} } };
   new WebSocket('ws://' + location.host + '/calls').onopen = ({ target }) => target.send(QOR_TICKET);`;
 
 const HTML = { status: 200, headers: { 'Content-Type': 'text/html' }, body: '<h1>QOR</h1>' };

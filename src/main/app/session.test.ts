@@ -409,8 +409,9 @@ describe('closing', () => {
     const running = session.services!.backup.create().catch(() => {});
     session.closeNow();
     expect(session.services).toBeNull();
-    expect(existsSync(`${session.paths.database}-wal`)).toBe(false);
+    // A backup that had begun still reads the database, and takes its log away at the end.
     await running;
+    expect(existsSync(`${session.paths.database}-wal`)).toBe(false);
     expect(titles(await start())).toEqual(['Nộp thuế']);
   });
 });

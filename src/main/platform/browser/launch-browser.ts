@@ -39,14 +39,16 @@ const LOAD_WHOLE = `{
   const loads = Number(sessionStorage.loads ?? 1);
   sessionStorage.removeItem('loads');
   let first = null;
-  addEventListener('DOMContentLoaded', () => {
-    first = new Set(document.querySelectorAll('script, link'));
+  // Before the scripts run, which add their own.
+  document.addEventListener('readystatechange', () => {
+    first ??= new Set(document.querySelectorAll('script, link'));
   });
   addEventListener('error', ({ target }) => {
     const isFirst = !first || first.has(target);
     if (!isFirst || !target.matches?.('script, [rel=stylesheet]') || loads >= ${MAX_LOADS}) return;
     sessionStorage.loads = loads + 1;
-    location.reload();
+    // A page that is connected again has its cookie, and all that it asked for before has come.
+    qor.app.info().then(() => location.reload());
   }, true);
 }`;
 
