@@ -24,9 +24,9 @@ const WITH_COMMA = new RegExp(
   String.raw`(?<=\S\s+)(?:${PAIRS}|(?:${BEFORE_COMMA})${MORE},)${MORE}(?:,${MORE})*\s*$`,
   'u',
 );
-/** "Số CCCD", "Ngày vào Đảng", "SĐT" */
+/** "Số CCCD", "Ngày vào Đảng", "SĐT", "Phía Đông", but not "Phía Nam điện thoại" of "Xóm Phía Nam điện thoại" */
 const WITH_CAPITAL = new RegExp(
-  String.raw`(?<!\S)(?:(?:Bên|Chủ|Cơ quan|Đại diện|Địa chỉ|Điểm|Độ|Đơn vị|Hạng|Họ|Hộ khẩu|Học sinh|Mã|Năm|Ngày|Người|Nhóm|Nơi|Phía|Số|Tên|Thẻ|Thuế|Tiếng|Tuổi)(?!\S)${MORE}(?: \p{Lu}[^\s\d,]*)?${MORE}|(?:(?:hạng|mã|số|thẻ|thuế) )*[A-ZĐ]{2,}(?: số)?)\s*$`,
+  String.raw`(?<!\S)(?:(?:Bên|Chủ|Cơ quan|Đại diện|Địa chỉ|Điểm|Độ|Đơn vị|Hạng|Họ|Hộ khẩu|Học sinh|Mã|Năm|Ngày|Người|Nhóm|Nơi|Phía(?=(?: \p{Lu}\S*)+(?: giáp)?\s*$)|Số|Tên|Thẻ|Thuế|Tiếng|Tuổi)(?!\S)${MORE}(?: \p{Lu}[^\s\d,]*)?${MORE}|(?:(?:hạng|mã|số|thẻ|thuế) )*[A-ZĐ]{2,}(?: số)?)\s*$`,
   'u',
 );
 /** Captions that also stand in small letters behind anything, or have a capital for each word. */
