@@ -108,16 +108,14 @@ const LABELS: readonly (readonly [ReportSource, RegExp])[] = [
 
 /** What an earlier report has in the cell beside these labels gives way. */
 const PERIOD: readonly ReportSource[] = ['report.period', 'report.from', 'report.to', 'report.createdAt'];
-/**
- * Above the list it stays beside these as it was typed. Beside "Đơn vị:" there may be anything, and beside a signature another.
- */
+/** Above the list it stays beside these as it was typed. Beside "Đơn vị:" there may be anything, beside a signature another. */
 const PERSON: readonly ReportSource[] = ['report.displayName', 'report.jobTitle', 'report.department'];
 
 /** Nothing but room to write, "……" */
 const BLANK = /^(?=.*(?:…|[._]{2}))\P{L}*$/u;
 /** Of "Tháng … năm 20…" a period takes the words, too. */
 const UNITS = /từ|đến|ngày|tuần|tháng|quý|năm/giu;
-/** No value of the label before it: another one, or the motto of the state. */
+/** No value of the label before it: another one, the motto of the state ("CỘNG HÒA" or "HOÀ"), or the source of the form. */
 const IS_APART = /:|Ban hành|Cộng h|Độc lập/iu;
 
 /** What stands around the day of a report, as in "Huế, ngày 30 tháng 11 năm 2026". "Tính đến ngày …" is another. */

@@ -123,6 +123,8 @@ const OWN = [
   String.raw`(?<!\p{L})(?:ngày ${FIRST_DAY}|năm \d{4})$(?<=^\P{L}*báo cáo(?: (?:công việc|công tác|kết quả|tổng kết))* (?:ngày ${FIRST_DAY}|năm \d{4}))`,
 ].map(spaced);
 
+const MAX_CAPTION = 20;
+
 /**
  * The periods that a text says or leaves open. Its blanks count from the one behind "Kỳ báo cáo:" on, and without that only where
  * no period is told outside of brackets: "THÁNG …… (theo Kế hoạch quý I/2026)".
@@ -139,15 +141,25 @@ function periodsIn(text: string): { found: RegExpExecArray[]; isOpen: boolean } 
   return { found: told.find(({ length }) => length > 0) ?? [], isOpen: false };
 }
 
-const MAX_CAPTION = 20;
-/** "Tháng......năm......" */
-const BESIDE_WORD = /(?<=\p{L})(?=[.…_])|(?<=[.…_])(?=\p{L})/gu;
-const LAST_YEAR = RegExp(`${OPEN_YEAR}$`);
-
 /** "TỪ NGÀY …" among capitals, and "từ ngày …" within a sentence. */
 function casedLike(old: string, words: string): string {
   if (/\p{L}{2}/u.test(old) && old === old.toUpperCase()) return words.toUpperCase();
   return /^\p{Ll}/u.test(old) ? words.charAt(0).toLowerCase() + words.slice(1) : words;
+}
+
+/** "Tháng......năm......" */
+const BESIDE_WORD = /(?<=\p{L})(?=[.…_])|(?<=[.…_])(?=\p{L})/gu;
+const LAST_YEAR = RegExp(`${OPEN_YEAR}$`);
+
+/** "THÁNG 11 NĂM 2026", or "QUÝ …/20…", with another month or quarter, which ends in `last`. */
+function retold(old: string, number: string, last: string, months: number): string {
+  const [year = '', month] = last.split('-');
+  const next = Number(month) / months;
+  const isFigure = /\d/.test(number);
+  const isRoman = months > 1 && !isFigure;
+  const numeral = isRoman ? QUARTERS[next - 1]! : String(next).padStart(isFigure ? number.length : 2, '0');
+  const said = number === number.toUpperCase() ? numeral.toUpperCase() : numeral;
+  return old.replace(BESIDE_WORD, ' ').replace(number, said).replace(LAST_YEAR, year);
 }
 
 /** What the report's own period stands behind, where another is told first: "TỒN THÁNG 10, KẾT QUẢ THÁNG 11" */
@@ -185,37 +197,31 @@ export function periodChanges(text: string, words: string, { from, to }: DateRan
   const months = unit === 'quarter' ? 3 : 1;
   const begin = monthOf(from);
   const isBegin = from === `${begin}-01` && (Number(begin.slice(5)) - 1) % months === 0;
-  const isWhole = own.groups?.[unit] && isBegin && to === monthBounds(shiftMonth(begin, months - 1)).to;
-  if (!isWhole) {
+  const last = shiftMonth(begin, months - 1);
+  const ownNumber = own.groups?.[unit];
+  if (!ownNumber || !isBegin || to !== monthBounds(last).to) {
     // "TUẦN 48, KẾ HOẠCH TUẦN 49": of two periods none changes, where one would stay as it was.
     const isOther = (one: RegExpExecArray) =>
       one !== own && one !== again && !IN_BRACKETS.test(typed.slice(0, one.index));
     if (!isOpen && found.some(isOther)) return [];
-    const last = again ?? own;
+    const end = again ?? own;
     const gap = again ? typed.slice(endOf(own), again.index).replace(/^ /, '') : own.groups?.gap;
     const lead = gap ?? (typed[own.index - 1] === ':' ? ' ' : '');
-    return [change(own.index, endOf(last), lead + casedLike(last[0], words))];
+    return [change(own.index, endOf(end), lead + casedLike(end[0], words))];
   }
 
-  const numberOf = (told = '…') => QUARTERS.indexOf(told.toLowerCase()) + 1 || Number(told);
+  const numberOf = (told: string) => QUARTERS.indexOf(told.toLowerCase()) + 1 || Number(told);
   return found.flatMap((match) => {
     const { 0: old, index, groups = {} } = match;
     if (isSpan(match)) {
       return isOpen && match !== again ? [] : change(index, endOf(match), casedLike(old, words));
     }
-    const number = groups[unit] ?? '';
+    const number = groups[unit] ?? '…';
     // Not a number where a second blank may be for any month.
-    const ahead =
-      match === own ? 0 : (numberOf(groups[unit]) - numberOf(own.groups?.[unit]) + 12) % (12 / months);
+    const ahead = match === own ? 0 : (numberOf(number) - numberOf(ownNumber) + 12) % (12 / months);
     // "SO VỚI THÁNG 11/2025"
     const isOfOtherYear = ahead === 0 && groups.year !== own.groups?.year;
     if (!(ahead <= 1) || isOfOtherYear) return [];
-    const [year = '', month] = shiftMonth(begin, ahead * months).split('-');
-    const next = Math.ceil(Number(month) / months);
-    const isRoman = unit === 'quarter' && !/\d/.test(number);
-    const numeral = isRoman ? QUARTERS[next - 1]! : String(next).padStart(isOpen ? 2 : number.length, '0');
-    const said = number === number.toUpperCase() ? numeral.toUpperCase() : numeral;
-    const whole = old.replace(BESIDE_WORD, ' ').replace(number, said).replace(LAST_YEAR, year);
-    return change(index, endOf(match), whole);
+    return change(index, endOf(match), retold(old, number, shiftMonth(last, ahead * months), months));
   });
 }
