@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { OldBrowserError } from '../src/main/platform/browser/launch-browser';
 import { createWindowHost } from '../src/main/platform/browser/window-host';
 import { browserPath } from '../src/main/platform/browser-path.js';
 import type { CloseAnswer, ContentReader } from '../src/main/platform/port';
@@ -61,7 +62,8 @@ it.each(['/', '/first.js', '/first.css'])(
     const files: Record<string, [type: string, body: string]> = {
       '/': [
         'text/html',
-        '<link rel="stylesheet" href="first.css"><script type="module" src="first.js"></script>',
+        // Security software adds the second script, which the browser never gets.
+        '<link rel="stylesheet" href="first.css"><script type="module" src="first.js"></script><script src="http://added.example/main.js"></script>',
       ],
       '/first.css': ['text/css', 'body { color: red }'],
       '/first.js': ['text/javascript', `document.title = getComputedStyle(document.body).color`],
@@ -172,5 +174,29 @@ it.skipIf(process.platform === 'win32')(
     writeFileSync(browser, script, { mode: 0o755 });
     const { origin, show } = await openWindow([browser]);
     expect((await show()).page.url()).toBe(`${origin}/`);
+  },
+);
+
+/** Has a page like every browser, and says that it is one of early 2023. */
+const OLD_BROWSER = `#!${process.execPath}
+const pipe = new (require('node:net').Socket)({ fd: 3 }).on('error', () => {}).on('close', () => process.exit());
+const send = (message) => require('node:fs').writeSync(4, JSON.stringify(message) + '\\0');
+pipe.on('data', (data) => {
+  for (const text of data.toString().split('\\0').filter(Boolean)) {
+    send({ id: JSON.parse(text).id, result: { product: 'Chrome/113.0.5672.63', sessionId: '1' } });
+    send({ method: 'Target.targetCreated', params: { targetInfo: { type: 'page', targetId: '1' } } });
+  }
+});`;
+
+it.skipIf(process.platform === 'win32')(
+  'a browser that is too old for the window gives way to the next, or is named as the reason',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'qor-browser-'));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const old = join(folder, 'old');
+    writeFileSync(old, OLD_BROWSER, { mode: 0o755 });
+    const { origin, show } = await openWindow([old, browserPath()!]);
+    expect((await show()).page.url()).toBe(`${origin}/`);
+    await expect((await openWindow([old])).window.show()).rejects.toBeInstanceOf(OldBrowserError);
   },
 );

@@ -21,6 +21,8 @@ const QUIET = [
   '--disable-sync',
   '--hide-crash-restore-bubble',
   '--metrics-recording-only',
+  // Some offices send even what a computer asks of itself through a proxy.
+  '--no-proxy-server',
   // Else a bar across the window warns of our other flags.
   '--test-type',
   // On Windows a browser may start itself anew, and the new one has no pipe to us.

@@ -7,7 +7,7 @@ import type { Readable, Writable } from 'node:stream';
 import { BrowserPage, MAX_LOADS } from './browser-page';
 import { Devtools } from './devtools';
 import { windowFlags } from './flags';
-import { COOKIE_NAME, HOST_NAME, type Loopback } from './loopback';
+import { COOKIE_NAME, HOST_NAME, LOADING_MS, type Loopback } from './loopback';
 
 /** Offers that a browser makes by itself and that no flag turns off. */
 const PREFERENCES = {
@@ -46,6 +46,8 @@ const LOAD_WHOLE = `{
   addEventListener('error', ({ target }) => {
     const isFirst = !first || first.has(target);
     if (!isFirst || !target.matches?.('script, [rel=stylesheet]') || loads >= ${MAX_LOADS}) return;
+    // Security software adds scripts of its own, which the page refuses each time.
+    if (!(target.src ?? target.href).startsWith(location.origin)) return;
     sessionStorage.loads = loads + 1;
     // A page that is connected again has its cookie, and all that it asked for before has come.
     qor.app.info().then(() => location.reload());
@@ -60,10 +62,18 @@ function removeProfile(folder: string): void {
   }
 }
 
-const STARTING_MS = 30_000;
+/** A browser that opens its window late still needs its request for the page. */
+const STARTING_MS = LOADING_MS - 10_000;
+/** What each way to open the window adds to the time after which people hear that none does. */
+const PATIENCE_MS = 30_000;
 const LEAVING_MS = 1_000;
 const MAX_STARTS = 3;
 const TOOLS_ADDRESS = 'devtools://';
+
+/** The first that can show a popover, as menus and messages are. */
+const OLDEST_VERSION = 114;
+
+export class OldBrowserError extends Error {}
 
 export interface BrowserOptions {
   /** The preferred one first. */
@@ -117,14 +127,22 @@ export async function launchBrowser(options: BrowserOptions): Promise<BrowserPag
   const ways = waysToOpen(options);
   // One that was killed may have left what was typed.
   for (const { isPrivate, profileFolder } of ways) if (!isPrivate) removeProfile(profileFolder);
+  // The clock of a computer that was just switched on may still be put right.
+  const end = performance.now() + ways.length * PATIENCE_MS - LEAVING_MS;
+  let failure = new Error('No browser of this computer opens a window');
   for (const way of ways) {
-    const started = await startBrowser(options, way);
-    // It may also crash while its window comes up.
-    const page = started && (await preparePage(options, started, bridge).catch(() => null));
-    if (page) return page;
-    started?.browser.kill('SIGKILL');
+    if (performance.now() >= end) break;
+    const started = await startBrowser(options, way, end);
+    if (!started) continue;
+    try {
+      return await preparePage(options, started, bridge);
+    } catch (error) {
+      // It may also crash while its window comes up.
+      if (error instanceof OldBrowserError) failure = error;
+      started.browser.kill('SIGKILL');
+    }
   }
-  throw new Error('No browser of this computer opens a window');
+  throw failure;
 }
 
 /**
@@ -134,6 +152,7 @@ export async function launchBrowser(options: BrowserOptions): Promise<BrowserPag
 async function startBrowser(
   options: BrowserOptions,
   { executablePath, profileFolder, isPrivate }: Way,
+  end: number,
 ): Promise<StartedBrowser | null> {
   const { loopback } = options;
   const address = `${loopback.origin}/`;
@@ -153,7 +172,7 @@ async function startBrowser(
     const ended = once(browser, 'exit').catch(() => [null]);
     if (!isPrivate) ended.then(() => removeProfile(profileFolder));
     const devtools = new Devtools(browser.stdio[3] as Writable, browser.stdio[4] as Readable);
-    const targetId = await firstPage(devtools);
+    const targetId = await firstPage(devtools, Math.min(STARTING_MS, end - performance.now()));
     if (targetId) return { browser, devtools, targetId };
     // One that hangs, or that may not be steered, would stay with a window of its own.
     const timer = setTimeout(() => browser.kill('SIGKILL'), LEAVING_MS);
@@ -166,9 +185,9 @@ async function startBrowser(
 }
 
 /** Null when the browser leaves first, or hangs. */
-function firstPage(devtools: Devtools): Promise<string | null> {
+function firstPage(devtools: Devtools, patience: number): Promise<string | null> {
   return new Promise((resolve) => {
-    const timer = setTimeout(() => resolve(null), STARTING_MS).unref();
+    const timer = setTimeout(() => resolve(null), patience).unref();
     devtools.on<{ targetInfo: Target }>('Target.targetCreated', ({ targetInfo }) => {
       if (targetInfo.type !== 'page') return;
       clearTimeout(timer);
@@ -185,6 +204,9 @@ async function preparePage(
   { browser, devtools, targetId }: StartedBrowser,
   bridge: string,
 ): Promise<BrowserPage> {
+  const { product } = await devtools.send<{ product: string }>('Browser.getVersion');
+  const [, version] = /\/(\d+)/.exec(product) ?? [];
+  if (Number(version) < OLDEST_VERSION) throw new OldBrowserError(`${product} is too old`);
   const { sessionId: session } = await devtools.send<{ sessionId: string }>('Target.attachToTarget', {
     targetId,
     flatten: true,

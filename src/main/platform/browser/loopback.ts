@@ -11,8 +11,8 @@ export const COOKIE_NAME = 'qor';
 
 const CALLS_PATH = '/calls';
 const SECRET_BYTES = 32;
-/** How long refusals wait at most for a window to have its page. */
-const LOADING_MS = 10_000;
+/** How long refusals wait at most for a window to have its page. On a computer that was just switched on it takes its time. */
+export const LOADING_MS = 70_000;
 /** Dropped template files: 30 of 12 MiB, and some room for the rest. */
 const MAX_MESSAGE_BYTES = 400 * 1024 * 1024;
 /** Connections that have not shown the secret: how many are kept, and for how long. */
