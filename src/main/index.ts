@@ -1,13 +1,12 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { ErrorCode } from '@qor/core/errors';
 import { APP_ID, IS_PACKAGED } from './app/build';
+import { tellFailedStart } from './app/failed-start';
 import { createLogger } from './app/logger';
 import type { Program } from './app/program';
 import { HIDDEN_FLAG } from './app/startup';
 import { userDataOf } from './app/user-data';
 import { readRendererFile } from './app/window';
-import { isDiskFull } from './base/file-errors';
 import { createPaths } from './base/paths';
 import { takeInstance } from './platform/browser/instance-lock';
 import { createWindowHost } from './platform/browser/window-host';
@@ -63,22 +62,11 @@ async function openDesktop(host?: WindowHost): Promise<Desktop> {
   return createDesktop({ name: 'QOR', appId: APP_ID, tempFolder: paths.temp, windowProcess });
 }
 
-function stateAfter(error: unknown): string {
-  if ((error as { code?: unknown } | null)?.code === ErrorCode.FILE_CORRUPTED) {
-    return `Dữ liệu trong QOR bị hỏng hoặc bị thiếu. QOR chưa thay đổi gì.\nĐể dùng lại một bản sao lưu, hãy đổi tên thư mục ${paths.vault} rồi mở lại QOR.`;
-  }
-  const state = 'Dữ liệu của bạn chưa bị thay đổi.';
-  if (isDiskFull(error)) return `Ổ đĩa đã đầy. Hãy giải phóng dung lượng rồi thử lại.\n${state}`;
-  if (browserPaths().length > 0) return state;
-  return `Máy này chưa có trình duyệt nào để QOR hiện cửa sổ. Hãy cài Microsoft Edge hoặc Google Chrome rồi mở lại QOR.\n${state}`;
-}
-
 /** What cannot be shown here goes up to the launcher, which needs nothing but the system for its message. */
 async function reportFatal(error: unknown): Promise<never> {
   logger.error('startup', error);
   const { messages } = await openDesktop();
-  const text = `${stateAfter(error)}\nChi tiết được ghi tại: ${paths.logs}`;
-  await messages.showError('QOR không thể khởi động', text);
+  await tellFailedStart(messages, error, paths);
   process.exit(1);
 }
 

@@ -55,7 +55,7 @@ async function startProgram(tray: Tray | null = null) {
   const host: WindowHost = { origin: '', processId: null, handle() {}, createWindow, close: async () => {} };
   const desktop: Desktop = {
     dialogs: idle(),
-    messages: idle(),
+    messages: { ask: async () => 0, showError: async (title) => void happened.push(title) },
     notifications: idle(),
     secrets: idle(),
     system: idle(),
@@ -75,7 +75,7 @@ async function startProgram(tray: Tray | null = null) {
   await program.start();
   happened.length = 0;
   const askToClose = () => createWindow.mock.lastCall![0].onCloseRequest();
-  return { program, happened, folder, askToClose };
+  return { program, happened, folder, window, askToClose };
 }
 
 it('whoever quits with the window closed and then stays to save gets the window', async () => {
@@ -83,6 +83,13 @@ it('whoever quits with the window closed and then stays to save gets the window'
   state.mayLoseUnsaved = false;
   await program.quit();
   expect(happened).toEqual(['window']);
+});
+
+it('whoever clicks the icon of a program whose window cannot open reads once why', async () => {
+  const { program, happened, window } = await startProgram();
+  window.show = () => Promise.reject(new Error('No browser'));
+  await Promise.all([program.showWindow(), program.showWindow()]);
+  expect(happened).toEqual(['window', 'QOR không thể khởi động', 'window']);
 });
 
 it('a window that is closed to the tray is locked before it is hidden', async () => {

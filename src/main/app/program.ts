@@ -17,6 +17,7 @@ import { createUpdater } from '../update/create-updater';
 import type { UpdateService } from '../update/update-service';
 import { IS_PACKAGED, VERSION } from './build';
 import { createFirewall, lanOptions } from './development-lan';
+import { tellFailedStart } from './failed-start';
 import type { Logger } from './logger';
 import { createNotifier, type Notifier } from './notifier';
 import { createPrinter, type Printer } from './printer';
@@ -163,7 +164,11 @@ export class Program {
   }
 
   async showWindow(): Promise<void> {
-    await this.#mainWindow.show().catch((error) => this.#parts.logger.error('window', error));
+    const { logger, desktop, paths } = this.#parts;
+    await this.#mainWindow.show().catch((error) => {
+      logger.error('window', error);
+      return tellFailedStart(desktop.messages, error, paths);
+    });
   }
 
   /** Ends the program, unless somebody stays to save a design. */
