@@ -88,6 +88,25 @@ it('closes what a saved file lacks for the next file and for a dialog, but not f
   await expect.element(page.getByText('{{quỹ}}')).not.toBeInTheDocument();
 });
 
+it('leaves all buttons of a drawer free, however much it says', async () => {
+  await render(
+    <>
+      <Modal title="Ngăn" placement="right" width={560} onClose={() => {}} />
+      <ToastLayer />
+    </>,
+  );
+  for (const text of ['Đã xóa', 'Không lưu được. '.repeat(9)])
+    showToast({ text, action: { label: 'Hoàn tác', run() {} } });
+  await expect.element(page.getByText('Đã xóa')).toBeVisible();
+  const drawer = page.getByRole('dialog').element();
+  for (const width of [1366, 900]) {
+    await page.viewport(width, 768);
+    const { left, right } = page.getByRole('status').element().getBoundingClientRect();
+    expect(left).toBeGreaterThan(0);
+    expect(right).toBeLessThan(drawer.getBoundingClientRect().left);
+  }
+});
+
 it('offers its action at the next Tab, also from what has inherited the focus, and gives the focus back', async () => {
   const undo = vi.fn();
   const rows = (...names: string[]) => (
