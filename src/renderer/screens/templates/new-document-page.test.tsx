@@ -98,6 +98,19 @@ it('marks what is missing, outlives a reload, and files the document once howeve
   await expect.poll(() => useUiStore.getState().openDocumentId).toBe('made');
 });
 
+it('keeps the end of a long text above the bar while it is typed', async () => {
+  await openForm(templateOf([RECEIVER, field('B2', 'Nội dung', { type: 'multiline' })]));
+  const edges = () => {
+    const { top, bottom } = textbox('Nội dung').element().getBoundingClientRect();
+    return { top, bottom, bar: button('Tạo tờ trình').element().parentElement!.getBoundingClientRect().top };
+  };
+  await receiver().click();
+  // So low that only the edge of the field is in sight.
+  await page.viewport(1280, Math.round(800 - edges().bar + edges().top + 6));
+  await userEvent.keyboard(`{Tab}${'Kính gửi{Enter}'.repeat(10)}`);
+  expect(edges().bottom).toBeLessThan(edges().bar);
+});
+
 it('makes no document with a day that nobody could know, and keeps that beside its hour', async () => {
   const time = { ...defaultTime(), parts: ['day', 'month', 'year', 'hour', 'minute'] as const };
   const bridge = await openForm(templateOf([field('B6', 'Họp lúc', { type: 'dateTime', time })]));
