@@ -28,3 +28,19 @@ it('opens where it has room, counting entries that do not apply', async () => {
   await page.getByRole('button', { name: 'Ngắn' }).click();
   expect(topOf('Xóa')).toBeGreaterThan(topOf('Ngắn'));
 });
+
+it('keeps every entry in reach where it fits neither below nor above', async () => {
+  await page.viewport(600, 400);
+  const onSelect = vi.fn();
+  const names = Array.from({ length: 8 }, (_, index) => `Việc ${index + 1}`);
+  await render(
+    <div style={{ paddingTop: 150 }}>
+      <MoreMenu label="Thêm" items={names.map((label) => ({ label, icon: 'copy', onSelect }))} />
+    </div>,
+  );
+  for (const name of [names[0]!, names.at(-1)!]) {
+    await page.getByRole('button', { name: 'Thêm' }).click();
+    await page.getByRole('button', { name }).click();
+  }
+  expect(onSelect).toHaveBeenCalledTimes(2);
+});

@@ -7,6 +7,8 @@ import { usePopover } from '../../ui/use-popover';
 
 /** Reckoned per entry, in pixels, to find out whether the menu fits below its button. */
 const MORE_MENU_ITEM_HEIGHT = 40;
+/** What stays free between the button, the menu and the edge of the window. */
+const MORE_MENU_GAPS = 8;
 
 export interface MoreMenuItem {
   label: string;
@@ -28,11 +30,14 @@ interface MoreMenuProps {
 /** The further actions of a list, a card or a dialog. */
 export function MoreMenu({ label, text, items, className }: MoreMenuProps) {
   const { isOpen, setIsOpen, close, ref, onKeyDown } = usePopover();
-  const [opensUpward, setOpensUpward] = useState(false);
+  const [{ opensUpward, maxHeight }, setPlace] = useState({ opensUpward: false, maxHeight: 0 });
 
+  /** Where it fits neither below nor above, it scrolls on the side that has more room. */
   function toggle(button: HTMLElement): void {
-    const { bottom } = button.getBoundingClientRect();
-    setOpensUpward(bottom + items.length * MORE_MENU_ITEM_HEIGHT > innerHeight);
+    const { top, bottom } = button.getBoundingClientRect();
+    const below = innerHeight - bottom;
+    const opensUpward = items.length * MORE_MENU_ITEM_HEIGHT > below && top > below;
+    setPlace({ opensUpward, maxHeight: (opensUpward ? top : below) - MORE_MENU_GAPS });
     setIsOpen(!isOpen);
   }
 
@@ -58,7 +63,10 @@ export function MoreMenu({ label, text, items, className }: MoreMenuProps) {
         {text}
       </button>
       {isOpen && (
-        <div className={classes('more-menu__items', opensUpward && 'more-menu__items--upward')}>
+        <div
+          className={classes('more-menu__items', opensUpward && 'more-menu__items--upward')}
+          style={{ maxHeight }}
+        >
           {items.map(
             (item) =>
               item && (
