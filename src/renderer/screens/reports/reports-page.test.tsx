@@ -102,6 +102,8 @@ it('folds steps beyond the fourth, counts all work of a workspace, and exports o
   await button('Xem thêm 1 việc con').click();
   await expect.element(page.getByText('↳ Bước 5.5')).toBeVisible();
 
+  // The window of the tests is half a screen wide.
+  expect(button('Bốn').element().clientHeight).toBeLessThan(30);
   await button('Xuất chi tiết: Bốn').click();
   await expect.element(page.getByRole('checkbox', { checked: true })).toHaveAccessibleName(/^Bốn/);
 });
