@@ -1,7 +1,7 @@
 import type { FileWarnings } from '@qor/office/page-model';
 import type { ReadCell } from '@qor/office/tables/read-table';
 import { expect, it } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { type Locator, page, userEvent } from 'vitest/browser';
 import type { GeneratedDocument } from '../../../shared/records/templates';
 import { refuse } from '../../testing/fake-bridge';
 import { lastToast } from '../../testing/finders';
@@ -169,6 +169,18 @@ it('says why no row can be made where the template asks for a list', async () =>
   await textbox('Họ tên, dòng 1').fill('An');
   await button('Tạo 1 tờ trình').click();
   await expect.poll(() => lastToast()?.text).toMatch(/^Mẫu này bắt buộc nhập danh sách \(Tên hàng\)/);
+});
+
+it('shows a row in half a screen, whatever stands above the rows', async () => {
+  const template = templateOf([field('B2', 'Họ tên'), field('B2', 'Kho', { sheet: 'Thu' })]);
+  await openTemplates('/form/batch', { templates: { get: () => template } });
+  await page.viewport(372, 330);
+  await paste('Họ tên, dòng 1', 'An\n'.repeat(250));
+  await expect.element(page.getByText('Mỗi lần chỉ tạo tối đa 200')).toBeInTheDocument();
+  const bottomOf = (locator: Locator) => locator.element().getBoundingClientRect().bottom;
+  expect(bottomOf(textbox('Tên tờ trình, dòng 1'))).toBeLessThan(
+    bottomOf(page.getByRole('region', { name: 'Tạo hàng loạt' })),
+  );
 });
 
 it('takes a paste back before what was typed earlier', async () => {
