@@ -60,6 +60,13 @@ it('asks before it takes a document from another task, and undoes a link and an 
   ]);
 });
 
+it('shows documents to choose from in the lowest window', async () => {
+  await page.viewport(683, 330);
+  await openSection();
+  await buttonWith('Thêm giấy tờ').click();
+  await expect.element(buttonWith('Biên bản')).toBeInViewport({ ratio: 1 });
+});
+
 it('finds one of six usable templates by its type, and fills it in for the task', async () => {
   const templates = Array.from({ length: 8 }, (_, index) => ({
     id: `t${index}`,
