@@ -37,6 +37,7 @@ export const workspace = {
   tags: 'Nhãn (tag)',
   addStatus: 'Thêm trạng thái',
   addTag: 'Thêm nhãn',
+  removeTag: 'Xóa nhãn này? Mọi công việc đang gắn nó vẫn còn, chỉ mất nhãn này.',
   documentStatuses: 'Trạng thái giấy tờ riêng',
   documentStatusesHint:
     'Đặt tên trạng thái theo cách làm việc của bạn, ví dụ "Chờ kế toán". Mỗi trạng thái riêng tương ứng một trạng thái có sẵn để tính ngày và thống kê.',

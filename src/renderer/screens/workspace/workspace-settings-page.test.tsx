@@ -66,7 +66,7 @@ it('moves a status again before the first move is loaded', async () => {
   );
 });
 
-it('asks where the tasks of a status go, and what it removes with a document type, but not with a tag', async () => {
+it('asks where the tasks of a status go, and before it removes a tag or a document type', async () => {
   await openWorkspace(<WorkspaceSettingsPage />);
   await button('Xóa trạng thái: Cần làm').click();
   await page.getByRole('combobox', { name: 'Chuyển công việc sang' }).selectOptions('Xong');
@@ -74,6 +74,8 @@ it('asks where the tasks of a status go, and what it removes with a document typ
   expect(bridge.sent('statuses.remove')).toEqual([{ id: 'todo', moveToStatusId: 'done' }]);
 
   await button('Xóa: Thuế').click();
+  expect(bridge.sent('tags.remove')).toEqual([]);
+  await button('Xóa').click();
   expect(bridge.sent('tags.remove')).toEqual([{ id: 'tag' }]);
 
   await button('Xóa: Tờ trình').click();

@@ -27,6 +27,7 @@ export function WorkspaceSettingsPage() {
         addLabel={texts.addTag}
         items={tags}
         calls={ipcClient.tags}
+        removeQuestion={texts.removeTag}
       />
       <NamedItemsSettings
         workspaceId={id}

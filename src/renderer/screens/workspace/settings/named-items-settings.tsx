@@ -11,7 +11,7 @@ interface NamedItemsSettingsProps {
   items: readonly NamedItem[];
   calls: typeof ipcClient.tags | typeof ipcClient.documentTypes;
   /** Asked before an item is removed. */
-  removeQuestion?: string;
+  removeQuestion: string;
 }
 
 /** Labels of the workspace that have no more than a name and a colour. */
@@ -36,11 +36,7 @@ export function NamedItemsSettings({
             actions={
               <RemoveButton
                 label={`${uiTexts.common.remove}: ${item.name}`}
-                question={
-                  removeQuestion
-                    ? { title: item.name, body: removeQuestion, confirmLabel: uiTexts.common.remove }
-                    : undefined
-                }
+                question={{ title: item.name, body: removeQuestion, confirmLabel: uiTexts.common.remove }}
                 onRemove={() => save(() => calls.remove({ id: item.id }))}
               />
             }
