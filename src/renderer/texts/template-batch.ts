@@ -44,6 +44,6 @@ export const templateBatch = {
   start: (count: number) => (count > 0 ? `Tạo ${count} tờ trình` : 'Tạo tờ trình'),
   stop: 'Dừng lại',
   progress: (index: number, total: number) => `Đang tạo ${index + 1}/${total}…`,
-  finished: (made: number, failed: number) =>
-    failed > 0 ? `Đã tạo ${made} tờ trình, ${failed} không tạo được.` : `Đã tạo ${made} tờ trình.`,
+  finished: (made: number, failed: number, left: number) =>
+    `Đã tạo ${made} tờ trình${failed > 0 ? `, ${failed} không tạo được` : ''}${left > 0 ? `, còn ${left} chưa tạo` : ''}.`,
 };

@@ -208,22 +208,39 @@ it('tells once what all the documents lack, and goes on telling it until somebod
   });
 });
 
-it('takes no more than 200 rows, and stops after the row that is being made', async () => {
-  const bridge = await openBatch();
+it('takes no more than 200 rows', async () => {
+  await openBatch();
   await paste('Họ tên, dòng 2', 'An\n'.repeat(250));
   await expect.element(page.getByText('Mỗi lần chỉ tạo tối đa 200')).toBeVisible();
-  const second = pendingDocument();
+  await expect.element(button('Tạo 199 tờ trình')).toBeVisible();
+});
+
+it('takes second clicks for the first, stops by a later one, and then makes the rest', async () => {
+  const bridge = await openBatch();
+  await paste('Họ tên, dòng 1', 'An\nBình\nCúc\nDũng\nGiang');
+  const documents = [pendingDocument(), pendingDocument()];
+  const sent = () => bridge.sent('templates.generate');
   bridge.answer({
-    templates: {
-      generate: () => (bridge.sent('templates.generate').length === 2 ? second.promise : made('first')),
-    },
+    templates: { generate: ({ title }) => documents[sent().length - 1]?.promise ?? made(title) },
   });
-  await page.getByText('Tạo 199 tờ trình').click();
-  await expect.element(page.getByText('Đang tạo 2/199…')).toBeVisible();
-  await page.getByText('Dừng lại').click();
-  second.resolve(made('second'));
-  await expect.element(page.getByText('Đã tạo 2 tờ trình.')).toBeVisible();
-  expect(bridge.sent('templates.generate')).toHaveLength(2);
+  await button('Tạo 5 tờ trình').click();
+  await button('Dừng lại').click();
+  documents[0]!.resolve(made('first'));
+  await expect.element(page.getByText('Đang tạo 2/5…')).toBeVisible();
+
+  const aSecond = () => new Promise((resolve) => setTimeout(resolve, 1000));
+  await aSecond();
+  await button('Dừng lại').click();
+  documents[1]!.resolve(made('second'));
+  await expect.element(page.getByText('Đã tạo 2 tờ trình, còn 3 chưa tạo.')).toBeVisible();
+  await button('Tạo 3 tờ trình').click();
+  expect(sent()).toHaveLength(2);
+
+  await aSecond();
+  await button('Tạo 3 tờ trình').click();
+  await expect.element(page.getByText('Đã tạo 3 tờ trình.')).toBeVisible();
+  const names = ['An', 'Bình', 'Cúc', 'Dũng', 'Giang'];
+  expect(sent()).toMatchObject(names.map((name) => ({ title: `Phiếu - ${name}` })));
 });
 
 it('knows after a screen lock which rows were made, also the one that was under way', async () => {

@@ -3,7 +3,7 @@ import { readySheets } from '@qor/core/field-checks';
 import { sourceContext } from '@qor/core/source-context';
 import { isAsked, type TemplateField } from '@qor/core/template-fields';
 import { resolveDocument } from '@qor/core/template-values';
-import { useMemo, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import type { TemplateDetails } from '../../../../shared/records/templates';
 import { ipcClient } from '../../../client/ipc-client';
 import { useUiStore } from '../../../client/ui-state';
@@ -39,6 +39,9 @@ import { type BatchResult, useBatchGeneration } from './use-batch-generation';
 
 const texts = uiTexts.template.batch;
 
+/** So soon after a click, another one on the button was meant for what it said before. */
+const SECOND_CLICK_MS = 1000;
+
 export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
   const { showToast, dismissFound } = useUiStore.getState();
   const sheets = useMemo(
@@ -60,6 +63,7 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
   const [result, setResult] = useKeptState<BatchResult | null>('result', () => null);
   const { states, progress, run, stop, reset } = useBatchGeneration();
   const isRunning = progress !== null;
+  const pressed = useRef({ at: Number.NEGATIVE_INFINITY, wasRunning: false });
   const isToMake = (row: BatchRow) => !checkRow(row).isBlank && states[row.key]?.kind !== 'done';
   const toMake = rows.filter(isToMake);
   const ready = toMake.filter((row) => checkRow(row).invalid.length === 0);
@@ -91,11 +95,20 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
       const made = await run(items);
       setResult(made);
       dismissFound();
-      if (made.found) showToast({ text: texts.finished(made.ids.length, made.failed), found: made.found });
+      if (made.found) showToast({ text: finishedText(made), found: made.found });
     }
     if (wrong === 0) return;
     showToast({ text: needed.length > 0 ? listsNote : texts.wrongRows(wrong), tone: 'danger' });
     focusFirstInvalid();
+  }
+
+  function startOrStop(): void {
+    const { at, wasRunning } = pressed.current;
+    const now = performance.now();
+    if (wasRunning !== isRunning && now - at < SECOND_CLICK_MS) return;
+    pressed.current = { at: now, wasRunning: isRunning };
+    if (isRunning) stop();
+    else start();
   }
 
   return (
@@ -162,15 +175,12 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
           {texts.addRow}
         </Button>
         <p role="status" className="batch-footer__status figures">
-          {progress
-            ? texts.progress(progress.done, progress.total)
-            : result && texts.finished(result.ids.length, result.failed)}
+          {progress ? texts.progress(progress.done, progress.total) : result && finishedText(result)}
         </p>
         <Button
           variant={isRunning ? 'danger' : 'primary'}
           disabled={!isRunning && (toMake.length === 0 || !documentDate)}
-          // The second click of a double click would stop what the first has started.
-          onClick={({ detail }) => detail < 2 && (isRunning ? stop() : start())}
+          onClick={({ detail }) => detail < 2 && startOrStop()}
         >
           {isRunning
             ? texts.stop
@@ -182,6 +192,8 @@ export function BatchGenerateForm({ template }: { template: TemplateDetails }) {
     </>
   );
 }
+
+const finishedText = ({ ids, failed, left }: BatchResult) => texts.finished(ids.length, failed, left);
 
 /** What the chosen sheet makes of a row. Rows never change in place, so each is checked once. */
 function useBatchSheet(template: TemplateDetails, sheet: string, documentDate: string) {

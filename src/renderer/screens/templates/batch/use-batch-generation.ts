@@ -15,7 +15,8 @@ export interface BatchResult {
   failed: number;
   /** What these documents lack. */
   found?: FileWarnings;
-  isStopped: boolean;
+  /** The rows that a stop has spared. A later run makes them. */
+  left: number;
 }
 
 interface BatchItem {
@@ -51,7 +52,7 @@ export function useBatchGeneration() {
       }
     }
     setProgress(null);
-    return { ids, failed, found: untold(files), isStopped: isStopped.current };
+    return { ids, failed, found: untold(files), left: items.length - ids.length - failed };
   }
 
   return {
