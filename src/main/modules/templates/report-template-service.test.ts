@@ -128,6 +128,33 @@ it('names what the form still says of the month before, and changes no word of i
   expect(cellsOf(bytes)).toMatchObject({ A1: title, B5: lines.B6, A7: lines.A8 });
 });
 
+it('names the counts below a sum, and a filled sheet that is called after another month', async () => {
+  const list = { A1: 'Công việc', B1: 'Kết quả', A2: 'Kho', B2: 'Xong' };
+  const counts = {
+    ...{ A4: 'Tổng số công việc', B4: 41, A5: 'Số việc đã hoàn thành', B5: 36 },
+    A6: 'Số nhiệm vụ quá hạn: 3',
+    ...{ A8: 'Tổng số nhiệm vụ', B8: '=COUNTA(A2:A2)', A9: 'Đang làm', B9: 5 },
+  };
+  const { service, id, values } = await open({
+    'Tháng 10': list,
+    'Tháng 11': { ...list, ...counts },
+    'Tháng 9': { A1: 'Chưa có' },
+  });
+  const { found } = await service.fill({
+    id,
+    fields: values.config.fields,
+    values: { 'report.from': '2026-12-01', 'report.to': '2026-12-31' },
+    rows: [{ 'task.title': 'Thuế' }],
+  });
+  expect(found.warningPlaces?.otherPeriod).toEqual([
+    'Tháng 11',
+    'Tổng số công việc 41',
+    'Số việc đã hoàn thành 36',
+    counts.A6,
+    'Đang làm 5',
+  ]);
+});
+
 it('writes progress as numbers shown as per cent, which the formulas of the form go on counting', async () => {
   const totals = { B3: '=COUNTIF(B2:B2,"100%")', B4: '=AVERAGE(B2:B2)', B5: '=SUM(B2:B2)/COUNTA(A2:A2)' };
   const { service, id, values } = await open({ Tuần: { A1: 'Công việc', B1: '% hoàn thành', ...totals } });

@@ -194,8 +194,12 @@ function writingOf(
 
 const ENDS_IN_PERIOD = /(?:^|\s)(?:ngày|tháng|tuần|quý|kỳ)\P{L}*$/iu;
 
-/** What stands behind a sum: "Hoàn thành: 29", "Tỷ lệ" | 78%. */
-const COUNTED = /^\P{L}*(?:(?:(?:đã|chưa) )?(?:hoàn thành|xong)|đang|trễ|quá hạn|t[ỷỉ] lệ)(?!\p{L})\D*\d/iu;
+/** What stands behind a sum: "Hoàn thành: 29", "Số việc đã xong" | 36, "Tỷ lệ" | 78%. */
+const COUNTED =
+  /^\P{L}*(?:số (?:lượng )?(?:(?:công )?việc|nhiệm vụ) )?(?:(?:(?:đã|chưa) )?(?:hoàn thành|xong)|đang|trễ|quá hạn|t[ỷỉ] lệ)(?!\p{L})\D*\d/iu;
+
+/** "Tháng 11" and "BC tháng 11-2026", but not "Tháng 11-12". */
+const ONE_MONTH = /tháng ?\d+(?:\D+\d{4})?$/iu;
 
 /** A text, and the figure in the next filled cell where it has none itself: "Tổng số việc:" | 4, "Tháng" | 2. */
 function withFigure(
@@ -232,10 +236,14 @@ function textsOfOtherPeriod(
   );
   const filled = new Set(marks.map(({ sheet }) => sheet));
   const textsIn = (sheet: Sheet): string[] => {
-    const texts: string[] = [];
-    /** The row of the last typed sum, or of a figure right behind it. */
-    let sumRow = Number.NEGATIVE_INFINITY;
     const isOwn = filled.has(sheet.name);
+    // Where each month has a sheet, the others are rightly called after theirs.
+    const texts =
+      isOwn && ONE_MONTH.test(sheet.name) && tellsOtherPeriod(sheet.name, period) ? [sheet.name] : [];
+    /** The row of the last sum, or of a typed figure right behind it. */
+    let sumRow = Number.NEGATIVE_INFINITY;
+    /** Else only what has its figure beside it was surely counted. */
+    let isSumTyped = false;
     const isWritten = (address: CellAddress) => written.has(nameOf(sheet.name, address));
     for (const [address] of sheet.cells()) {
       const text = sheet.displayText(address).trim();
@@ -246,10 +254,12 @@ function textsOfOtherPeriod(
       const isBehindSum = address.row <= sumRow + 1;
       const needsFigure = beside === undefined && (isSum || isBehindSum || ENDS_IN_PERIOD.test(text));
       const whole = needsFigure ? withFigure(sheet, address, text, isWritten) : text;
-      const isCounted = isSum ? /\d/.test(whole) : isBehindSum && COUNTED.test(whole);
-      const isTyped = isOwn && beside === undefined && isCounted && !sheet.hasFormula(address);
-      if (isTyped) sumRow = address.row;
-      if (isTyped || tellsOtherPeriod(beside ?? whole, period)) texts.push(whole);
+      const isTyped = isOwn && beside === undefined && /\d/.test(whole) && !sheet.hasFormula(address);
+      if (isSum) isSumTyped = isTyped;
+      const isCount = isBehindSum && COUNTED.test(whole) && (isSumTyped || whole !== text);
+      const isOld = isTyped && (isSum || isCount);
+      if (isOld || (isSum && isOwn)) sumRow = address.row;
+      if (isOld || tellsOtherPeriod(beside ?? whole, period)) texts.push(whole);
     }
     if (texts.length === 0 || isOwn) return texts;
     const hasWork = suggestReportFields(gridOf(workbook, sheet.name).cells).some(isWork);
