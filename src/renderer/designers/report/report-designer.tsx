@@ -241,6 +241,9 @@ function useTrial(
   );
 }
 
+/** What an earlier report has counted: "41", "1.250", "78 %". But "1." numbers a line, and "20…" is a blank. */
+const FIGURES = /^\d(?:[\d\s.,/-]*[\d%])?$/;
+
 interface BindingsProps {
   design: DesignSession<ReportDesignState>;
   edits: EditSession;
@@ -258,11 +261,13 @@ function Bindings({ design, edits, sheet, problems, activeId, offersCell, onActi
   const classNames = useClassificationNames();
   const { drafts, changeFields } = design;
   const chosen = edits.selection.from;
-  const [cell, text] = [cellName(chosen), (sheet && cellAt(sheet, chosen)?.text) ?? ''];
+  const content = sheet && cellAt(sheet, chosen);
+  const [cell, text] = [cellName(chosen), content?.text ?? ''];
 
   function add(source: ReportSource): void {
     const id = crypto.randomUUID();
-    const keepsText = !isTaskSource(source) && text.trim() !== '';
+    const hasWords = text.trim() !== '' && !content?.isNumber && !FIGURES.test(text.trim());
+    const keepsText = !isTaskSource(source) && hasWords;
     const detail = defaultReportDetail(source, classNames);
     changeFields((others) => [...others, { id, sheet: edits.sheetName, cell, source, detail, keepsText }]);
     onActivate(id);

@@ -28,7 +28,9 @@ const TEMPLATES = ['Tuần', 'Tháng'].map(
   }),
 );
 
-async function openDialog(binding = TITLES) {
+const LABELS: Parameters<typeof sheetPreview>[0] = { A1: 'Phòng ban:', B3: 'Công việc' };
+
+async function openDialog(binding = TITLES, cells = LABELS) {
   await page.viewport(1280, 820);
   openVault();
   const bridge = installFakeBridge({
@@ -45,7 +47,7 @@ async function openDialog(binding = TITLES) {
           revision: 0,
         },
       }),
-      preview: () => sheetPreview({ A1: 'Phòng ban:', B3: 'Công việc' }),
+      preview: () => sheetPreview(cells),
       keepDesign: () => ({ problems: {} }),
       save: ({ id }) => ({ id }),
     },
@@ -77,6 +79,27 @@ it('binds a label to the figure that it names, behind its text, and saves by key
     .poll(() => bridge.sent('reportTemplates.save'))
     .toMatchObject([{ values: { config: { fields } } }]);
 });
+
+it.each<[string | { text: string; isNumber: true }, boolean]>([
+  ['41', false],
+  ['12,5 %', false],
+  [{ text: '41 việc', isNumber: true }, false],
+  ['41 việc', true],
+  ['1.', true],
+  ['...../50', true],
+])(
+  'writes in place of a figure, and behind words, unless the user says otherwise: %j',
+  async (content, keepsText) => {
+    const { bridge } = await openDialog(TITLES, { A1: content });
+    const kept = () => bridge.sent('reportTemplates.keepDesign').at(-1);
+    const saying = (isKept: boolean) => ({ values: { config: { fields: [{}, { keepsText: isKept }] } } });
+    await page.getByRole('combobox', { name: 'Chọn dữ liệu cho ô A1…' }).selectOptions('report.counted');
+    await expect.poll(kept).toMatchObject(saying(keepsText));
+    await page.getByLabelText('Giữ chữ sẵn có trong ô').click();
+    await page.getByRole('combobox', { name: 'Dữ liệu', exact: true }).last().selectOptions('report.done');
+    await expect.poll(kept).toMatchObject(saying(!keepsText));
+  },
+);
 
 it('removes a binding at the first click, though the panel of the chosen cell goes', async () => {
   const { bridge } = await openDialog();
