@@ -531,6 +531,11 @@ it.each([
   ['Số', 'Số|Họ tên', '12|An', '12'],
   ['Số', 'Số\nPassport|Họ tên', 'B1234567|An', ''],
   ['Số', 'STT|CCCD', 'STT|Số\n1|0211', ''],
+  ['Kính mời', 'Ông/Bà|Chức vụ', 'Lò Thị Inh|Giám đốc\nTrần Văn Pản|Lái xe', 'Lò Thị Inh'],
+  ['Họ và tên', 'Đồng chí|Chức vụ', 'Lò Thị Inh|Bí thư\nTrần Văn Pản|Đoàn viên', 'Lò Thị Inh'],
+  ['Ông/Bà', 'Ông/Bà|Họ và tên', 'Bà|Lò Thị Inh', 'Lò Thị Inh'],
+  ['Anh/Chị', 'STT|Anh/Chị|Họ tên', '1|Chị|Lò Thị Inh', 'Lò Thị Inh'],
+  ['Họ và tên', 'Kính gửi|Ban Giám đốc', 'Họ và tên|Quan hệ\nLò Thị Inh|Vợ', 'Lò Thị Inh'],
 ])('finds for {{%s}} below %j what stands in %j', (token, headings, record, expected) => {
   const create = () => crypto.randomUUID();
   const [made] = fieldsFromPlaceholders([{ sheet: 'Word', cell: 'P1', token }], create);
@@ -685,6 +690,8 @@ it.each([
   ['Kính gửi, Tôi tên là', 'TT|Họ và tên|Lớp', '- b', true],
   ['Kính gửi, Tôi tên là, Số tiền', 'TT|Khách hàng|Số tiền', 'b - c', false],
   ['Tôi tên là, Chức vụ', 'TT|Họ và tên|Chức vụ', 'b c', false],
+  ['Ông bà, Họ và tên', 'TT|Ông bà|Họ và tên/1|Bà|Lò Thị Inh', 'Bà Lò Thị Inh', false],
+  ['Ông bà, Người nhận', 'TT|Ông bà|Họ và tên/1|Bà|Lò Thị Inh', 'Bà Lò Thị Inh', false],
 ])('fills the blanks %s below %s from %s', (labels, headings, expected, isUnsure) => {
   const made = labels.split(', ').map((label) => newField({ id: label, sheet: 'Word', label }));
   const rows = [...headings.split('/'), 'a|b|c|d'].map((line, index) => ({

@@ -46,6 +46,8 @@ export interface ListColumn {
   places: readonly number[];
   /** The ways in which its headings can be read. Those of people are names, whatever they say. */
   titles: readonly Title[];
+  /** It only says how to address whoever stands beside it: "Bà". */
+  isAddress?: boolean;
   doubt?: Doubt | undefined;
 }
 
@@ -83,8 +85,15 @@ interface People {
  * form that names nobody is about anybody.
  */
 function peopleOf(fields: readonly Names[], columns: readonly ListColumn[]): People {
+  // "Ông/Bà" asks for a name, unless another field asks for that beside it: then "Bà" is enough.
+  const owns = fields.flatMap(([own]) => own ?? []);
+  const beside = columns.find((one, index) => holdsPeople(one) && columns[index - 1]?.isAddress);
+  const isAsked =
+    !beside ||
+    isTitled(owns)(saySame)(beside) ||
+    owns.some((own) => isWholeName(own) || roleOf(own.whose) >= 0 || own.said === 'nguoi nhan');
   const named = fields.filter((names) => {
-    const called = columns.filter(isTitled(names)(saySame));
+    const called = columns.filter((one) => (isAsked || !one.isAddress) && isTitled(names)(saySame)(one));
     return called.length > 0
       ? called.some(holdsPeople)
       : names.some((title) => isName(title) || isWriter(title));

@@ -9,6 +9,7 @@ import {
   fieldTitlesOf,
   hasOwnNumber,
   isAbbreviated,
+  isAddressed,
   isKnown,
   isName,
   isSameDetail,
@@ -55,17 +56,20 @@ function isRecord(rows: readonly ReadRow[], index: number): boolean {
   const texts = rows[index]!.cells.map(textOf);
   if (texts.some((text) => isCounterHeading(text) || titlesOf(text).some(isWholeName))) return false;
   const hasPeople = (place: number, some: readonly ReadRow[]) =>
-    arePeople(some.map(({ cells }) => cells[place]));
+    arePeople(some.map(({ cells }) => cells[place]).filter((cell) => !headsPeople(textOf(cell))));
   // "Khách mời" above people is a heading, though "Bác sĩ" beside it might be somebody's name.
   const below = rows.slice(index + 1);
   if (texts.some((text, place) => titlesOf(text).some(isName) && hasPeople(place, below))) return false;
-  const others = rows.filter((_, at) => at !== index);
-  return texts.some(
-    (text, place) =>
-      !headsPeople(text) &&
-      hasPeople(place, rows.slice(0, index + 1)) &&
-      (others.length === 0 || hasPeople(place, others)),
-  );
+  // Whatever stands above it, such as "Ông/Bà", need not be anybody.
+  return [0, index].some((start) => {
+    const others = rows.filter((_, at) => at >= start && at !== index);
+    return texts.some(
+      (text, place) =>
+        !headsPeople(text) &&
+        hasPeople(place, rows.slice(start, index + 1)) &&
+        (others.length === 0 || hasPeople(place, others)),
+    );
+  });
 }
 
 /**
@@ -80,6 +84,9 @@ function headingRow(rows: readonly ReadRow[], batch: readonly BatchColumn[]): nu
     // "Người phụ trách: | Trần Thị Hậu" has none.
     const isLabel = texts.some((text, place) => text.endsWith(':') && /[^:]$/.test(texts[place + 1] ?? ''));
     const titles = isLabel && !texts.some(isCounterHeading) ? [] : texts.flatMap(titlesOf);
+    // People may stand below what a form calls them, "Ông/Bà", but not below a letter's first line, and "Anh" may be a subject.
+    if (titles.length > 0 && !texts.some((text) => /^kính/i.test(text)))
+      titles.push(...texts.filter((text) => /\P{L}/u.test(text)).flatMap(fieldTitlesOf));
     const isNamed = (own: Title) => titles.some((title) => isSameDetail(own, title));
     const named = asked.filter((names) => names.some(isNamed)).length;
     return {
@@ -176,12 +183,14 @@ function columnsBelow(
       // "NH" may be "Người học" or the bank, and "Chủ trọ" is somebody: the cells tell.
       const isUnsure = titles.every((title) => !isKnown(title) || (isName(title) && isAbbreviated(title)));
       if (!isUnsure) return [{ places, titles }];
-      const arePersons = arePeople(records.map((record) => record.cells[place]));
+      const below = records.flatMap((record) => textOf(record.cells[place]) || []);
+      const arePersons = arePeople(below);
+      const isAddress = 3 * below.filter(isAddressed).length >= below.length;
       const read = (title: Title) =>
         arePersons
           ? { ...title, detail: NAME, whose: title.said }
           : { ...title, detail: title.said, whose: '' };
-      return [{ places, titles: titles.map(read) }];
+      return [{ places, titles: titles.map(read), isAddress }];
     }),
   );
   // Many give the family name and what they are called a column each, or leave the heading of the second empty.

@@ -144,7 +144,7 @@ const NEEDLESS = new RegExp(
 );
 
 /** How letters address whoever gets them: "Ông/Bà". */
-const isAddressed = says(
+export const isAddressed = says(
   '^(?:kính (?:gửi|mời)|(?:hộ |quý )?(?:(?:ông|bà|anh|chị|khách|vị|cụ|bác|cô|chú|em|cháu|bạn|đồng chí)\\P{L}*)+)$',
 );
 
