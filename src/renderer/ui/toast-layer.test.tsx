@@ -88,6 +88,18 @@ it('closes what a saved file lacks for the next file and for a dialog, but not f
   await expect.element(page.getByText('{{quỹ}}')).not.toBeInTheDocument();
 });
 
+it('undoes nothing at a second click where the first has brought it', async () => {
+  const undo = vi.fn();
+  await render(<ToastLayer />);
+  showToast({ text: 'Đã xóa', action: { label: 'Hoàn tác', run: undo } });
+  const button = page.getByRole('button', { name: 'Hoàn tác' });
+  await expect.element(button).toBeVisible();
+  const { x, y, width, height } = button.element().getBoundingClientRect();
+  expect(document.elementFromPoint(x + width / 2, y + height / 2)).not.toBe(button.element());
+  await button.click();
+  expect(undo).toHaveBeenCalledOnce();
+});
+
 it('leaves all buttons of a drawer free, however much it says', async () => {
   await render(
     <>
