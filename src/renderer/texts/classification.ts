@@ -10,6 +10,7 @@ export const classification = {
   optionCount: (count: number) => `${count} giá trị`,
   addOption: (classification: string) => `Thêm giá trị cho ${classification}`,
   addOptionShort: 'Thêm giá trị',
+  removeOption: 'Xóa giá trị này? Mọi công việc đang chọn nó vẫn còn, chỉ mất giá trị này.',
   newOption: 'Nhập tên rồi nhấn Enter',
   createOption: '+ Tạo giá trị mới…',
   suggested: 'Gợi ý:',

@@ -54,6 +54,11 @@ function ClassificationCard({ classification }: { classification: Classification
             actions={
               <RemoveButton
                 label={`${uiTexts.common.remove}: ${option.name}`}
+                question={{
+                  title: option.name,
+                  body: uiTexts.classification.removeOption,
+                  confirmLabel: uiTexts.common.remove,
+                }}
                 onRemove={() => save(() => ipcClient.classificationOptions.remove({ id: option.id }))}
               />
             }

@@ -62,8 +62,7 @@ export function NamedItemRow({ item: { name, color }, onUpdate, actions }: Named
 
 interface RemoveButtonProps {
   label: string;
-  /** Asked first; without it the removal happens at once. */
-  question?: { title: string; body: string; confirmLabel: string };
+  question: { title: string; body: string; confirmLabel: string };
   onRemove(): void;
 }
 
@@ -71,10 +70,8 @@ export function RemoveButton({ label, question, onRemove }: RemoveButtonProps) {
   const [isAsking, setIsAsking] = useState(false);
   return (
     <>
-      <IconButton icon="trash" label={label} onClick={() => (question ? setIsAsking(true) : onRemove())} />
-      {question && isAsking && (
-        <ConfirmDialog {...question} onConfirm={onRemove} onClose={() => setIsAsking(false)} />
-      )}
+      <IconButton icon="trash" label={label} onClick={() => setIsAsking(true)} />
+      {isAsking && <ConfirmDialog {...question} onConfirm={onRemove} onClose={() => setIsAsking(false)} />}
     </>
   );
 }
