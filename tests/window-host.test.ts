@@ -149,14 +149,21 @@ it('every other page that the browser opens is closed, and the window stays', as
   expect(onCloseRequest).not.toHaveBeenCalled();
 });
 
+/** A program that takes the place of a browser. */
+function browserOf(script: string): string {
+  const folder = mkdtempSync(join(tmpdir(), 'qor-browser-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const path = join(folder, 'browser');
+  writeFileSync(path, script, { mode: 0o755 });
+  return path;
+}
+
 it.skipIf(process.platform === 'win32')(
   'the window opens in another browser where the first crashes, and at last without the private mode that it crashes in',
   async () => {
-    const folder = mkdtempSync(join(tmpdir(), 'qor-browser-'));
-    onTestFinished(() => rmSync(folder, { recursive: true }));
-    const broken = join(folder, 'broken');
-    const script = `#!/bin/sh\ncase "$*" in *--incognito*) exit 3;; esac\nexec "${browserPath()}" "$@"\n`;
-    writeFileSync(broken, script, { mode: 0o755 });
+    const broken = browserOf(
+      `#!/bin/sh\ncase "$*" in *--incognito*) exit 3;; esac\nexec "${browserPath()}" "$@"\n`,
+    );
     for (const browsers of [[broken, browserPath()!], [broken]]) {
       const { origin, show } = await openWindow(browsers);
       expect((await show()).page.url()).toBe(`${origin}/`);
@@ -167,11 +174,7 @@ it.skipIf(process.platform === 'win32')(
 it.skipIf(process.platform === 'win32')(
   'the window opens although the first browser hands over to one that is still ending, and leaves',
   async () => {
-    const folder = mkdtempSync(join(tmpdir(), 'qor-browser-'));
-    onTestFinished(() => rmSync(folder, { recursive: true }));
-    const browser = join(folder, 'browser');
-    const script = `#!/bin/sh\n[ -e "$0.left" ] && exec "${browserPath()}" "$@"\n: > "$0.left"\n`;
-    writeFileSync(browser, script, { mode: 0o755 });
+    const browser = browserOf(`#!/bin/sh\n[ -e "$0.left" ] && exec "${browserPath()}" "$@"\n: > "$0.left"\n`);
     const { origin, show } = await openWindow([browser]);
     expect((await show()).page.url()).toBe(`${origin}/`);
   },
@@ -191,10 +194,7 @@ pipe.on('data', (data) => {
 it.skipIf(process.platform === 'win32')(
   'a browser that is too old for the window gives way to the next, or is named as the reason',
   async () => {
-    const folder = mkdtempSync(join(tmpdir(), 'qor-browser-'));
-    onTestFinished(() => rmSync(folder, { recursive: true }));
-    const old = join(folder, 'old');
-    writeFileSync(old, OLD_BROWSER, { mode: 0o755 });
+    const old = browserOf(OLD_BROWSER);
     const { origin, show } = await openWindow([old, browserPath()!]);
     expect((await show()).page.url()).toBe(`${origin}/`);
     await expect((await openWindow([old])).window.show()).rejects.toBeInstanceOf(OldBrowserError);
