@@ -180,6 +180,22 @@ it.skipIf(process.platform === 'win32')(
   },
 );
 
+it.skipIf(process.platform === 'win32')(
+  'a browser that may not be steered gives way long before one that hangs would',
+  async () => {
+    const unsteered = browserOf(`#!/bin/sh
+for flag; do
+  shift
+  case "$flag" in --remote-debugging-*) ;; *) set -- "$@" "$flag";; esac
+done
+exec "${browserPath()}" "$@"
+`);
+    const { origin, show } = await openWindow([unsteered, browserPath()!]);
+    expect((await show()).page.url()).toBe(`${origin}/`);
+  },
+  50_000,
+);
+
 /** Has a page like every browser, and says that it is one of early 2023. */
 const OLD_BROWSER = `#!${process.execPath}
 const pipe = new (require('node:net').Socket)({ fd: 3 }).on('error', () => {}).on('close', () => process.exit());

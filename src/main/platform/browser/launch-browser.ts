@@ -64,8 +64,8 @@ function removeProfile(folder: string): void {
 
 /** A browser that opens its window late still needs its request for the page. */
 const STARTING_MS = LOADING_MS - 10_000;
-/** What each way to open the window adds to the time after which people hear that none does. */
-const PATIENCE_MS = 30_000;
+/** A browser that may not be steered asks for its page without ever telling of it. All others tell first, however slow. */
+const TELLING_MS = 10_000;
 const LEAVING_MS = 1_000;
 const MAX_STARTS = 3;
 const TOOLS_ADDRESS = 'devtools://';
@@ -127,12 +127,9 @@ export async function launchBrowser(options: BrowserOptions): Promise<BrowserPag
   const ways = waysToOpen(options);
   // One that was killed may have left what was typed.
   for (const { isPrivate, profileFolder } of ways) if (!isPrivate) removeProfile(profileFolder);
-  // The clock of a computer that was just switched on may still be put right.
-  const end = performance.now() + ways.length * PATIENCE_MS - LEAVING_MS;
   let failure = new Error('No browser of this computer opens a window');
   for (const way of ways) {
-    if (performance.now() >= end) break;
-    const started = await startBrowser(options, way, end);
+    const started = await startBrowser(options, way);
     if (!started) continue;
     try {
       return await preparePage(options, started, bridge);
@@ -152,13 +149,12 @@ export async function launchBrowser(options: BrowserOptions): Promise<BrowserPag
 async function startBrowser(
   options: BrowserOptions,
   { executablePath, profileFolder, isPrivate }: Way,
-  end: number,
 ): Promise<StartedBrowser | null> {
   const { loopback } = options;
   const address = `${loopback.origin}/`;
   prepareProfile(profileFolder);
   for (let start = 0; start < MAX_STARTS; start++) {
-    loopback.expectWindow();
+    const asked = loopback.expectWindow();
     const browser = spawn(executablePath, windowFlags({ ...options, address, profileFolder, isPrivate }), {
       // The protocol takes the two places after the usual ones.
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
@@ -172,7 +168,7 @@ async function startBrowser(
     const ended = once(browser, 'exit').catch(() => [null]);
     if (!isPrivate) ended.then(() => removeProfile(profileFolder));
     const devtools = new Devtools(browser.stdio[3] as Writable, browser.stdio[4] as Readable);
-    const targetId = await firstPage(devtools, Math.min(STARTING_MS, end - performance.now()));
+    const targetId = await firstPage(devtools, asked);
     if (targetId) return { browser, devtools, targetId };
     // One that hangs, or that may not be steered, would stay with a window of its own.
     const timer = setTimeout(() => browser.kill('SIGKILL'), LEAVING_MS);
@@ -184,16 +180,15 @@ async function startBrowser(
   return null;
 }
 
-/** Null when the browser leaves first, or hangs. */
-function firstPage(devtools: Devtools, patience: number): Promise<string | null> {
+/** Null when the browser leaves first, hangs, or may not be steered. `asked` answers when it asks for its page. */
+function firstPage(devtools: Devtools, asked: Promise<void>): Promise<string | null> {
   return new Promise((resolve) => {
-    const timer = setTimeout(() => resolve(null), patience).unref();
-    devtools.on<{ targetInfo: Target }>('Target.targetCreated', ({ targetInfo }) => {
-      if (targetInfo.type !== 'page') return;
-      clearTimeout(timer);
-      resolve(targetInfo.targetId);
-    });
     const leave = () => resolve(null);
+    setTimeout(leave, STARTING_MS).unref();
+    asked.then(() => setTimeout(leave, TELLING_MS).unref());
+    devtools.on<{ targetInfo: Target }>('Target.targetCreated', ({ targetInfo }) => {
+      if (targetInfo.type === 'page') resolve(targetInfo.targetId);
+    });
     devtools.closed.then(leave);
     devtools.send('Target.setDiscoverTargets', { discover: true }).catch(leave);
   });

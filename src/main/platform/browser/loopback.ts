@@ -27,9 +27,9 @@ export interface Loopback {
   ticket: string;
   /**
    * A window is about to ask for its page before its cookie can be planted. Refused at once, it would show an error
-   * page: until its own page is there, requests without the cookie wait for their refusal.
+   * page: until its own page is there, requests without the cookie wait for their refusal. Answers when it asks.
    */
-  expectWindow(): void;
+  expectWindow(): Promise<void>;
   /** Answers when the expected window has its page, or has taken too long. */
   whenLoaded(): Promise<void>;
   /** The browser keeps the cookie in a process that may die, and its page then comes back without it. */
@@ -83,6 +83,7 @@ export async function listenOnLoopback({ read, onPage }: LoopbackOptions): Promi
   let host = '';
   let isLoaded = Promise.resolve();
   let setLoaded = () => {};
+  let setAsked = () => {};
   let plantCookie = () => {};
 
   const isOwn = (request: IncomingMessage) =>
@@ -90,6 +91,8 @@ export async function listenOnLoopback({ read, onPage }: LoopbackOptions): Promi
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
     if (!isOwn(request)) {
+      // Security software asks for addresses too, but navigates to none.
+      if (request.headers['sec-fetch-mode'] === 'navigate') setAsked();
       await isLoaded;
       response.writeHead(404).end();
       return;
@@ -148,6 +151,9 @@ export async function listenOnLoopback({ read, onPage }: LoopbackOptions): Promi
       isLoaded = new Promise((resolve) => {
         setLoaded = resolve;
         setTimeout(resolve, LOADING_MS).unref();
+      });
+      return new Promise((resolve) => {
+        setAsked = resolve;
       });
     },
     whenLoaded: () => isLoaded,
