@@ -42,7 +42,7 @@ async function openWindow(browsers = [browserPath()!], read: ContentReader = asy
     await window.show();
     return attach(devtoolsPort);
   }
-  return { host, origin: host.origin, onCloseRequest, onClosed, window, show };
+  return { devtoolsPort, host, origin: host.origin, onCloseRequest, onClosed, window, show };
 }
 
 it('a window that was closed comes back where it was left', async () => {
@@ -54,6 +54,17 @@ it('a window that was closed comes back where it was left', async () => {
   await expect.poll(() => onCloseRequest).toHaveBeenCalled();
   const again = await show();
   await expect.poll(() => again.page.url()).toBe(`${origin}/#/w/1/board?task=2`);
+});
+
+it('whoever clicks the icon twice and closes the window while it loads meets no failure', async () => {
+  const { devtoolsPort, onCloseRequest, window } = await openWindow(undefined, async () => {
+    const pages = `http://127.0.0.1:${devtoolsPort}/json`;
+    const [page] = (await (await fetch(pages)).json()) as { id: string }[];
+    await fetch(`${pages}/close/${page!.id}`);
+    return HTML;
+  });
+  await Promise.all([window.show(), window.show()]);
+  await expect.poll(() => onCloseRequest).toHaveBeenCalled();
 });
 
 it.each(['/', '/first.js', '/first.css'])(

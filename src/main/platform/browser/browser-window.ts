@@ -42,7 +42,9 @@ export class BrowserWindow implements HostWindow {
   async show(): Promise<void> {
     if (this.#isEnding) return;
     if (this.#opening) {
-      await (await this.#opening).bringToFront();
+      const page = await this.#opening;
+      // The user may close it while it loads.
+      await page.bringToFront().catch(() => {});
       return;
     }
     this.#opening = this.#open();
