@@ -100,7 +100,7 @@ it('undoes nothing at a second click where the first has brought it', async () =
   expect(undo).toHaveBeenCalledOnce();
 });
 
-it('leaves all buttons of a drawer free, however much it says', async () => {
+it('stands right beside a drawer and leaves all its buttons free, however much it says', async () => {
   await render(
     <>
       <Modal title="Ngăn" placement="right" width={560} onClose={() => {}} />
@@ -110,12 +110,12 @@ it('leaves all buttons of a drawer free, however much it says', async () => {
   for (const text of ['Đã xóa', 'Không lưu được. '.repeat(9)])
     showToast({ text, action: { label: 'Hoàn tác', run() {} } });
   await expect.element(page.getByText('Đã xóa')).toBeVisible();
-  const drawer = page.getByRole('dialog').element();
-  for (const width of [1366, 900]) {
+  const edges = (role: string) => page.getByRole(role).element().getBoundingClientRect();
+  for (const width of [1920, 1366, 900]) {
     await page.viewport(width, 768);
-    const { left, right } = page.getByRole('status').element().getBoundingClientRect();
-    expect(left).toBeGreaterThan(0);
-    expect(right).toBeLessThan(drawer.getBoundingClientRect().left);
+    // It slides in.
+    await expect.poll(() => edges('dialog').left - edges('status').right).toBe(20);
+    expect(edges('status').left).toBeGreaterThan(0);
   }
 });
 
