@@ -147,7 +147,7 @@ it('names the counts below a sum, and a filled sheet that is called after anothe
     rows: [{ 'task.title': 'Thuế' }],
   });
   expect(found.warningPlaces?.otherPeriod).toEqual([
-    'Tháng 11',
+    'Trang tính Tháng 11',
     'Tổng số công việc 41',
     'Số việc đã hoàn thành 36',
     counts.A6,

@@ -239,7 +239,9 @@ function textsOfOtherPeriod(
     const isOwn = filled.has(sheet.name);
     // Where each month has a sheet, the others are rightly called after theirs.
     const texts =
-      isOwn && ONE_MONTH.test(sheet.name) && tellsOtherPeriod(sheet.name, period) ? [sheet.name] : [];
+      isOwn && ONE_MONTH.test(sheet.name) && tellsOtherPeriod(sheet.name, period)
+        ? [`Trang tính ${sheet.name}`]
+        : [];
     /** The row of the last sum, or of a typed figure right behind it. */
     let sumRow = Number.NEGATIVE_INFINITY;
     /** Else only what has its figure beside it was surely counted. */
