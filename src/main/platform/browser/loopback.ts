@@ -27,7 +27,7 @@ export interface Loopback {
   ticket: string;
   /**
    * A window is about to ask for its page before its cookie can be planted. Refused at once, it would show an error
-   * page: until its own page is there, requests without the cookie wait for their refusal. Answers when it asks.
+   * page: until its own page is there, requests without the cookie wait for their refusal. Answers once it has asked.
    */
   expectWindow(): Promise<void>;
   /** Answers when the expected window has its page, or has taken too long. */
